@@ -4,8 +4,8 @@ import type { TargetConfigs } from '../config/target.ts';
 import type { Entity } from '../model/entity.ts';
 import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
-import { followSource } from '../modelling/polyglot/following/followSource.ts';
-import type { Following } from '../modelling/polyglot/following/plan.ts';
+import { updateFromSource } from '../modelling/polyglot/updating/updateFromSource.ts';
+import type { UpdateRequest } from '../modelling/polyglot/updating/plan.ts';
 import { createLink, getLinks } from '../modelling/polyglot/links.ts';
 import { prepareSource } from '../modelling/polyglot/source.ts';
 
@@ -102,7 +102,7 @@ export const polyglotShop: Model = {
   },
 };
 
-interface Taking extends Omit<Following, 'source'> {
+interface Taking extends Omit<UpdateRequest, 'source'> {
   readonly target: TargetConfigs;
   readonly polyglotModel?: Model;
   readonly path?: string;
@@ -118,5 +118,5 @@ export const takeFrom = ({ polyglotModel = polyglotShop, path = 'shop.json', nor
   const source = atOnce(prepareSource({ ...following, polyglotTarget, polyglotModel, link }));
   const chosen = following.chosen && new Set([...following.chosen].map((id) => source.idMap[id] ?? id));
 
-  return atOnce(followSource({ ...following, source, chosen }));
+  return atOnce(updateFromSource({ ...following, source, chosen }));
 };

@@ -6,7 +6,7 @@ import type { Model, PolyglotModelPath } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { omit, withChanges } from '../../model/objects.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
-import { findFollowers, type ObjectDefinition } from '../../modelling/polyglot/links.ts';
+import { findDerivedObjects, type ObjectDefinition } from '../../modelling/polyglot/links.ts';
 import { findReferredIds } from '../../modelling/polyglot/source.ts';
 
 /** Removes definitions of other models that nothing refers to, and the polyglot models of which none is left. */
@@ -46,8 +46,8 @@ const findUsedDefinitions = (model: Model): ReadonlySet<Id> => {
   const definitions = (model.vodaravoDefinitions?.properties ?? []) as readonly ObjectDefinition[];
   if (definitions.length === 0) return new Set();
 
-  const followers = findFollowers(model);
-  const followed = definitions.filter(({ id }) => followers.has(id));
+  const derivedObjects = findDerivedObjects(model);
+  const followed = definitions.filter(({ id }) => derivedObjects.has(id));
   const own: readonly TreeItem[] = getTopItems(omit(model, ['vodaravoDefinitions']) as Model);
   return new Set([...followed.map(({ id }) => id), ...findReferredIds([...followed, ...own], definitions)]);
 };

@@ -6,10 +6,10 @@ import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { createFollower } from '../../modelling/polyglot/following/followers.ts';
+import { createDerivedObject } from '../../modelling/polyglot/updating/derivedObjects.ts';
 import {
   changeObjects,
-  findFollowers,
+  findDerivedObjects,
   getOriginId,
   type ObjectDefinition,
   type ObjectKind,
@@ -47,7 +47,7 @@ export const unmarkDerivedObjects = (model: Model): Model => {
 export const completeDerivedObjects = (model: Model): Model => {
   const { properties = [] } = model.vodaravoDefinitions ?? {};
   const definitions = indexById(properties);
-  const objectIds = new Map([...findFollowers(model)].map(([id = '', [first]]) => [id, first?.id ?? '']));
+  const objectIds = new Map([...findDerivedObjects(model)].map(([id = '', [first]]) => [id, first?.id ?? '']));
   const entities = properties.filter(({ definitionEntityType }) => definitionEntityType === 'collection');
   const around = { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) };
   const complete = (object: TreeItem): TreeItem => {
@@ -56,7 +56,7 @@ export const completeDerivedObjects = (model: Model): Model => {
 
     const shown = resolveDiffOfTree(definition, object.referenceDiff) as ObjectDefinition;
     const own = omit(object, ['type', 'referenceDiff', ...structuralKeys.filter((key) => isBlank(object[key]))]);
-    return { ...createFollower(shown, object.id, around), ...own };
+    return { ...createDerivedObject(shown, object.id, around), ...own };
   };
   return changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, complete) : objects));
 };

@@ -15,7 +15,7 @@ import { isCrossTargetReference, isReferenceToPolyglot } from '../references/ref
 // that may differ here. The differences hold wherever the definition is used.
 
 /** The polyglot definition that the model definition of this id was derived from. */
-export const findFollowedDefinition = (model: Model, { id }: Pick<TreeItem, 'id'>): Definition | undefined => {
+export const findPolyglotDefinition = (model: Model, { id }: Pick<TreeItem, 'id'>): Definition | undefined => {
   const stored = indexById(model.definitions?.properties).get(id);
   return stored && isReferenceToPolyglot(stored) && !isCrossTargetReference(stored, model)
     ? getDefinitionByReferenceWithoutReferenceDiffResolving(stored, model)
@@ -30,8 +30,8 @@ export const findDefinitionPlace = (model: Model, { id, refIdPath }: TreeItem): 
   const { definitions, vodaravoDefinitions } = model;
   if (!refIdPath || !vodaravoDefinitions || refIdPath[1] !== vodaravoDefinitions.id) return refIdPath;
 
-  const follower = definitions?.properties?.find((each) => isSamePath(each.refIdPath ?? [], refIdPath));
-  return definitions && follower && follower.id !== id ? [model.id, definitions.id, follower.id] : undefined;
+  const derived = definitions?.properties?.find((each) => isSamePath(each.refIdPath ?? [], refIdPath));
+  return definitions && derived && derived.id !== id ? [model.id, definitions.id, derived.id] : undefined;
 };
 
 /**
@@ -39,7 +39,7 @@ export const findDefinitionPlace = (model: Model, { id, refIdPath }: TreeItem): 
  * Any other field is returned as it is.
  */
 export const getDerivedDefinition = (model: Model, field: Field): Field => {
-  const definition = findFollowedDefinition(model, field);
+  const definition = findPolyglotDefinition(model, field);
   if (!definition) return field;
 
   const origin = omit(pick(field, referenceOnlyKeys), ['type']);
@@ -48,7 +48,7 @@ export const getDerivedDefinition = (model: Model, field: Field): Field => {
 
 /** Applies an edit to the values that are shown, and stores the differences. */
 export const changeDerivedDefinition = (model: Model, field: Field, change: (field: Field) => Field): Field => {
-  const definition = findFollowedDefinition(model, field);
+  const definition = findPolyglotDefinition(model, field);
   if (!definition) return change(field);
 
   const shown = getDerivedDefinition(model, field);

@@ -7,7 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { isField } from '../checks/itemErrors.ts';
-import { findFollowedDefinition } from '../edits/derivedDefinitions.ts';
+import { findPolyglotDefinition } from '../edits/derivedDefinitions.ts';
 import { isAmongCopies, isInsideCopy } from '../external/copies.ts';
 import { getParentEntityData } from '../owners.ts';
 import { getEditableState, isActiveForPolyglot } from '../references/overridable.ts';
@@ -53,7 +53,7 @@ const isFixedByPolyglotModel = (
   // The path is no value of the field, and has the button that updates it.
   if (!isOwnProperty || isAddedInReference(field) || descriptor.fieldKeyword === 'refPath') return false;
 
-  if (findFollowedDefinition(model, field)) return !isActiveForPolyglot({ isEditableReference: true }, descriptor);
+  if (findPolyglotDefinition(model, field)) return !isActiveForPolyglot({ isEditableReference: true }, descriptor);
 
   return (
     isBelowPolyglotReference(field, model, path) &&

@@ -55,10 +55,10 @@ const bind = memoizeWith(
   (item: TreeItem, polyglot: Definitions, own: Definitions | undefined, modelId: Id): TreeItem => {
     const isEntity = (id = ''): boolean =>
       indexById(polyglot.properties).get(id)?.definitionEntityType === 'collection';
-    const followers = findFollowingDefinitions(own ?? polyglot);
+    const derivedDefinitions = findDerivedDefinitions(own ?? polyglot);
     const toOwn = (path: IdPath): IdPath => {
-      if (path[1] === polyglot.id || !path.some((id) => isEntity(id) || followers.has(id))) return path;
-      const steps = path.filter((id) => !isEntity(id)).map((id) => followers.get(id)?.id ?? id);
+      if (path[1] === polyglot.id || !path.some((id) => isEntity(id) || derivedDefinitions.has(id))) return path;
+      const steps = path.filter((id) => !isEntity(id)).map((id) => derivedDefinitions.get(id)?.id ?? id);
       return steps.filter((id, index) => id !== steps[index - 1]);
     };
     const toOwnReference = <Any extends TreeItem>(field: Any): Any => {
@@ -81,9 +81,9 @@ export const findOwnReference = (
   { id: modelId, definitions }: Pick<Model, 'id' | 'definitions'>,
   reference: TreeItem,
 ): Pick<Field, 'refType' | 'ref' | 'refIdPath' | '$ref'> | undefined => {
-  const follower = isReferenceToPolyglot(reference) ? findOwnDefinition(definitions, reference.ref) : undefined;
-  if (!definitions || !follower) return undefined;
-  const { id, name = '' } = follower;
+  const derived = isReferenceToPolyglot(reference) ? findOwnDefinition(definitions, reference.ref) : undefined;
+  if (!definitions || !derived) return undefined;
+  const { id, name = '' } = derived;
   return { refType: 'model', ref: id, refIdPath: [modelId, definitions.id, id], $ref: createRefText('model', [name]) };
 };
 
@@ -99,9 +99,9 @@ export const findNamedDefinition = (
 };
 
 const findOwnDefinition = (definitions: Definitions | undefined, polyglotId: Id = ''): Field | undefined =>
-  definitions && findFollowingDefinitions(definitions).get(polyglotId);
+  definitions && findDerivedDefinitions(definitions).get(polyglotId);
 
-const findFollowingDefinitions = memoizeWith(
+const findDerivedDefinitions = memoizeWith(
   ({ properties = [] }: Definitions): ReadonlyMap<Id, Field> =>
     new Map(
       properties

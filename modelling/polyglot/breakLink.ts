@@ -27,7 +27,7 @@ import { linkFields } from '../relationships/fieldLinks.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import {
   changeObjects,
-  findFollowers,
+  findDerivedObjects,
   getDefinitionsOf,
   getLinks,
   getOriginId,
@@ -46,7 +46,7 @@ export const breakLink = ({ target, model }: ModelOfTarget, link: PolyglotLink):
 /** These definitions go, and what followed them has their content for its own. */
 export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: readonly ObjectDefinition[]): Model => {
   const model = withEveryModelDefinition(openDifferingUses({ target, model: linked }, definitions), definitions);
-  const followers = findFollowers(model);
+  const derivedObjects = findDerivedObjects(model);
   const copies = new Map<Id, Copy>();
   const copied = changeObjects(model, (objects) =>
     mapList(objects, (object) => {
@@ -54,7 +54,7 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
       if (!definition) return object;
       if (!isReference(object)) return omit(object, originKeys);
 
-      const copy = copyContent(object, definition, followers.get(definition.id)?.[0] === object);
+      const copy = copyContent(object, definition, derivedObjects.get(definition.id)?.[0] === object);
       copies.set(object.id, copy);
       return copy.item;
     }),
@@ -69,12 +69,15 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
       },
     }),
   };
-  const firstCopies = new Map(definitions.map(({ id }) => [id, copies.get(followers.get(id)?.[0]?.id ?? '')]));
+  const firstCopies = new Map(definitions.map(({ id }) => [id, copies.get(derivedObjects.get(id)?.[0]?.id ?? '')]));
 
-  const led = followInReferences(mapIdPaths(unlinked, createPathToCopy(unlinked, { copies, firstCopies })));
+  const copiedPath = updateReferencesToPaths(mapIdPaths(unlinked, createPathToCopy(unlinked, { copies, firstCopies })));
 
   // Other fields carry the marks of relationships where a reference has gone from above them.
-  const marked = linkFields(replaceDiffering({ target, model: led }), new Set(led.collections?.map(({ id }) => id)));
+  const marked = linkFields(
+    replaceDiffering({ target, model: copiedPath }),
+    new Set(copiedPath.collections?.map(({ id }) => id)),
+  );
 
   return checkAllNames(target, updateAllDefinitionRefs(marked));
 };
@@ -112,9 +115,9 @@ export const breakAllLinks = ({ target, model }: ModelOfTarget): Model =>
 
 /** Entities may use a definition that the model doesn't list among its own any more. */
 const withEveryModelDefinition = (model: Model, definitions: readonly ObjectDefinition[]): Model => {
-  const followers = findFollowers(model);
+  const derivedObjects = findDerivedObjects(model);
   const unlisted = definitions
-    .filter(({ id, definitionEntityType }) => definitionEntityType === 'modelDefinition' && !followers.has(id))
+    .filter(({ id, definitionEntityType }) => definitionEntityType === 'modelDefinition' && !derivedObjects.has(id))
     .map(({ id }): Field => ({ id: getNewGuid(), type: 'reference', refType: 'vodaravo', ref: id }));
 
   return changeObjects(model, (objects, kind) => (kind === 'modelDefinition' ? [...objects, ...unlisted] : objects));
@@ -177,19 +180,20 @@ const createPathToCopy =
     const isFromBlock = path[1] === model.vodaravoDefinitions?.id;
     const steps = isFromBlock ? path.slice(2) : path;
     let idMap: IdMap = {};
-    const led = steps.flatMap((id, index) => {
+    const copiedPath = steps.flatMap((id, index) => {
       const above = copies.get(steps[index - 1] ?? '');
       const isSecondStep = above !== undefined && (above.definition.id === id || above.item.id === id);
       idMap = (isSecondStep ? above : (firstCopies.get(id) ?? copies.get(id)))?.idMap ?? idMap;
       return isSecondStep ? [] : (idMap[id] ?? id);
     });
-    const isInModel = isFromBlock && copies.get(led[0] ?? '')?.definition.definitionEntityType === 'modelDefinition';
-    return isInModel ? [model.id, model.definitions?.id ?? '', ...led] : led;
+    const isInModel =
+      isFromBlock && copies.get(copiedPath[0] ?? '')?.definition.definitionEntityType === 'modelDefinition';
+    return isInModel ? [model.id, model.definitions?.id ?? '', ...copiedPath] : copiedPath;
   };
 
 /** References say again what their paths say, also where an entity differs from a definition of another source. */
-const followInReferences = (model: Model): Model => {
-  const follow = alsoInDifferences((field) => {
+const updateReferencesToPaths = (model: Model): Model => {
+  const updateReference = alsoInDifferences((field) => {
     const { refIdPath = [], refType } = field;
     const ref = refIdPath.at(-1);
     if (!isReference(field) || !ref) return field;
@@ -200,9 +204,9 @@ const followInReferences = (model: Model): Model => {
   });
   const collections = mapList(model.collections ?? [], (entity) => {
     const difference = entity.referenceDiff as TreeItem | undefined;
-    return difference ? withChanges(entity, { referenceDiff: mapFieldsBelow(difference, follow) }) : entity;
+    return difference ? withChanges(entity, { referenceDiff: mapFieldsBelow(difference, updateReference) }) : entity;
   });
-  return mapFields(withChanges(model, { collections }), follow);
+  return mapFields(withChanges(model, { collections }), updateReference);
 };
 
 /**
@@ -227,7 +231,7 @@ const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
   };
   const replaced = differing.reduce((changed, { path }) => replace(changed, path), model);
   const ended = mapFields(replaced, (field) => (hasLostDifferences(field) ? omit(field, ['referenceDiff']) : field));
-  return followInReferences(ended);
+  return updateReferencesToPaths(ended);
 };
 
 const hasLostDifferences = ({ refType, referenceDiff }: TreeItem): boolean =>

@@ -93,16 +93,16 @@ export const getOriginId = ({ refType, ref }: TreeItem): Id | undefined => (refT
 export const originKeys = ['ref', '$ref', 'refNamePath', 'refType', 'refIdPath'];
 
 /** The objects that stand for each definition, joined containers too. One that was duplicated is before its copies. */
-export const findFollowers = (model: Model): ReadonlyMap<Id | undefined, readonly TreeItem[]> => {
-  const followers = Map.groupBy(
+export const findDerivedObjects = (model: Model): ReadonlyMap<Id | undefined, readonly TreeItem[]> => {
+  const derivedObjects = Map.groupBy(
     objectKinds.flatMap((kind) => getObjects(model, kind).filter(getOriginId)),
     getOriginId,
   );
   for (const { id, bucketId } of getLinks(model).flatMap(({ joinedContainers = [] }) => joinedContainers)) {
     const container = indexById(model.buckets).get(bucketId);
-    if (container) followers.set(id, [container]);
+    if (container) derivedObjects.set(id, [container]);
   }
-  return followers;
+  return derivedObjects;
 };
 
 /** The polyglot model is in another file now. */

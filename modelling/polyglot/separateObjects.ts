@@ -50,12 +50,12 @@ export function* separateObjects(model: Model, known: readonly TreeItem[]): Slic
   });
   if (idMaps.size === 0) return model;
 
-  const followed = mapIdPaths(separated, ([first = '', ...below]) => {
+  const updated = mapIdPaths(separated, ([first = '', ...below]) => {
     const idMap = idMaps.get(first);
     return [first, ...(idMap ? below.map((id) => idMap[id] ?? id) : below)];
   });
   // A model that was made of this one has such copies of an earlier time among its own.
-  return yield* separateObjects(followed, known);
+  return yield* separateObjects(updated, known);
 }
 
 /**

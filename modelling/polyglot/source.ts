@@ -13,7 +13,7 @@ import { isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { convertModelToTarget } from './converting/convertModel.ts';
 import {
-  findFollowers,
+  findDerivedObjects,
   getDefinitionsOf,
   getObjects,
   type ObjectDefinition,
@@ -98,14 +98,14 @@ export const listOffered = (model: Model, { link, model: source }: Source): read
 
 /** What the source has and the model hasn't: by id, whether it has come since the model last took from there. */
 export const findMissing = (model: Model, { link, model: source }: Source): ReadonlyMap<Id, boolean> => {
-  const followers = findFollowers(model);
+  const derivedObjects = findDerivedObjects(model);
   const known = new Set([...getDefinitionsOf(model, link).map(({ id }) => id), ...(link.leftOutIds ?? [])]);
-  const isLeftOut = (id: unknown): boolean => typeof id === 'string' && known.has(id) && !followers.has(id);
+  const isLeftOut = (id: unknown): boolean => typeof id === 'string' && known.has(id) && !derivedObjects.has(id);
   const isNew = ({ id, bucketId, parentCollection, childCollection }: TreeItem): boolean =>
     ![id, bucketId, parentCollection, childCollection].some(isLeftOut);
   const objects = objectKinds.flatMap((kind) => getObjects(source, kind));
 
-  return new Map(objects.filter(({ id }) => !followers.has(id)).map((object) => [object.id, isNew(object)]));
+  return new Map(objects.filter(({ id }) => !derivedObjects.has(id)).map((object) => [object.id, isNew(object)]));
 };
 
 /** The source's relationships whose ends denormalizing has embedded into each other. The model does without those. */
@@ -125,14 +125,14 @@ export const findEmbeddedRelationships = (model: Model, { model: source }: Sourc
 
 /** The relationships between entities that are chosen, or in the model already, which aren't chosen themselves. */
 export const findNotSelectedRelationships = (model: Model, source: Source, chosen: ReadonlySet<Id>): readonly Id[] => {
-  const followers = findFollowers(model);
+  const derivedObjects = findDerivedObjects(model);
 
   return (source.model.relationships ?? [])
     .filter(({ id, parentCollection = '', childCollection = '' }) => {
       const ends = [parentCollection, childCollection];
       const isJoined =
-        ends.every((end) => chosen.has(end) || followers.has(end)) && ends.some((end) => chosen.has(end));
-      return isJoined && !chosen.has(id) && !followers.has(id);
+        ends.every((end) => chosen.has(end) || derivedObjects.has(end)) && ends.some((end) => chosen.has(end));
+      return isJoined && !chosen.has(id) && !derivedObjects.has(id);
     })
     .map(({ id }) => id);
 };

@@ -2,7 +2,7 @@ import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { collectIds } from '../../model/replaceIds.ts';
-import { findFollowers, getDefinitionsOf, getLinks, type PolyglotLink } from './links.ts';
+import { findDerivedObjects, getDefinitionsOf, getLinks, type PolyglotLink } from './links.ts';
 
 /**
  * What comes from a source keeps the ids that it has there, unless the source shares one with the rest of the model: it
@@ -16,11 +16,11 @@ export const avoidTakenIds = (model: Model, { link, source }: { link: PolyglotLi
   const held = collectIds(getDefinitionsOf(model, link), new Set(link.leftOutIds));
   // A field that was added here may come back from the source, after the model was merged into that. In another object
   // it is another field.
-  const followers = findFollowers(model);
+  const derivedObjects = findDerivedObjects(model);
   if (held.size > 0) {
     for (const object of getTopItems(source)) {
       const own = held.has(object.id) ? object.id : derive(object.id);
-      const differing = collectIds(followers.get(own)?.map(({ referenceDiff }) => referenceDiff));
+      const differing = collectIds(derivedObjects.get(own)?.map(({ referenceDiff }) => referenceDiff));
       if (differing.size > 0) for (const id of collectIds(object)) if (differing.has(id)) held.add(id);
     }
   }

@@ -23,11 +23,11 @@ import { linkFields } from '../relationships/fieldLinks.ts';
 import { asOwnField, breakAllLinks, takeOver } from './breakLink.ts';
 import { convertModelToTarget } from './converting/convertModel.ts';
 import { createReplacer } from './converting/fitReferences.ts';
-import { followSource } from './following/followSource.ts';
+import { updateFromSource } from './updating/updateFromSource.ts';
 import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds, type PolyglotLink } from './links.ts';
 import { listMembers } from './listMembers.ts';
 import { describeLosses, type Loss } from './converting/losses.ts';
-import { mergeThreeWay } from './following/mergeThreeWay.ts';
+import { mergeThreeWay } from './updating/mergeThreeWay.ts';
 import { separateObjects } from './separateObjects.ts';
 
 export interface PolyglotRequest {
@@ -96,10 +96,10 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
 const withDiagramViews = (model: Model, { diagramViews = [] }: Model): Model => {
   const { diagramViews: known = [] } = model;
   const objectIds = new Set(listObjectIds(model));
-  const keep = (ids: readonly Id[] = []): readonly Id[] => ids.filter((id) => objectIds.has(id));
+  const pickObjectIds = (ids: readonly Id[] = []): readonly Id[] => ids.filter((id) => objectIds.has(id));
   const added = diagramViews
     .filter((view) => !known.some(({ id, name }) => id === view.id || name === view.name))
-    .map((view) => ({ ...view, entities: keep(view.entities), buckets: keep(view.buckets) }));
+    .map((view) => ({ ...view, entities: pickObjectIds(view.entities), buckets: pickObjectIds(view.buckets) }));
 
   return added.length > 0 ? { ...model, diagramViews: [...known, ...added] } : model;
 };
@@ -203,7 +203,7 @@ export function* dependOnPolyglot({
     omit(deleteRelationshipLinks(asOwnField(field)), ['definitionRefs', 'error']),
   );
   const asItIs = { link, model: replaceIdsByMap({ ...objectIds, ...fieldIds }, unmarked), idMap: {} };
-  const { model: derived } = yield* followSource({
+  const { model: derived } = yield* updateFromSource({
     target,
     model: changeObjects(own, () => []),
     source: asItIs,
@@ -218,12 +218,12 @@ export function* dependOnPolyglot({
   const offered = new Set(listObjectIds(converted));
   const ownOnly = getDefinitionsOf(derived, link).filter(({ id }) => !offered.has(id));
 
-  const followed = yield* followSource({
+  const updated = yield* updateFromSource({
     target,
     model: takeOver({ target, model: derived }, ownOnly),
     source: { link, model: converted, idMap: {} },
     chosen: new Set(),
     keepsShown: true,
   });
-  return followed.model;
+  return updated.model;
 }

@@ -5,7 +5,7 @@ import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
-import type { Followed } from '../../modelling/polyglot/following/followSource.ts';
+import type { UpdatedModel } from '../../modelling/polyglot/updating/updateFromSource.ts';
 import { canDerive, createLink, getLinks, getObjects, listObjectIds } from '../../modelling/polyglot/links.ts';
 import { convertToPolyglot, dependOnPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
 import { showChanged } from '../../ui/polyglot/sources.ts';
@@ -59,7 +59,7 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
 };
 
 export const showFollowed =
-  ({ model, addedIds, removedIds }: Followed): Thunk =>
+  ({ model, addedIds, removedIds }: UpdatedModel): Thunk =>
   (dispatch, getState) => {
     const layout = withoutBoxes(getState().layout, new Set(removedIds));
     dispatch(showChanged({ model, layout: withBoxes(layout, model, addedIds) }));

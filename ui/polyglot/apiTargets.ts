@@ -8,7 +8,7 @@ import { mergeApiModelIntoModel } from '../../modelling/api/mergeTemplate.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { locateInFile } from '../../modelling/external/findModelItem.ts';
 import { getLinkKind } from '../../modelling/external/links.ts';
-import type { Followed } from '../../modelling/polyglot/following/followSource.ts';
+import type { UpdatedModel } from '../../modelling/polyglot/updating/updateFromSource.ts';
 import { listObjectIds } from '../../modelling/polyglot/links.ts';
 import { getNonStructureDefinitionsWithPath } from '../../modelling/references/definitions.ts';
 import type { Wish } from './wish.ts';
@@ -17,7 +17,7 @@ import type { Wish } from './wish.ts';
 export const isApiTarget = (target: TargetConfigs): boolean => checkFeature(target, 'apiTarget');
 
 /** Schemas follow their entities as external definitions. A template is filled for each of them. */
-export const deriveSchemas = ({ target, model }: ModelOfTarget, wish: Wish): Followed => {
+export const deriveSchemas = ({ target, model }: ModelOfTarget, wish: Wish): UpdatedModel => {
   const { polyglotModel: jsonData, source, chosen, isIndependent, template } = wish;
   const { vodaravoModelPath: link } = source.link;
   const file = { filePath: link, typeOfJson: 'quorvelanSchema', jsonData, target: polyglotTarget } as const;

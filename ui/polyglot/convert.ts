@@ -8,9 +8,9 @@ import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
 import { toLink } from '../../modelling/external/links.ts';
-import { createLink, findFollowers, listObjectIds } from '../../modelling/polyglot/links.ts';
+import { createLink, findDerivedObjects, listObjectIds } from '../../modelling/polyglot/links.ts';
 import type { Loss } from '../../modelling/polyglot/converting/losses.ts';
-import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
+import { replaceLayoutIds } from '../../modelling/polyglot/replaceLayoutIds.ts';
 import {
   convertToPolyglot,
   dependOnPolyglot,
@@ -92,7 +92,9 @@ const warnOfReplacedReferences: Thunk<Promise<boolean>> = async function warnOfR
   const { mainModel: model } = getState();
   const names = listTiedToOtherFiles(model).join(', ');
   const warnings = [
-    ...(findFollowers(model).size > 0 ? [getText('MODAL_WINDOW___VODARAVO_REFERENCES_WILL_BE_REPLACED_WARNING')] : []),
+    ...(findDerivedObjects(model).size > 0
+      ? [getText('MODAL_WINDOW___VODARAVO_REFERENCES_WILL_BE_REPLACED_WARNING')]
+      : []),
     ...(names ? [getText('POLYGLOT___EXTERNAL_TIES_END', { names })] : []),
   ];
   return warnings.length === 0 || dispatch(askToProceed(title, warnings.join('\n\n')));
@@ -165,7 +167,7 @@ const compute = ({
       breathe,
     );
     const present = new Set<string | undefined>(listObjectIds(made.polyglotModel));
-    const own = takeBoxes(layout, (id) => (present.has(made.objectIds[id]) ? made.objectIds[id] : undefined));
+    const own = replaceLayoutIds(layout, (id) => (present.has(made.objectIds[id]) ? made.objectIds[id] : undefined));
     const diagramViews = (made.polyglotModel.diagramViews ?? []).flatMap(
       ({ id }) => indexById(existing?.layout.diagramViews).get(id) ?? indexById(own.diagramViews).get(id) ?? [],
     );

@@ -16,9 +16,9 @@ import { getPathToFile } from '../../modelling/external/links.ts';
 import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
 import { pickNaming } from '../../modelling/names/conventions/namingOptions.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
-import { type Followed, followSource } from '../../modelling/polyglot/following/followSource.ts';
+import { type UpdatedModel, updateFromSource } from '../../modelling/polyglot/updating/updateFromSource.ts';
 import {
-  findFollowers,
+  findDerivedObjects,
   getLinks,
   listObjectIds,
   type PolyglotLink,
@@ -26,7 +26,7 @@ import {
 } from '../../modelling/polyglot/links.ts';
 import { getNaming, indexFormerNames } from '../../modelling/polyglot/formerNames.ts';
 import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
-import { takeBoxes } from '../../modelling/polyglot/takeBoxes.ts';
+import { replaceLayoutIds } from '../../modelling/polyglot/replaceLayoutIds.ts';
 import { putBoxesIntoContainers } from '../editing/containers/changeContainer.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { rememberGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
@@ -106,7 +106,7 @@ export const convertSource = (
     };
   };
 
-export interface Changes extends Omit<Followed, 'model'> {
+export interface Changes extends Omit<UpdatedModel, 'model'> {
   /** The person has left out some of what the sources have. */
   readonly isPartial?: boolean;
 }
@@ -202,7 +202,7 @@ const followAndArrange = (
     const target = getTarget(getState());
     const { model: followed, ...changes } = isApiTarget(target)
       ? deriveSchemas({ target, model: document.model }, wish)
-      : await inSlices(followSource({ target, model: document.model, ...wish }), createBreather(signal));
+      : await inSlices(updateFromSource({ target, model: document.model, ...wish }), createBreather(signal));
     if (followed === document.model) return { ...changes, document };
 
     // A model that begins here is drawn as its source is.
@@ -244,9 +244,12 @@ const listMoved = ({ collections = [], views = [] }: Model, after: Model): reado
   });
 
 const withBoxesOfSource = ({ model, layout }: Document, wish: Wish): ErdLayout => {
-  const followers = findFollowers(model);
+  const derivedObjects = findDerivedObjects(model);
   const { idMap }: Source = wish.source;
-  const { erd, buckets, decorativeSymbols } = takeBoxes(wish.layout, (id) => followers.get(idMap[id] ?? id)?.[0]?.id);
+  const { erd, buckets, decorativeSymbols } = replaceLayoutIds(
+    wish.layout,
+    (id) => derivedObjects.get(idMap[id] ?? id)?.[0]?.id,
+  );
 
   return { ...layout, erd, buckets, decorativeSymbols: [...layout.decorativeSymbols, ...decorativeSymbols] };
 };

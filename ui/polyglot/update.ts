@@ -1,7 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Id } from '../../model/ids.ts';
 import {
-  findFollowers,
+  findDerivedObjects,
   getDefinitionsOf,
   getLinks,
   listObjectIds,
@@ -73,7 +73,7 @@ const followLinks = (links: readonly PolyglotLink[], update: Update): Thunk<Prom
 const showImpact: Review = (before, after) => {
   const definitionIds = new Map<Id, Id>();
   for (const { model } of [before, after]) {
-    for (const [definitionId, objects] of findFollowers(model)) {
+    for (const [definitionId, objects] of findDerivedObjects(model)) {
       for (const { id } of objects) if (definitionId !== undefined) definitionIds.set(id, definitionId);
     }
   }
@@ -102,9 +102,9 @@ const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update)
         missing,
       }),
     );
-    const followers = findFollowers(model);
+    const derivedObjects = findDerivedObjects(model);
     return (
-      chosen && { ...wish, chosen, skipped: new Set(offered.filter((id) => followers.has(id) && !chosen.has(id))) }
+      chosen && { ...wish, chosen, skipped: new Set(offered.filter((id) => derivedObjects.has(id) && !chosen.has(id))) }
     );
   };
 

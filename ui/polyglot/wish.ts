@@ -1,9 +1,9 @@
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
-import type { Following } from '../../modelling/polyglot/following/plan.ts';
+import type { UpdateRequest } from '../../modelling/polyglot/updating/plan.ts';
 
 /** A polyglot model in the terms of the open one, and what is wanted of it. */
-export interface Wish extends Pick<Following, 'source' | 'chosen' | 'skipped' | 'laterLinks'> {
+export interface Wish extends Pick<UpdateRequest, 'source' | 'chosen' | 'skipped' | 'laterLinks'> {
   /** As its file has it. */
   readonly polyglotModel: Model;
   /** Of the polyglot model. */

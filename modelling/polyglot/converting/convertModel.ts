@@ -106,28 +106,28 @@ const normalizeModel = ({ to: target, former }: Conversion, model: Model): Model
 const withoutPolyglotOnly = (model: Model): Model => {
   const isMarked = (item: TreeItem): boolean => item.vodaravoOnly === true;
   const goneContainers = new Set<unknown>(model.buckets?.filter(isMarked).map(({ id }) => id));
-  const keep = <Item extends TreeItem>(items: readonly Item[] = []): readonly Item[] =>
+  const withoutMarked = <Item extends TreeItem>(items: readonly Item[] = []): readonly Item[] =>
     mapList(
       without(items, (item) => isMarked(item) || goneContainers.has(item.bucketId)),
-      keepBelow,
+      withoutMarkedBelow,
     );
-  const keepBelow = <Item extends TreeItem>(item: Item): Item =>
+  const withoutMarkedBelow = <Item extends TreeItem>(item: Item): Item =>
     item.properties
       ? {
           ...item,
-          properties: keep(item.properties),
-          ...(item.definitions && { definitions: keepBelow(item.definitions) }),
+          properties: withoutMarked(item.properties),
+          ...(item.definitions && { definitions: withoutMarkedBelow(item.definitions) }),
         }
       : item;
 
   return repairNesting({
     ...model,
-    buckets: keep(model.buckets),
-    collections: keep(model.collections),
+    buckets: withoutMarked(model.buckets),
+    collections: withoutMarked(model.collections),
     // One whose container is missing is offered nowhere.
-    views: keep(model.views).filter(({ bucketId }) => !bucketId || indexById(model.buckets).has(bucketId)),
-    relationships: keep(model.relationships),
-    ...(model.definitions && { definitions: keepBelow(model.definitions) }),
+    views: withoutMarked(model.views).filter(({ bucketId }) => !bucketId || indexById(model.buckets).has(bucketId)),
+    relationships: withoutMarked(model.relationships),
+    ...(model.definitions && { definitions: withoutMarkedBelow(model.definitions) }),
   });
 };
 

@@ -41,7 +41,7 @@ export function* fitFields(target: TargetConfigs, model: Model): Sliced<Model> {
 type Step = (field: Field, parent: TreeItem) => readonly Field[] | undefined;
 
 const listSteps = (target: TargetConfigs, model: Model): readonly Step[] => [
-  ...(checkFeature(target, 'disableMultipleTypes') ? [keepFirstType(target)] : []),
+  ...(checkFeature(target, 'disableMultipleTypes') ? [chooseFirstType(target)] : []),
   ...(checkFeature(target, 'disableMultipleNonScalarTypes') ? [chooseAmongTypes(target)] : []),
   ...(checkFeature(target, 'disableChoices') ? [dissolveChoice] : []),
   ...(checkFeature(target, 'enableArrayItemName') ? [nameArrayItem] : []),
@@ -76,7 +76,7 @@ const withoutRepeated = (fields: readonly Field[], before: readonly Field[]): re
 };
 
 /** Inside of a JSON text, a value may be what it likes. */
-const keepFirstType =
+const chooseFirstType =
   (target: TargetConfigs): Step =>
   (field, parent) => {
     if (field.type !== 'multiple' || isJsonType(target, getHeldType(target, parent))) return undefined;

@@ -39,7 +39,7 @@ export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> 
     withIdsOf(container.id, () =>
       withNamedKey(
         target,
-        getNewContainer({ target, id: container.id, data: keep(target, container, 'bucket'), model: given }),
+        getNewContainer({ target, id: container.id, data: pickDeclared(target, container, 'bucket'), model: given }),
       ),
     ),
   );
@@ -55,7 +55,7 @@ export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> 
   return {
     ...model,
     views: (checkFeature(target, 'views.enabled') ? views : []).map((view) => ({
-      ...withIdsOf(view.id, () => getView({ target, id: view.id, data: keep(target, view, 'view'), model })),
+      ...withIdsOf(view.id, () => getView({ target, id: view.id, data: pickDeclared(target, view, 'view'), model })),
       ...pick(view, ['bucketId']),
       viewOn: locate([view.viewOn ?? ''])?.[0] ?? '',
       properties: locateShownFields(view.properties, locate),
@@ -78,7 +78,11 @@ const withFewParents = (target: TargetConfigs, model: Model): Model => {
 };
 
 /** What the target declares for such an item. */
-const keep = (target: TargetConfigs, item: TreeItem, category: 'bucket' | 'collection' | 'view' | 'relationship') => {
+const pickDeclared = (
+  target: TargetConfigs,
+  item: TreeItem,
+  category: 'bucket' | 'collection' | 'view' | 'relationship',
+) => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category });
   const keywords = descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
   const quorvelanMeta = {
@@ -105,7 +109,7 @@ const fitEntity = ({ target, model }: ModelOfTarget, entity: Entity, container: 
 
   return withIdsOf(id, () => {
     const fitted = placePrimaryKey(target, {
-      ...getNewEntity({ target, id, data: keep(target, entity, 'collection'), model }),
+      ...getNewEntity({ target, id, data: pickDeclared(target, entity, 'collection'), model }),
       ...pick(entity, hasNestedEntities(target) ? placeKeys : ['bucketId']),
       ...pick(entity, ['definitions']),
       properties,
@@ -171,7 +175,7 @@ const fitRelationship = ({
 
   const spread = fitKeyActions(target, spreadCustomProperties(target, relationship));
   const values = {
-    ...omit(keep(target, spread, 'relationship'), ['level']),
+    ...omit(pickDeclared(target, spread, 'relationship'), ['level']),
     // What happens on a delete, for example. Targets that have such a property get it from there.
     ...(isPolyglotTarget(target) && pick(relationship, ['customProperties'])),
   };

@@ -8,7 +8,7 @@ import { getName } from '../../items/idToNames.ts';
 import { getDefinitionsOf, getOriginId, type ObjectDefinition } from '../links.ts';
 import { collectItemIds } from '../separateObjects.ts';
 import { listOffered } from '../source.ts';
-import type { Following } from './plan.ts';
+import type { UpdateRequest } from '../updating/plan.ts';
 
 /**
  * What the person leaves as it is, and what waits for that: all that holds or leads to an item which only one version of
@@ -16,7 +16,7 @@ import type { Following } from './plan.ts';
  * that has given fields to another one, or got them from there. Taken alone, they would lose each other for all later
  * updates.
  */
-export const skipWithDependents = ({ model, source, skipped }: Following): ReadonlySet<Id> | undefined => {
+export const skipWithDependents = ({ model, source, skipped }: UpdateRequest): ReadonlySet<Id> | undefined => {
   if (!skipped || skipped.size === 0) return skipped;
 
   const old = getDefinitionsOf(model, source.link);
@@ -39,7 +39,7 @@ export const skipWithDependents = ({ model, source, skipped }: Following): Reado
 
 /** Tells the person which entities wait. Nobody wonders about the views and relationships of what was left out. */
 export const describeWaiting = (
-  { model, source, chosen, skipped }: Following,
+  { model, source, chosen, skipped }: UpdateRequest,
   waiting?: ReadonlySet<Id>,
 ): readonly string[] => {
   const wanted = new Map([

@@ -4,7 +4,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { JoinedContainer, Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
-import { createFollower } from './followers.ts';
+import { createDerivedObject } from '../updating/derivedObjects.ts';
 import {
   changeObjects,
   getDefinitionsOf,
@@ -14,7 +14,7 @@ import {
   type PolyglotLink,
   withRow,
 } from '../links.ts';
-import { findDefinition } from './places.ts';
+import { findDefinition } from '../updating/places.ts';
 
 // A database has one schema of a name, however many sources fill it. A container of a source joins its namesake in the
 // model: that gets the content, and keeps its own values.
@@ -44,7 +44,7 @@ const groupJoinable = (model: Model, link: PolyglotLink): ReadonlyMap<string, re
   return Map.groupBy(others, getNames);
 };
 
-interface Leaving {
+interface Separation {
   readonly model: Model;
   readonly link: PolyglotLink;
   /** As the link's source has them now. */
@@ -56,12 +56,12 @@ interface Leaving {
  * When either source gives it another name, a joined container takes its content to the namesake that it has then, or
  * becomes one by itself. A name that was given in the model holds for both.
  */
-export const leaveJoinedContainers = ({
+export const separateRenamedContainers = ({
   model,
   link,
   containers,
   skipped,
-}: Leaving): Pick<Leaving, 'model' | 'link'> => {
+}: Separation): Pick<Separation, 'model' | 'link'> => {
   const held = indexById(getDefinitionsOf(model, link));
   const namesakes = groupJoinable(model, link);
   const leaving = (link.joinedContainers ?? []).flatMap(({ id, bucketId }) => {
@@ -80,7 +80,7 @@ export const leaveJoinedContainers = ({
       id,
       bucketId,
       joins: Boolean(namesake),
-      container: namesake ?? createFollower(before, getNewGuid(), around),
+      container: namesake ?? createDerivedObject(before, getNewGuid(), around),
     };
   });
   if (leaving.length === 0) return { model, link };
@@ -103,16 +103,17 @@ export const leaveJoinedContainers = ({
 };
 
 /** The same for sources that aren't read now: their containers are called as the model last took them. */
-export const leaveRenamedContainers = (model: Model, links: readonly PolyglotLink[]): Model =>
+export const separateRenamedContainersOf = (model: Model, links: readonly PolyglotLink[]): Model =>
   links.reduce(
-    (changed, link) => leaveJoinedContainers({ model: changed, link, containers: getDefinitionsOf(model, link) }).model,
+    (changed, link) =>
+      separateRenamedContainers({ model: changed, link, containers: getDefinitionsOf(model, link) }).model,
     model,
   );
 
 const getNames = ({ name, code }: TreeItem): string => JSON.stringify([name, code || name]);
 
 /** A container that its source has lost becomes the model's own while something stays in it. */
-export const keepInhabitedContainers = (model: Model, lostIds: ReadonlySet<Id>) => {
+export const takeOverInhabitedContainers = (model: Model, lostIds: ReadonlySet<Id>) => {
   const { buckets = [], collections = [], views = [] } = model;
   const inhabited = new Set<unknown>(
     [...collections, ...views].flatMap(({ id, bucketId }) => (lostIds.has(id) ? [] : bucketId)),

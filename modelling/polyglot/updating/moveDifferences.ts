@@ -17,10 +17,10 @@ import {
 } from '../../navigation.ts';
 import { getNotDuplicatedValues } from '../../references/differentValues.ts';
 import { filterRedundantReferenceDiff } from '../../references/editDiff.ts';
-import { type Difference, listDifferences, nestDifferences } from './differences.ts';
-import { fitDifference } from './fitDifference.ts';
-import { leadLinks } from './leadLinks.ts';
-import { changeObjects, findFollowers, getOriginId } from '../links.ts';
+import { type Difference, listDifferences, nestDifferences } from '../updating/differences.ts';
+import { fitDifference } from '../updating/fitDifference.ts';
+import { redirectMovedLinks } from './redirectMovedLinks.ts';
+import { changeObjects, findDerivedObjects, getOriginId } from '../links.ts';
 import { createPlaceFinder, findDefinition, type FindPlace, getHolder, isEntity } from './places.ts';
 
 /**
@@ -28,35 +28,39 @@ import { createPlaceFinder, findDefinition, type FindPlace, getHolder, isEntity 
  * listed item by item, each item is looked for, and what is said of those found is written back. Links follow likewise.
  * @param former the model before its source changed
  */
-export const followDifferences = ({ target, model }: ModelOfTarget, former: Model): Model => {
+export const moveDifferences = ({ target, model }: ModelOfTarget, former: Model): Model => {
   const find = createPlaceFinder(former, model);
-  const followers = findFollowers(model);
+  const derivedObjects = findDerivedObjects(model);
   // Of an entity and its duplicates, the first one gives its differences to where a field has gone.
-  const findFollower = (object: TreeItem, isFirst: boolean, [id]: IdPath): TreeItem | undefined =>
-    indexById(followers.get(id)).get(object.id) ?? (isFirst ? followers.get(id)?.[0] : undefined);
-  const said = [...findFollowers(former).values()].flatMap((objects) =>
+  const findDerivedObject = (object: TreeItem, isFirst: boolean, [id]: IdPath): TreeItem | undefined =>
+    indexById(derivedObjects.get(id)).get(object.id) ?? (isFirst ? derivedObjects.get(id)?.[0] : undefined);
+  const said = [...findDerivedObjects(former).values()].flatMap((objects) =>
     objects.filter(isReference).flatMap((object, index) =>
-      listSaid(former, object, find)
+      listMovedDifferences(former, object, find)
         .flatMap((difference) => moveDifference({ target, model }, difference, find))
-        .map((difference) => ({ difference, followerId: findFollower(object, index === 0, difference.path)?.id })),
+        .map((difference) => ({ difference, followerId: findDerivedObject(object, index === 0, difference.path)?.id })),
     ),
   );
-  const byFollower = Map.groupBy(said, ({ followerId }) => followerId);
-  const followed = changeObjects(model, (objects) =>
+  const byObject = Map.groupBy(said, ({ followerId }) => followerId);
+  const changed = changeObjects(model, (objects) =>
     mapList(objects, (object) => {
       const item = findDefinition(model, getOriginId(object));
-      const differences = byFollower.get(object.id)?.map(({ difference }) => difference);
+      const differences = byObject.get(object.id)?.map(({ difference }) => difference);
       return item && differences
         ? withDifference(object, nestDifferences(model, { item, path: [item.id] }, differences))
         : object;
     }),
   );
 
-  return leadLinks({ target, model: followOwnReferences({ target, model: followed }, former, find) }, former, find);
+  return redirectMovedLinks(
+    { target, model: moveDifferencesOfReferences({ target, model: changed }, former, find) },
+    former,
+    find,
+  );
 };
 
 /** Fields that were copied from derived ones refer to the source's definitions themselves, and say of them what they say. */
-const followOwnReferences = ({ target, model }: ModelOfTarget, former: Model, find: FindPlace): Model => {
+const moveDifferencesOfReferences = ({ target, model }: ModelOfTarget, former: Model, find: FindPlace): Model => {
   const follow = alsoInDifferences((field) => {
     const [was, item] = [former, model].map((each) => findDefinition(each, getOriginId(field)));
     if (!was || !item || !field.referenceDiff) return field;
@@ -80,12 +84,12 @@ const followOwnReferences = ({ target, model }: ModelOfTarget, former: Model, fi
   );
 };
 
-const listSaid = (former: Model, object: TreeItem, find: FindPlace): readonly Difference[] => {
+const listMovedDifferences = (former: Model, object: TreeItem, find: FindPlace): readonly Difference[] => {
   const item = findDefinition(former, getOriginId(object));
   if (!item) return [];
 
   const root = { item, path: [item.id] };
-  const own = listDifferences(former, root, { ...getWords(object, item), ...object.referenceDiff });
+  const own = listDifferences(former, root, { ...getTextDifferences(object, item), ...object.referenceDiff });
   // What was said of a definition was shown wherever that is used, and stays where its content is now.
   const differing = new Set(own.flatMap(({ path }) => path.slice(0, -1)));
   const shared = [...indexFields(item).values()].flatMap(({ field, path }): readonly Difference[] => {
@@ -100,25 +104,25 @@ const listSaid = (former: Model, object: TreeItem, find: FindPlace): readonly Di
 };
 
 /** An entity holds itself what is said of it as a whole. */
-const getWords = (object: TreeItem, definition: Definition): ReferenceDiff => {
+const getTextDifferences = (object: TreeItem, definition: Definition): ReferenceDiff => {
   if (definition.definitionEntityType !== 'collection') return {};
 
-  const own = pick({ ...object, name: object.collectionName }, wordKeys);
+  const own = pick({ ...object, name: object.collectionName }, textKeys);
   return getNotDuplicatedValues(own, pick({ ...definition, name: definition['collectionName'] }, Object.keys(own)));
 };
 
 const withDifference = (object: TreeItem, difference: ReferenceDiff): TreeItem => {
   const isOfEntity = 'collectionName' in object;
-  const { name, ...words } = isOfEntity ? pick(difference, wordKeys) : {};
-  const referenceDiff = isOfEntity ? omit(difference, wordKeys) : difference;
+  const { name, ...words } = isOfEntity ? pick(difference, textKeys) : {};
+  const referenceDiff = isOfEntity ? omit(difference, textKeys) : difference;
   const own = { ...object, ...words, ...(name ? { collectionName: String(name) } : {}) };
-  const followed = filterRedundantReferenceDiff({ ...own, referenceDiff });
-  return isEqual(followed, object) ? object : followed;
+  const changed = filterRedundantReferenceDiff({ ...own, referenceDiff });
+  return isEqual(changed, object) ? object : changed;
 };
 
 const deleted = { referenceDiffDeleted: true };
 
-const wordKeys = ['name', 'code', 'description', 'comments'];
+const textKeys = ['name', 'code', 'description', 'comments'];
 
 const moveDifference = (
   { target, model }: ModelOfTarget,
@@ -132,7 +136,7 @@ const moveDifference = (
   const fitting =
     isEntity({ item, path }) === isEntity(now)
       ? fitDifference({ target, model, values, before: item, after: now.item })
-      : pick(values, [...wordKeys, 'referenceDiffDeleted']);
+      : pick(values, [...textKeys, 'referenceDiffDeleted']);
   const moved = { ...now, values: fitting };
   const shown = resolveDiff(now.item, fitting);
   const mayHold = holdsFields(target, shown);
@@ -151,6 +155,6 @@ const moveDifference = (
     const id = find([...path, row.id])?.item.id ?? row.id;
     return id === row.id ? row : { ...row, id };
   };
-  const followed = { shown: children.shown.map(follow), given: children.given.map(follow) };
-  return [moved, { ...holder, values: {}, children: followed }, ...homeless];
+  const changed = { shown: children.shown.map(follow), given: children.given.map(follow) };
+  return [moved, { ...holder, values: {}, children: changed }, ...homeless];
 };

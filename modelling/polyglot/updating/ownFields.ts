@@ -11,9 +11,9 @@ import { copyDefinitionIntoEntity } from '../../edits/polyglotItems.ts';
 import { findFieldById } from '../../fieldIndex.ts';
 import { relationshipsOf } from '../../relationships/relationshipsOf.ts';
 import { takeOverRelationships } from '../breakLink.ts';
-import { findFollowers, getDefinitionsOf, getOriginId, listObjectIds } from '../links.ts';
+import { findDerivedObjects, getDefinitionsOf, getOriginId, listObjectIds } from '../links.ts';
 import type { Source } from '../source.ts';
-import { findComing, type Following } from './plan.ts';
+import { findAddedIds, type UpdateRequest } from './plan.ts';
 
 // The fields that were added in a derived model stand in its references, and would go with what the source deletes.
 
@@ -21,26 +21,26 @@ import { findComing, type Following } from './plan.ts';
  * Entities that the source has lost become the model's own where fields were added to them. One that is a field of another
  * entity now takes them there, and so does a document in it, and one whose fields have come to a new entity.
  */
-export function* keepExtendedEntities(following: Following): Sliced<Model> {
-  const { target, source, skipped } = following;
+export function* takeOverExtendedEntities(request: UpdateRequest): Sliced<Model> {
+  const { target, source, skipped } = request;
   const offered = new Set(listObjectIds(source.model));
-  const lost = getDefinitionsOf(following.model, source.link).filter(({ id }) => !offered.has(id) && !skipped?.has(id));
-  const followers = findFollowers(following.model);
+  const lost = getDefinitionsOf(request.model, source.link).filter(({ id }) => !offered.has(id) && !skipped?.has(id));
+  const derivedObjects = findDerivedObjects(request.model);
   const isField = (id: Id): boolean =>
-    (source.model.collections ?? []).some((other) => followers.has(other.id) && findFieldById(other, id));
-  const coming = findComing(following);
+    (source.model.collections ?? []).some((other) => derivedObjects.has(other.id) && findFieldById(other, id));
+  const addedIds = findAddedIds(request);
   const hasSuccessor = ({ properties }: TreeItem): boolean =>
     (source.model.collections ?? []).some(
-      (other) => coming.has(other.id) && other.properties?.some(({ id }) => indexById(properties).has(id)),
+      (other) => addedIds.has(other.id) && other.properties?.some(({ id }) => indexById(properties).has(id)),
     );
   const taken = collectIds(getTopItems(source.model));
   const idMap: Record<Id, Id> = {};
-  let { model } = following;
-  for (const entity of following.model.collections ?? []) {
+  let { model } = request;
+  for (const entity of request.model.collections ?? []) {
     const id = getOriginId(entity) ?? '';
     const definition = indexById(lost).get(id);
     if (!definition || listHolders(id, entity.referenceDiff).every(isField) || hasSuccessor(definition)) continue;
-    model = keepRelationships(copyDefinitionIntoEntity(target, model, entity.id), entity.id, source);
+    model = takeOverOwnRelationships(copyDefinitionIntoEntity(target, model, entity.id), entity.id, source);
     // Its fields keep their ids, by which a person sees that they are the same. No other entity may have them.
     for (const fieldId of collectIds([definition, entity.referenceDiff])) {
       if (!taken.has(fieldId)) idMap[getAssociatedId(fieldId, entity.id)] = fieldId;
@@ -52,7 +52,7 @@ export function* keepExtendedEntities(following: Following): Sliced<Model> {
 }
 
 /** Its relationships are the model's own, too. Those that the source has between other entities now come from there anew. */
-const keepRelationships = (model: Model, entityId: Id, source: Source): Model => {
+const takeOverOwnRelationships = (model: Model, entityId: Id, source: Source): Model => {
   const { vodaravoDefinitions: block, relationships } = model;
   const offered = indexById(source.model.relationships);
   const renewed = new Set(

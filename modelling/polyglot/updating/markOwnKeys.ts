@@ -23,7 +23,7 @@ import { findDefinition } from './places.ts';
  * entity or its container, they are fitted to those.
  * @param before the model before it followed the source
  */
-export const followOwnKeys = ({ target, model }: ModelOfTarget, before: Model): Model =>
+export const markOwnKeys = ({ target, model }: ModelOfTarget, before: Model): Model =>
   (model.collections ?? []).reduce((changed, entity) => {
     const definition = findDefinition(model, getOriginId(entity));
     if (!definition) return changed;
@@ -33,7 +33,7 @@ export const followOwnKeys = ({ target, model }: ModelOfTarget, before: Model): 
     const keyed =
       was?.bucketId === entity.bucketId
         ? changed
-        : takeContainerKeys({ target, model: changed }, entity, { definition, left });
+        : applyContainerKeys({ target, model: changed }, entity, { definition, left });
     const old = was && findDefinition(before, getOriginId(was));
     if (!old || listDifferingRows(was.referenceDiff).length === 0 || isEqual(old, definition)) return keyed;
 
@@ -44,7 +44,7 @@ export const followOwnKeys = ({ target, model }: ModelOfTarget, before: Model): 
   }, model);
 
 /** An entity comes with the keys of its container in the source, or with those of the one that it has left here. */
-const takeContainerKeys = (
+const applyContainerKeys = (
   { target, model }: ModelOfTarget,
   entity: Entity,
   { definition, left }: { readonly definition: TreeItem; readonly left: Container | undefined },
@@ -69,7 +69,7 @@ const markAsShown = (
 ): Model => {
   const isRemarked = (id: Id): boolean => !isEqual(listMarks(old, id), listMarks(definition, id));
   const mark = (changed: Model, marking: TreeItem, isMeant: (id: Id) => boolean): Model => {
-    const keepMeant = (item: TreeItem): TreeItem =>
+    const pickMeantRows = (item: TreeItem): TreeItem =>
       mapKeyRows({
         target,
         item,
@@ -79,8 +79,8 @@ const markAsShown = (
     return markKeyFieldsInModel(changed, {
       target,
       category: 'collection',
-      before: keepMeant(marking),
-      after: keepMeant(shown),
+      before: pickMeantRows(marking),
+      after: pickMeantRows(shown),
     });
   };
 

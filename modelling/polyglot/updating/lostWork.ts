@@ -23,10 +23,10 @@ export const describeLostWork = ({ target, model: before }: ModelOfTarget, after
     ({ id, referenceDiff }) => referenceDiff && referenceDiff !== present.get(id)?.referenceDiff,
   );
   const isOwnNow = ({ id }: TreeItem): boolean => present.has(id) && !present.get(id)?.ref;
-  const followers = changed.filter((object) => !isOwnNow(object));
+  const stillDerived = changed.filter((object) => !isOwnNow(object));
   // They may have gone to another entity with the field that they are in.
   const left = new Set(references.flatMap((object) => listAdded(object.referenceDiff).map(({ id }) => id)));
-  const lost = followers.flatMap((object) =>
+  const lost = stillDerived.flatMap((object) =>
     listAdded(object.referenceDiff)
       // The items of a list go with it.
       .filter((field) => !left.has(field.id) && !field.arrayItem)
@@ -35,7 +35,7 @@ export const describeLostWork = ({ target, model: before }: ModelOfTarget, after
   // Some targets have the indexes of all entities in their container.
   const containers = getObjects(before, 'bucket').filter((container) => present.get(container.id) !== container);
   const listWith = (isLost: (keys: number, keysNow: number | undefined) => boolean): readonly string[] =>
-    [...followers, ...containers].flatMap((object) => {
+    [...stillDerived, ...containers].flatMap((object) => {
       const now = present.get(object.id);
       const rowsNow = now && countKeys(target, now);
       const isMeant = rowsNow && [...countKeys(target, object)].some(([id, keys]) => isLost(keys, rowsNow.get(id)));
@@ -43,17 +43,17 @@ export const describeLostWork = ({ target, model: before }: ModelOfTarget, after
     });
 
   return [
-    ...tell('ENTITIES_KEPT', changed.filter(isOwnNow).map(getName)),
-    ...tell('OWN_FIELDS_LOST', lost),
-    ...tell(
+    ...describe('ENTITIES_KEPT', changed.filter(isOwnNow).map(getName)),
+    ...describe('OWN_FIELDS_LOST', lost),
+    ...describe(
       'OWN_ROWS_LOST',
       listWith((_keys, keysNow) => keysNow === undefined),
     ),
-    ...tell(
+    ...describe(
       'OWN_KEYS_SHORTENED',
       listWith((keys, keysNow = keys) => keysNow < keys),
     ),
-    ...tell('QUERIES_WITHOUT_SOURCE', listViewsWithoutSource(before, after)),
+    ...describe('QUERIES_WITHOUT_SOURCE', listViewsWithoutSource(before, after)),
   ];
 };
 
@@ -90,7 +90,7 @@ const countKeys = (target: TargetConfigs, object: TreeItem): ReadonlyMap<Id, num
   return new Map(rows.map((row) => [row.id, byRow.get(row.id)?.length ?? 0]));
 };
 
-const tell = (
+const describe = (
   what: 'ENTITIES_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST' | 'OWN_KEYS_SHORTENED' | 'QUERIES_WITHOUT_SOURCE',
   names: readonly string[],
 ): readonly string[] => (names.length > 0 ? [getText(`POLYGLOT___${what}`, { names: names.join(', ') })] : []);

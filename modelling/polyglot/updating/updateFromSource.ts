@@ -14,9 +14,9 @@ import { withContainer } from '../../entities/membership.ts';
 import { repairNesting } from '../../entities/repairNesting.ts';
 import { getEmptyDefinitions } from '../../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../../lineage/sources.ts';
-import { createFollower, keepShown, updateFollower } from './followers.ts';
-import { followOwnKeys } from './followKeys.ts';
-import { followDifferences } from './followDifferences.ts';
+import { createDerivedObject, preserveShownContent, updateDerivedObject } from '../updating/derivedObjects.ts';
+import { markOwnKeys } from '../updating/markOwnKeys.ts';
+import { moveDifferences } from '../updating/moveDifferences.ts';
 import {
   changeObjects,
   getLinks,
@@ -31,17 +31,21 @@ import {
   withRow,
 } from '../links.ts';
 import { listMembers } from '../listMembers.ts';
-import { describeLostWork } from './lostWork.ts';
-import { describeNamesakes } from './namesakes.ts';
-import { keepExtendedEntities } from './ownFields.ts';
-import { keepInhabitedContainers, leaveJoinedContainers, leaveRenamedContainers } from './sharedContainers.ts';
+import { describeLostWork } from '../updating/lostWork.ts';
+import { describeNamesakes } from '../updating/namesakes.ts';
+import { takeOverExtendedEntities } from '../updating/ownFields.ts';
+import {
+  takeOverInhabitedContainers,
+  separateRenamedContainers,
+  separateRenamedContainersOf,
+} from '../updating/sharedContainers.ts';
 import { findIdsOfKept } from '../separateObjects.ts';
 import { getLineageSourceId } from '../source.ts';
-import { type Following, isNoted, makePlan, type Plan } from './plan.ts';
+import { type UpdateRequest, isPlanRecorded, makePlan, type Plan } from '../updating/plan.ts';
 import { describeWaiting, skipWithDependents } from './waiting.ts';
 
 /** All that has happened to the model's objects, by their ids. */
-export interface Followed {
+export interface UpdatedModel {
   readonly model: Model;
   readonly addedIds: readonly Id[];
   readonly changedIds: readonly Id[];
@@ -54,44 +58,44 @@ export interface Followed {
  * Deriving and updating, which are the same: the model takes the objects that are chosen, and those that it has from
  * the source follow their definitions there. What is its own stays. The same model comes back when nothing is new.
  */
-export function* followSource(given: Following): Sliced<Followed> {
-  const { leavesIdle, ...followed } = yield* followOnce(given);
-  if (!leavesIdle) return followed;
+export function* updateFromSource(given: UpdateRequest): Sliced<UpdatedModel> {
+  const { leavesIdle, ...updated } = yield* updateOnce(given);
+  if (!leavesIdle) return updated;
 
-  const rest = yield* followSource({ ...given, model: followed.model });
+  const rest = yield* updateFromSource({ ...given, model: updated.model });
   const remaining = new Set(listObjectIds(rest.model));
   const join = (...lists: readonly (readonly Id[])[]): readonly Id[] => [...new Set(lists.flat())];
   return {
     model: rest.model,
-    addedIds: followed.addedIds.filter((id) => remaining.has(id)),
-    changedIds: join(followed.changedIds, rest.changedIds).filter((id) => remaining.has(id)),
-    removedIds: join(followed.removedIds, rest.removedIds),
-    warnings: [...new Set([...(followed.warnings ?? []), ...(rest.warnings ?? [])])],
+    addedIds: updated.addedIds.filter((id) => remaining.has(id)),
+    changedIds: join(updated.changedIds, rest.changedIds).filter((id) => remaining.has(id)),
+    removedIds: join(updated.removedIds, rest.removedIds),
+    warnings: [...new Set([...(updated.warnings ?? []), ...(rest.warnings ?? [])])],
   };
 }
 
-interface FollowedOnce extends Followed {
+interface UpdatedOnce extends UpdatedModel {
   /** A definition that the source has lost was still in use, and what used it has gone in this very update. */
   readonly leavesIdle?: boolean;
 }
 
-function* followOnce(given: Following): Sliced<FollowedOnce> {
-  const following = { ...given, skipped: skipWithDependents(given) };
-  const waiting = describeWaiting(given, following.skipped);
-  const { target, keepsShown } = following;
-  const { model, plan, hasMovedContent } = yield* prepare(following);
+function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
+  const request = { ...given, skipped: skipWithDependents(given) };
+  const waiting = describeWaiting(given, request.skipped);
+  const { target, keepsShown } = request;
+  const { model, plan, hasMovedContent } = yield* prepare(request);
   yield;
-  if (plan.changedIds.size + plan.added.length === 0 && !hasMovedContent && isNoted(model, plan)) {
-    return { model: following.model, addedIds: [], changedIds: [], removedIds: [], warnings: waiting };
+  if (plan.changedIds.size + plan.added.length === 0 && !hasMovedContent && isPlanRecorded(model, plan)) {
+    return { model: request.model, addedIds: [], changedIds: [], removedIds: [], warnings: waiting };
   }
 
-  const followed = yield* followDefinitions(following, model, plan);
-  const moved = keepsShown ? followed.model : followDifferences({ target, model: followed.model }, model);
-  const settled = yield* settle(following, plan, { ...followed, model: moved });
-  const checked = checkAllNames(target, settled);
-  const remaining = new Set(listObjectIds(settled));
-  const former = new Set(listObjectIds(following.model));
-  const kept = indexById(splitKept(following, plan).kept);
+  const updated = yield* updateObjects(request, model, plan);
+  const moved = keepsShown ? updated.model : moveDifferences({ target, model: updated.model }, model);
+  const finished = yield* finishUpdate(request, plan, { ...updated, model: moved });
+  const checked = checkAllNames(target, finished);
+  const remaining = new Set(listObjectIds(finished));
+  const former = new Set(listObjectIds(request.model));
+  const kept = indexById(splitKept(request, plan).kept);
   const known = indexById(getObjects(model, 'modelDefinition'));
   // Only from one update to the next can one become idle, so this comes to an end.
   const isIdle = (object: TreeItem): boolean =>
@@ -103,38 +107,38 @@ function* followOnce(given: Following): Sliced<FollowedOnce> {
     leavesIdle: getObjects(checked, 'modelDefinition').some(isIdle),
     model: checked,
     addedIds: [...remaining].filter((id) => !former.has(id)),
-    changedIds: [...new Set([...followed.changedIds, ...listTouched(following.model, settled)])].filter(
+    changedIds: [...new Set([...updated.changedIds, ...listTouched(request.model, finished)])].filter(
       (id) => former.has(id) && remaining.has(id),
     ),
     removedIds: listObjectIds(model).filter((id) => !remaining.has(id)),
     warnings: [
       ...waiting,
-      ...describeLostWork(following, settled),
-      ...describeNamesakes({ target, model: checked }, following.model),
+      ...describeLostWork(request, finished),
+      ...describeNamesakes({ target, model: checked }, request.model),
     ],
   };
 }
 
 /** The model with all for its own that it keeps of what the source has lost, and apart from what the source has now. */
-function* prepare(following: Following) {
-  const extended = yield* keepExtendedEntities(following);
-  const { model: parting, link } = leaveJoinedContainers({
-    ...following,
+function* prepare(request: UpdateRequest) {
+  const extended = yield* takeOverExtendedEntities(request);
+  const { model: parting, link } = separateRenamedContainers({
+    ...request,
     model: withBlocks(extended),
-    link: following.source.link,
-    containers: following.source.model.buckets,
+    link: request.source.link,
+    containers: request.source.model.buckets,
   });
-  const source = { ...following.source, link };
-  const plan = makePlan({ ...following, model: parting, source });
-  const hasMovedContent = link !== following.source.link || extended !== following.model;
-  const idMap = findIdsOfKept(splitKept(following, plan));
+  const source = { ...request.source, link };
+  const plan = makePlan({ ...request, model: parting, source });
+  const hasMovedContent = link !== request.source.link || extended !== request.model;
+  const idMap = findIdsOfKept(splitKept(request, plan));
   if (isBlank(idMap)) return { model: parting, plan, hasMovedContent };
 
   const model = replaceIdsByMap(idMap, parting);
-  return { model, plan: makePlan({ ...following, model, source }), hasMovedContent };
+  return { model, plan: makePlan({ ...request, model, source }), hasMovedContent };
 }
 
-interface FollowedDefinitions {
+interface UpdatedObjects {
   readonly model: Model;
   readonly changedIds: ReadonlySet<Id>;
   /** Of those whose definition is gone. */
@@ -142,14 +146,14 @@ interface FollowedDefinitions {
 }
 
 /** Every object follows its definition by itself, and new ones are made. */
-function* followDefinitions({ keepsShown }: Following, model: Model, plan: Plan): Sliced<FollowedDefinitions> {
+function* updateObjects({ keepsShown }: UpdateRequest, model: Model, plan: Plan): Sliced<UpdatedObjects> {
   const { old, definitions, added } = plan;
   // References may lead to definitions that are new.
   const linked = withLink(model, plan.link, definitions);
   const around = { ...plan.around, model: linked };
   const changedIds = new Set<Id>();
   const lostIds = new Set<Id>();
-  const follow = (object: TreeItem): TreeItem => {
+  const updateObject = (object: TreeItem): TreeItem => {
     const id = getOriginId(object) ?? '';
     const before = indexById(old).get(id);
     const after = indexById(definitions).get(id);
@@ -157,14 +161,16 @@ function* followDefinitions({ keepsShown }: Following, model: Model, plan: Plan)
     if (!before || !after || !plan.changedIds.has(id)) return object;
 
     changedIds.add(object.id);
-    return keepsShown ? keepShown(object, { before, after }) : updateFollower(object, { before, after }, around);
+    return keepsShown
+      ? preserveShownContent(object, { before, after })
+      : updateDerivedObject(object, { before, after }, around);
   };
   const objects = new Map<ObjectKind, readonly TreeItem[]>();
   for (const kind of objectKinds) {
-    const known = yield* mapSliced(getObjects(model, kind), follow);
+    const known = yield* mapSliced(getObjects(model, kind), updateObject);
     const created = yield* mapSliced(
       added.filter(({ definitionEntityType }) => definitionEntityType === kind),
-      (each) => createFollower(each, around.objectIds.get(each.id) ?? '', around),
+      (each) => createDerivedObject(each, around.objectIds.get(each.id) ?? '', around),
     );
     objects.set(kind, [...known.filter(({ id }) => kind !== 'modelDefinition' || !lostIds.has(id)), ...created]);
   }
@@ -172,15 +178,19 @@ function* followDefinitions({ keepsShown }: Following, model: Model, plan: Plan)
 }
 
 /** Objects whose definitions are gone go, and containers, nesting, keys and links fit what there is now. */
-function* settle(following: Following, { link, around }: Plan, { model, lostIds }: FollowedDefinitions): Sliced<Model> {
-  const { target, laterLinks = [] } = following;
-  const { model: inhabited, goneIds } = keepInhabitedContainers(model, lostIds);
+function* finishUpdate(
+  request: UpdateRequest,
+  { link, around }: Plan,
+  { model, lostIds }: UpdatedObjects,
+): Sliced<Model> {
+  const { target, laterLinks = [] } = request;
+  const { model: inhabited, goneIds } = takeOverInhabitedContainers(model, lostIds);
   const read = new Set([link, ...laterLinks].map(({ vodaravoModelPath }) => vodaravoModelPath));
   const unread = getLinks(inhabited).filter(({ vodaravoModelPath }) => !read.has(vodaravoModelPath));
-  const parted = leaveRenamedContainers(withoutObjects(target, inhabited, goneIds), unread);
+  const parted = separateRenamedContainersOf(withoutObjects(target, inhabited, goneIds), unread);
   // A person may have nested an entity elsewhere than the source has it now.
-  const nested = listMembers(joinParents(repairNesting(parted), following.model));
-  const keyed = followOwnKeys({ target, model: nested }, following.model);
+  const nested = listMembers(joinParents(repairNesting(parted), request.model));
+  const keyed = markOwnKeys({ target, model: nested }, request.model);
 
   return yield* repairLinksOfMany({ target, model: keyed }, [
     ...around.entityIds,
@@ -189,7 +199,7 @@ function* settle(following: Following, { link, around }: Plan, { model, lostIds 
 }
 
 /** What the source has lost, and what it has. */
-const splitKept = ({ source }: Following, { definitions }: Plan) => {
+const splitKept = ({ source }: UpdateRequest, { definitions }: Plan) => {
   const offered = new Set(listObjectIds(source.model));
   const isOffered = ({ id }: ObjectDefinition): boolean => offered.has(id);
   return { kept: definitions.filter((each) => !isOffered(each)), taken: definitions.filter(isOffered) };

@@ -28,7 +28,7 @@ export interface Surroundings {
   readonly entityIds: ReadonlySet<Id>;
 }
 
-export const createFollower = (definition: ObjectDefinition, id: Id, around: Surroundings): TreeItem => {
+export const createDerivedObject = (definition: ObjectDefinition, id: Id, around: Surroundings): TreeItem => {
   const { model } = around;
   const { definitionEntityType: kind } = definition;
   const values = translate(definition, id, around);
@@ -52,7 +52,7 @@ export interface DefinitionChange {
 }
 
 /** An object's own values after its definition has changed. Where they differed from the old one, they stay. */
-export const updateFollower = (
+export const updateDerivedObject = (
   object: TreeItem,
   { before, after }: DefinitionChange,
   around: Surroundings,
@@ -90,7 +90,7 @@ const relationshipEnds = [
 ] as const;
 
 /** An object that shows with another definition just what it showed with the old one. */
-export const keepShown = (object: TreeItem, { before, after }: DefinitionChange): TreeItem => {
+export const preserveShownContent = (object: TreeItem, { before, after }: DefinitionChange): TreeItem => {
   if (!isReference(object)) return object;
 
   const content = resolvePolyglotReference(pick(object, ['id', 'type']) as TreeItem, before);

@@ -7,7 +7,7 @@ import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit } from '../../../model/objects.ts';
 import {
-  findFollowers,
+  findDerivedObjects,
   getDefinitionsOf,
   getLinks,
   getObjects,
@@ -17,10 +17,10 @@ import {
   type PolyglotLink,
 } from '../links.ts';
 import { findMissing, findReferredIds, listOffered, type Source } from '../source.ts';
-import type { Surroundings } from './followers.ts';
+import type { Surroundings } from '../updating/derivedObjects.ts';
 import { joinContainers } from './sharedContainers.ts';
 
-export interface Following {
+export interface UpdateRequest {
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly source: Source;
@@ -49,23 +49,23 @@ export interface Plan {
   readonly around: Surroundings;
 }
 
-export const makePlan = (following: Following): Plan => {
-  const { model, source, skipped, createId = () => getNewGuid() } = following;
+export const makePlan = (request: UpdateRequest): Plan => {
+  const { model, source, skipped, createId = () => getNewGuid() } = request;
   const old = getDefinitionsOf(model, source.link);
-  const followers = findFollowers(model);
-  const { available, taken } = sortOut(following, old);
+  const derivedObjects = findDerivedObjects(model);
+  const { available, taken } = sortDefinitions(request, old);
   const objects = [...objectKinds.flatMap((kind) => getObjects(model, kind)), ...(model.graphConnections ?? [])];
   const own = objects.map((object) => omit(object, ['refIdPath']));
   const needed = findReferredIds([...taken, ...own], available);
   const lacking = available.filter(
-    ({ id }) => !followers.has(id) && (indexById(taken).has(id) || (needed.has(id) && !indexById(old).has(id))),
+    ({ id }) => !derivedObjects.has(id) && (indexById(taken).has(id) || (needed.has(id) && !indexById(old).has(id))),
   );
   const joinedContainers = joinContainers(model, { link: source.link, taken, added: lacking });
   const objectIds = new Map(joinedContainers.map(({ id, bucketId }) => [id, bucketId]));
   const added = lacking.filter(({ id }) => !objectIds.has(id));
   for (const { id } of added) objectIds.set(id, createId(id));
   for (const { id } of available) {
-    const [first] = followers.get(id) ?? [];
+    const [first] = derivedObjects.get(id) ?? [];
     if (first) objectIds.set(id, first.id);
   }
   const wasLeftOut = new Set(source.link.leftOutIds);
@@ -90,7 +90,7 @@ export const makePlan = (following: Following): Plan => {
 };
 
 /** Of the objects that the model lacks, those that it takes. */
-export const findComing = ({ model, source, chosen, skipped }: Following): ReadonlySet<Id> =>
+export const findAddedIds = ({ model, source, chosen, skipped }: UpdateRequest): ReadonlySet<Id> =>
   new Set(
     [...findMissing(model, source)].flatMap(([id, isNew]) =>
       !skipped?.has(id) && (chosen?.has(id) ?? isNew) ? id : [],
@@ -98,23 +98,23 @@ export const findComing = ({ model, source, chosen, skipped }: Following): Reado
   );
 
 /** All definitions that there are, the lost ones too, and those of them that objects are to follow. */
-const sortOut = (following: Following, old: readonly ObjectDefinition[]) => {
-  const { model, source, skipped } = following;
-  const followers = findFollowers(model);
-  const coming = findComing(following);
+const sortDefinitions = (request: UpdateRequest, old: readonly ObjectDefinition[]) => {
+  const { model, source, skipped } = request;
+  const derivedObjects = findDerivedObjects(model);
+  const addedIds = findAddedIds(request);
   const asItIs = (definition: ObjectDefinition) => omit(definition, ['definitionRefs']);
   const offered = listOffered(model, source).map((each) =>
     asItIs((skipped?.has(each.id) && indexById(old).get(each.id)) || each),
   );
-  const isWanted = (id: unknown): boolean => typeof id === 'string' && (followers.has(id) || coming.has(id));
+  const isWanted = (id: unknown): boolean => typeof id === 'string' && (derivedObjects.has(id) || addedIds.has(id));
   const isThere = (end: unknown): boolean => isWanted(end) || !indexById(offered).has(String(end));
   const isTaken = ({ id, definitionEntityType, parentCollection, childCollection }: ObjectDefinition): boolean =>
-    followers.has(id) ||
+    derivedObjects.has(id) ||
     (isWanted(id) && (definitionEntityType !== 'relationship' || [parentCollection, childCollection].every(isThere)));
   const lost = old.filter(({ id }) => !indexById(offered).has(id)).map(asItIs);
   // A model definition that the source has lost stays for as long as the model's own fields use it.
   const stays = ({ id }: ObjectDefinition): boolean =>
-    (followers.get(id) ?? []).some((object) => skipped?.has(id) || !isBlank(object.definitionRefs));
+    (derivedObjects.get(id) ?? []).some((object) => skipped?.has(id) || !isBlank(object.definitionRefs));
 
   return { available: [...offered, ...lost], taken: [...offered.filter(isTaken), ...lost.filter(stays)] };
 };
@@ -130,15 +130,15 @@ const withoutUsers = (definition: Definition): Definition =>
   );
 
 /** Whether the model knows the plan's decisions. A definition whose object was deleted tells as well that it is left out. */
-export const isNoted = (model: Model, { link, old, definitions }: Plan): boolean => {
+export const isPlanRecorded = (model: Model, { link, old, definitions }: Plan): boolean => {
   const row = getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
   const known = new Set([...(row?.leftOutIds ?? []), ...old.map(({ id }) => id)]);
-  const followers = findFollowers(model);
+  const derivedObjects = findDerivedObjects(model);
 
   return (
     row !== undefined &&
     (link.leftOutIds ?? []).every((id) => known.has(id)) &&
-    (link.joinedContainers ?? []).every(({ id }) => followers.has(id)) &&
-    old.every(({ id }) => indexById(definitions).has(id) || !followers.has(id))
+    (link.joinedContainers ?? []).every(({ id }) => derivedObjects.has(id)) &&
+    old.every(({ id }) => indexById(definitions).has(id) || !derivedObjects.has(id))
   );
 };
