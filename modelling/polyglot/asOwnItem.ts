@@ -14,8 +14,9 @@ import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 
 /**
- * An object of a derived model, or its block of definitions, as if it were the model's own: for whoever only reads, and
- * knows nothing of polyglot models. Paths fit only when all objects are read like this. Each is worked out once.
+ * An object of a derived model, or its block of definitions, with everything that it shows, as if the model were an
+ * ordinary one. For code that only reads. Paths fit only when all objects are read like this. Each result is
+ * remembered.
  */
 export const asOwnItem = <Item extends TreeItem>(model: Model, item: Item): Item => {
   const { definitions, vodaravoDefinitions } = model;
@@ -33,7 +34,10 @@ const resolve = (model: Model, item: TreeItem): TreeItem => {
   return ('collectionName' in item ? resolveAsEntity : resolveOnce)(item, definition);
 };
 
-/** An entity may stand for a definition that is a field, or that was converted like one. It is no part of keys itself. */
+/**
+ * An entity may stand for a definition that is a field, or that was converted like one. Marks of keys are removed,
+ * since the entity itself is no part of keys.
+ */
 const resolveAsEntity = memoizeWith((entity: TreeItem, definition: Definition): TreeItem => {
   const marks = getCompositeKeywords(definition).filter((keyword) => typeof definition[keyword] === 'boolean');
   const ofField = ['name', 'childType', 'required', 'compositeKey', ...marks];
@@ -50,7 +54,10 @@ const resolveAll = memoizeWith((block: TreeItem, polyglot: Definitions): TreeIte
   return withChanges(block, { properties });
 });
 
-/** Paths don't pass through the definitions of entities any more, and references lead to the model's own definitions. */
+/**
+ * Adapts references: paths no longer pass through the definitions of entities, and references lead to the model's own
+ * definitions.
+ */
 const bind = memoizeWith(
   (item: TreeItem, polyglot: Definitions, own: Definitions | undefined, modelId: Id): TreeItem => {
     const isEntity = (id = ''): boolean =>
@@ -63,10 +70,10 @@ const bind = memoizeWith(
     };
     const toOwnReference = <Any extends TreeItem>(field: Any): Any => {
       const { refIdPath, refType, referenceDiff } = field;
-      // It differs from the definition as the polyglot model has it.
+      // A reference with differences still needs the polyglot definition.
       if (referenceDiff) return field;
       if (refType === 'internal' && refIdPath?.[1] === polyglot.id) {
-        // To a definition of the entity that this one comes from. It has them all.
+        // The entity now has all definitions of the one that it was derived from.
         return { ...field, refIdPath: [item.id, item.definitions?.id ?? '', ...refIdPath.slice(4)] };
       }
       return { ...field, ...findOwnReference({ id: modelId, definitions: own }, field) };
@@ -76,7 +83,10 @@ const bind = memoizeWith(
   },
 );
 
-/** What makes a reference to a polyglot definition one to the model's own definition that follows it, if there is one. */
+/**
+ * The properties that turn a reference to a polyglot definition into one to the model's own definition that was derived
+ * from it. Undefined if there is none.
+ */
 export const findOwnReference = (
   { id: modelId, definitions }: Pick<Model, 'id' | 'definitions'>,
   reference: TreeItem,
@@ -87,14 +97,17 @@ export const findOwnReference = (
   return { refType: 'model', ref: id, refIdPath: [modelId, definitions.id, id], $ref: createRefText('model', [name]) };
 };
 
-/** What a reference means, under the name that this has here: the model's own definition may follow a polyglot one. */
+/**
+ * The definition of a reference, with its name in this model: the model may have derived a definition of its own from a
+ * polyglot one.
+ */
 export const findNamedDefinition = (
   { definitions }: Pick<Model, 'definitions'>,
   reference: TreeItem,
   definition: TreeItem | undefined,
 ): TreeItem | undefined => {
   const own = findOwnDefinition(definitions, definition?.id);
-  // The own one refers to the polyglot one itself.
+  // The model's own definition is itself a reference to the polyglot one.
   return own && own.id !== reference.id ? own : definition;
 };
 

@@ -37,13 +37,13 @@ import {
 } from './links.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 
-/** The model with all that it shows of a polyglot model for its own. Nothing in it names that model any more. */
+/** Makes everything that a model shows of a polyglot model its own, and removes the link to that model. */
 export const breakLink = ({ target, model }: ModelOfTarget, link: PolyglotLink): Model => ({
   ...takeOver({ target, model }, getDefinitionsOf(model, link)),
   vodaravoModelPaths: model.vodaravoModelPaths?.filter((row) => row.vodaravoModelPath !== link.vodaravoModelPath),
 });
 
-/** These definitions go, and what followed them has their content for its own. */
+/** Removes these polyglot definitions, and gives the objects that were derived from them content of their own. */
 export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: readonly ObjectDefinition[]): Model => {
   const model = withEveryModelDefinition(openDifferingUses({ target, model: linked }, definitions), definitions);
   const derivedObjects = findDerivedObjects(model);
@@ -73,7 +73,7 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
 
   const copiedPath = updateReferencesToPaths(mapIdPaths(unlinked, createPathToCopy(unlinked, { copies, firstCopies })));
 
-  // Other fields carry the marks of relationships where a reference has gone from above them.
+  // Without the references above them, other fields carry the marks of relationships.
   const marked = linkFields(
     replaceDiffering({ target, model: copiedPath }),
     new Set(copiedPath.collections?.map(({ id }) => id)),
@@ -83,8 +83,8 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
 };
 
 /**
- * A use that differs from its definition shows nothing of how this model differs there. It would as soon as that is the
- * definition's own content.
+ * Replaces uses of definitions that have differences by content of their own. Such a use ignores the differences that
+ * the model has for the definition as a whole, and would show them once they are part of the definition itself.
  */
 const openDifferingUses = ({ target, model }: ModelOfTarget, definitions: readonly ObjectDefinition[]): Model => {
   const ids = new Set(
@@ -102,7 +102,7 @@ const openDifferingUses = ({ target, model }: ModelOfTarget, definitions: readon
   return uses.reduce((changed, { path }) => replaceReferenceByAttributes(target, changed, path), model);
 };
 
-/** The relationships of an entity that follows no definition any more follow none either. */
+/** Removes the origins of an entity's relationships, once the entity itself isn't derived any more. */
 export const takeOverRelationships = (model: Model, entityId: Id): Model => {
   const own = new Set(relationshipsOf(model, entityId));
   const relationships = mapList(model.relationships ?? [], (each) => (own.has(each) ? omit(each, originKeys) : each));
@@ -113,7 +113,7 @@ export const takeOverRelationships = (model: Model, entityId: Id): Model => {
 export const breakAllLinks = ({ target, model }: ModelOfTarget): Model =>
   getLinks(model).reduce((changed, link) => breakLink({ target, model: changed }, link), model);
 
-/** Entities may use a definition that the model doesn't list among its own any more. */
+/** Adds references to definitions that entities use but the model doesn't list among its own. */
 const withEveryModelDefinition = (model: Model, definitions: readonly ObjectDefinition[]): Model => {
   const derivedObjects = findDerivedObjects(model);
   const unlisted = definitions
@@ -126,7 +126,7 @@ const withEveryModelDefinition = (model: Model, definitions: readonly ObjectDefi
 interface Copy {
   readonly item: TreeItem;
   readonly definition: ObjectDefinition;
-  /** From the definition's ids to the copy's. */
+  /** From the definition's ids to those of the copy. */
   readonly idMap: IdMap;
 }
 
@@ -152,13 +152,16 @@ const copyContent = (reference: TreeItem, definition: ObjectDefinition, keepsIds
   return { item, definition, idMap };
 };
 
-/** Those that other followers show, too. The differences of references below go by the ids of other definitions. */
+/**
+ * The ids that other derived objects show, too. Differences of references below are left out, since they contain ids of
+ * other definitions.
+ */
 const listSharedIds = (shown: TreeItem, reference: TreeItem): readonly Id[] => {
   const own = collectIds(listAdded(reference.referenceDiff), new Set([reference.id]));
   return [...collectIds(mapFieldsBelow(shown, (field) => omit(field, ['referenceDiff'])))].filter((id) => !own.has(id));
 };
 
-/** Without the marks that only mean something inside of a polyglot reference. */
+/** The field without the marks that only have a meaning inside of a polyglot reference. */
 export const asOwnField = (field: Field): Field => {
   if (!field.quorvelanMeta) return field;
 
@@ -168,7 +171,7 @@ export const asOwnField = (field: Field): Field => {
 
 const polyglotMarks = ['referenceDiffField', 'vodaravoRootReferenceId', 'vodaravoFieldRelativePath'];
 
-/** A path that led into a definition leads into its copy. */
+/** Redirects a path from a definition to its copy. */
 const createPathToCopy =
   (
     model: Model,
@@ -191,7 +194,7 @@ const createPathToCopy =
     return isInModel ? [model.id, model.definitions?.id ?? '', ...copiedPath] : copiedPath;
   };
 
-/** References say again what their paths say, also where an entity differs from a definition of another source. */
+/** Updates the other properties of references whose paths have changed, also inside of differences. */
 const updateReferencesToPaths = (model: Model): Model => {
   const updateReference = alsoInDifferences((field) => {
     const { refIdPath = [], refType } = field;
@@ -210,8 +213,9 @@ const updateReferencesToPaths = (model: Model): Model => {
 };
 
 /**
- * Only a polyglot definition can be used with differences. Such a use keeps them by getting content of its own. Where a
- * definition uses itself, that has no end: the use in that content is one without differences.
+ * Only uses of polyglot definitions can have differences. Any other use with differences is replaced by content of its
+ * own. Where a definition uses itself, the use inside of that content loses its differences, since this would never
+ * end.
  */
 const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
   const { collections = [], views = [], definitions } = model;
@@ -221,7 +225,7 @@ const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
   ].filter(({ reference }) => hasLostDifferences(reference));
   if (differing.length === 0) return model;
 
-  // A definition may refer to another one. Then its content is a reference, and has the differences.
+  // The content of a definition that refers to another one is a reference as well, and now has the differences.
   const replace = (changed: Model, path: IdPath, passed: readonly unknown[] = []): Model => {
     const replaced = replaceReferenceByAttributes(target, changed, path);
     const content = findChild(replaced, path);

@@ -6,14 +6,14 @@ import { type NamingConvention, readNamingOptions } from '../names/conventions/n
 import { getDefinitionsOf, getObjects, objectKinds, type PolyglotLink } from './links.ts';
 import type { Source } from './source.ts';
 
-// Whoever derives a model from a polyglot one has its items named by their own options. Whoever updates it may have
-// others, and must not rename what the source hasn't renamed.
+// The items of a derived model are named by the options of the person who derived it. An update by somebody with other
+// options must not rename what the source hasn't renamed.
 
-/** All that the model has from a polyglot one, as it was when it was taken. */
+/** Everything that the model has taken from a polyglot one, as it was then. */
 export const indexFormerNames = (model: Model, link: PolyglotLink): ReadonlyMap<Id, TreeItem> =>
   indexItems(getDefinitionsOf(model, link));
 
-/** How the items of a source are named, given the options of the person who reads it now. */
+/** The naming options for the items of a source, given the options of the person who reads it now. */
 export const getNaming = (
   { link, model }: Source,
   former: ReadonlyMap<Id, TreeItem>,
@@ -23,7 +23,10 @@ export const getNaming = (
   return { ...readNamingOptions({ ...options, ...known }), vocabulary: options.vocabulary };
 };
 
-/** For a link of an earlier version of the application. Where options have named an item, the source has it otherwise. */
+/**
+ * Finds the naming options for a link of an earlier version of the application, which didn't store them: where options
+ * have named an item, the source has another name.
+ */
 const findCoupling = (source: Model, former: ReadonlyMap<Id, TreeItem>): NamingConvention['nameCoupling'] => {
   for (const [id, item] of indexItems(objectKinds.flatMap((kind) => getObjects(source, kind)))) {
     const known = former.get(id);

@@ -9,8 +9,8 @@ import type { Model, PolyglotModelPath } from '../../model/model.ts';
 import { getLinkKind } from '../external/links.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 
-// A derived model lists its polyglot models. What it took from one stands among its polyglot definitions, as it was
-// then, and each of its objects that came from there names its definition in `ref`.
+// A derived model lists its polyglot models. It keeps what it took from them as polyglot definitions, as they were
+// then, and each object that came from there names its definition in `ref`.
 
 export const polyglotTargetKey = 'Vodaravo';
 
@@ -27,7 +27,7 @@ export type PolyglotLink = PolyglotModelPath & { readonly vodaravoModelPath: str
 export const getLinks = ({ vodaravoModelPaths = [] }: Model): readonly PolyglotLink[] =>
   vodaravoModelPaths.filter((row): row is PolyglotLink => typeof row.vodaravoModelPath === 'string');
 
-/** Called after its file. */
+/** A new link, named after the file. */
 export const createLink = (model: Model, path: string, normalization = false): PolyglotLink => {
   const name = getFileName(path).replace(/\.json$/, '');
   const siblings = getLinks(model).map((row) => ({ ...row, id: row.id ?? '' }));
@@ -40,7 +40,7 @@ export const createLink = (model: Model, path: string, normalization = false): P
   };
 };
 
-/** In the place of the row of its path, or as a new one. */
+/** Replaces the row of the same path, or adds a new one. */
 export const withRow = (model: Model, link: PolyglotLink): Model => {
   const { vodaravoModelPaths: rows = [] } = model;
   const place = rows.findIndex(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
@@ -87,12 +87,15 @@ export const changeObjects = (
     return { ...changed, [objectLists[kind]]: value };
   }, model);
 
-/** The polyglot definition that an object follows. */
+/** The polyglot definition that an object was derived from. */
 export const getOriginId = ({ refType, ref }: TreeItem): Id | undefined => (refType === 'vodaravo' ? ref : undefined);
 
 export const originKeys = ['ref', '$ref', 'refNamePath', 'refType', 'refIdPath'];
 
-/** The objects that stand for each definition, joined containers too. One that was duplicated is before its copies. */
+/**
+ * The objects that were derived from each definition, and the containers joined with it. An object comes before its
+ * duplicates.
+ */
 export const findDerivedObjects = (model: Model): ReadonlyMap<Id | undefined, readonly TreeItem[]> => {
   const derivedObjects = Map.groupBy(
     objectKinds.flatMap((kind) => getObjects(model, kind).filter(getOriginId)),
@@ -105,7 +108,7 @@ export const findDerivedObjects = (model: Model): ReadonlyMap<Id | undefined, re
   return derivedObjects;
 };
 
-/** The polyglot model is in another file now. */
+/** Updates a link after the polyglot model was moved to another file. */
 export const moveLink = (model: Model, link: PolyglotLink, path: string): Model => {
   const { vodaravoDefinitions: block, vodaravoModelPaths = [] } = model;
   const move = (definition: Definition): Definition =>

@@ -2,7 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 
-/** Each container lists the entities that name it. */
+/** Updates the lists of entities in all containers. */
 export const listMembers = (model: Model): Model => {
   const members = Map.groupBy(model.collections ?? [], ({ bucketId }) => bucketId);
   const buckets = mapList(model.buckets ?? [], (container) => {

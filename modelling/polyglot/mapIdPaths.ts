@@ -3,8 +3,8 @@ import { mapList } from '../../model/lists.ts';
 import { isRecord } from '../../model/objects.ts';
 
 /**
- * Changes every list of texts in a value, at any depth: targets keep id paths under keys of their own. The change tells
- * a path by the ids in it, and gives back any other list as it is.
+ * Changes every list of texts in a value, at any depth, since targets store id paths under keys of their own. `change`
+ * recognises a path by its ids, and returns any other list unchanged.
  */
 export const mapIdPaths = <Value>(value: Value, change: (path: IdPath) => IdPath): Value => {
   if (Array.isArray(value)) {

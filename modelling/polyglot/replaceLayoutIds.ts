@@ -2,7 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import { emptyLayout } from '../../model/layout.ts';
 
-/** The diagrams of one model as those of another, in which its objects have these ids. The others have no box. */
+/** The layout of a model for another one, in which its objects have other ids. Objects without a new id get no box. */
 export const replaceLayoutIds = (layout: ErdLayout, findId: (id: Id) => Id | undefined): ErdLayout => {
   const withNewIds = <Box extends { readonly id: Id }>(boxes: readonly Box[]): readonly Box[] =>
     boxes.flatMap((box) => {

@@ -7,16 +7,19 @@ import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { listObjectIds } from './links.ts';
 import type { Source } from './source.ts';
 
-/** By the name of a container the names in it; none for all of it. */
+/** Names by the name of their container. An empty list selects the whole container. */
 type NamesByContainer = Readonly<Record<string, readonly string[]>>;
 
 export interface NamedSelection {
-  /** All of them where it is left out. */
+  /** All entities when left out. */
   readonly entities?: NamesByContainer | undefined;
   readonly views?: NamesByContainer | undefined;
 }
 
-/** The objects that are named, their containers, and the relationships. Model definitions come with their users. */
+/**
+ * The ids of the objects with these names, of their containers, and of the relationships. Model definitions come with
+ * the objects that use them.
+ */
 export const selectByNames = (model: Model, { entities, views }: NamedSelection): ReadonlySet<Id> => {
   if (!entities && !views) return new Set(listObjectIds(model));
 
@@ -34,7 +37,7 @@ export const selectByNames = (model: Model, { entities, views }: NamedSelection)
   return new Set([...members, ...others].map(({ id }) => id));
 };
 
-/** With the entities that normalizing has made of the fields of chosen ones: nobody would think of naming those. */
+/** Adds the entities that normalizing has made of fields of the chosen ones, as nobody would name those. */
 export const withNormalizedParts = (
   chosen: ReadonlySet<Id>,
   { source: { model, idMap }, polyglotModel }: { readonly source: Source; readonly polyglotModel: Model },
@@ -48,7 +51,7 @@ export const withNormalizedParts = (
   return all;
 };
 
-/** The names that none of the models has, as "container" or "container.entity". */
+/** Lists the names that none of the models has, as "container" or "container.entity". */
 export const findUnknownNames = (models: readonly Model[], { entities, views }: NamedSelection): readonly string[] => {
   const findIn = (list: 'collections' | 'views', names: NamesByContainer = {}): readonly string[] =>
     Object.entries(names).flatMap(([container, members]) => {

@@ -10,9 +10,10 @@ import { renewIds } from '../items/duplicate.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 
 /**
- * Two entities may have come to fields of the same ids: both have the content of one definition for their own now, or
- * converting has made again what is there from an earlier time. The one that has such a field in the version that is
- * known keeps the id, or else the first. The model's own definitions keep theirs: others may show them.
+ * Gives fields new ids where two entities have fields with the same ids. This happens when both got the content of the
+ * same definition, or when converting has made a copy again that is there already. The entity that had the field in the
+ * known version keeps the id, or else the first one. The model's own definitions keep their ids, since others may refer
+ * to them.
  */
 export function* separateObjects(model: Model, known: readonly TreeItem[]): Sliced<Model> {
   const idsOf = new Map<Id, ReadonlySet<Id>>();
@@ -54,13 +55,13 @@ export function* separateObjects(model: Model, known: readonly TreeItem[]): Slic
     const idMap = idMaps.get(first);
     return [first, ...(idMap ? below.map((id) => idMap[id] ?? id) : below)];
   });
-  // A model that was made of this one has such copies of an earlier time among its own.
+  // A model that was made from this one may contain copies with these ids, too.
   return yield* separateObjects(updated, known);
 }
 
 /**
- * The model may keep what the source has lost. Where the source has fields of that in another object now, those that are
- * kept get these ids.
+ * New ids for what the model keeps although the source has lost it, as far as the source now has fields with the same
+ * ids in other objects.
  */
 export const findIdsOfKept = ({ kept, taken }: Readonly<Record<'kept' | 'taken', readonly TreeItem[]>>): IdMap => {
   const ids = kept.length > 0 ? collectItemIds(taken, new Set()) : new Set();
@@ -70,7 +71,7 @@ export const findIdsOfKept = ({ kept, taken }: Readonly<Record<'kept' | 'taken',
   return Object.fromEntries(renewed);
 };
 
-/** Edits derive ids from the id of an item and that of its holder, too: these must be others. */
+/** The prefix makes these ids differ from those that edits make from the ids of an item and its holder. */
 export const getCopyId = (id: Id, holderId = ''): Id => getAssociatedId(`copy ${holderId}`, id);
 
 /** Adds the ids of an item, of all below it, and of the rows of its keys and indexes. */
@@ -78,7 +79,7 @@ export const collectItemIds = (value: unknown, ids: Set<Id>): Set<Id> => {
   if (!isRecordOrList(value)) return ids;
 
   if (typeof value['id'] === 'string') ids.add(value['id']);
-  // In there are the ids of a definition's fields.
+  // The differences contain ids of a definition's fields.
   for (const key in value) if (key !== 'referenceDiff') collectItemIds(value[key], ids);
   return ids;
 };

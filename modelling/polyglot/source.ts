@@ -23,12 +23,14 @@ import {
 import { separateObjects } from './separateObjects.ts';
 import { avoidTakenIds } from './takenIds.ts';
 
-/** A polyglot model as one derived model would take it now. */
+/** A polyglot model, converted for one derived model. */
 export interface Source {
   readonly link: PolyglotLink;
-  /** In the target's terms, under the ids that its objects have as definitions. */
+  /**
+   * The model in the terms of the derived model's target. Its objects have the ids that they have as definitions there.
+   */
   readonly model: Model;
-  /** To those ids from the ones in the file, where they differ. */
+  /** From the ids in the file to those in this model, where they differ. */
   readonly idMap: IdMap;
 }
 
@@ -37,7 +39,7 @@ export interface SourceRequest {
   readonly model: Model;
   readonly polyglotTarget: TargetConfigs;
   readonly polyglotModel: Model;
-  /** One of the model's, or a new one. */
+  /** A link of the derived model, or a new one. */
   readonly link: PolyglotLink;
 }
 
@@ -58,7 +60,7 @@ export function* prepareSource({ target, model, polyglotTarget, polyglotModel, l
   return { link, model: yield* separateObjects(renamed, former), idMap };
 }
 
-/** Under this id the model lists the polyglot one among the sources of its lineage. */
+/** The id of the polyglot model among the sources of the derived model's lineage. */
 export const getLineageSourceId = ({ id = '' }: PolyglotLink): Id => getAssociatedId('lineage', id);
 
 const traceOrigin = (model: Model, link: PolyglotLink): Model => {
@@ -72,13 +74,13 @@ const traceOrigin = (model: Model, link: PolyglotLink): Model => {
   return { ...model, collections };
 };
 
-/** All that the source offers, as definitions of the model. References among them lead to each other. */
+/** All objects of the source as definitions of the derived model. References between them lead to these definitions. */
 export const listOffered = (model: Model, { link, model: source }: Source): readonly ObjectDefinition[] => {
   const origin = { link: link.vodaravoModelPath, kind: getLinkKind(link.vodaravoModelPath) };
   const block = [model.id, model.vodaravoDefinitions?.id ?? ''];
   const bind = (field: Field, isInView: boolean): Field => {
     const { refIdPath = [], refType } = field;
-    // The fields of a view show those of entities as the model has them.
+    // The fields of a view refer to those of the derived model's entities.
     if (!isReference(field) || (isInView && refType === 'collectionReference')) return field;
     if (refType === 'model') return { ...field, refType: 'vodaravo', refIdPath: [...block, ...refIdPath.slice(2)] };
     return refIdPath[0] === model.id ? field : { ...field, refIdPath: [...block, ...refIdPath] };
@@ -96,7 +98,9 @@ export const listOffered = (model: Model, { link, model: source }: Source): read
   );
 };
 
-/** What the source has and the model hasn't: by id, whether it has come since the model last took from there. */
+/**
+ * The ids of all objects that the source has and the model lacks, each with whether it is new since the last update.
+ */
 export const findMissing = (model: Model, { link, model: source }: Source): ReadonlyMap<Id, boolean> => {
   const derivedObjects = findDerivedObjects(model);
   const known = new Set([...getDefinitionsOf(model, link).map(({ id }) => id), ...(link.leftOutIds ?? [])]);
@@ -108,7 +112,9 @@ export const findMissing = (model: Model, { link, model: source }: Source): Read
   return new Map(objects.filter(({ id }) => !derivedObjects.has(id)).map((object) => [object.id, isNew(object)]));
 };
 
-/** The source's relationships whose ends denormalizing has embedded into each other. The model does without those. */
+/**
+ * The source's relationships between entities that the model has embedded into each other. The model doesn't need them.
+ */
 export const findEmbeddedRelationships = (model: Model, { model: source }: Source): ReadonlySet<Id> => {
   const getOrigin = (id: Id = ''): Id | undefined => indexById(model.collections).get(id)?.ref;
   const tied = new Set(
@@ -123,7 +129,7 @@ export const findEmbeddedRelationships = (model: Model, { model: source }: Sourc
   return new Set(embedded?.map(({ id }) => id));
 };
 
-/** The relationships between entities that are chosen, or in the model already, which aren't chosen themselves. */
+/** The relationships that weren't chosen although their entities were, or are in the model already. */
 export const findNotSelectedRelationships = (model: Model, source: Source, chosen: ReadonlySet<Id>): readonly Id[] => {
   const derivedObjects = findDerivedObjects(model);
 

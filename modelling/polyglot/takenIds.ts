@@ -5,17 +5,17 @@ import { collectIds } from '../../model/replaceIds.ts';
 import { findDerivedObjects, getDefinitionsOf, getLinks, type PolyglotLink } from './links.ts';
 
 /**
- * What comes from a source keeps the ids that it has there, unless the source shares one with the rest of the model: it
- * is a copy of another file, or the model has once made its content its own. Then all that the model doesn't hold yet
- * gets ids that follow from those and the link, the same at every update. Not only the shared ones, since converting
- * makes further ids of those that it finds.
+ * Finds new ids for objects of a source that share an id with the rest of the model. This happens when the source is a
+ * copy of another file, or when the model has made content of the source its own. All objects that the model doesn't
+ * have yet then get ids made from their own and the link's, which are the same at every update. It doesn't suffice to
+ * renew the shared ids, since converting makes further ids from those that it finds.
  */
 export const avoidTakenIds = (model: Model, { link, source }: { link: PolyglotLink; source: Model }): IdMap => {
   const derive = (id: Id): Id => getAssociatedId(id, link.id ?? '');
   const ids = collectIds(getTopItems(source));
   const held = collectIds(getDefinitionsOf(model, link), new Set(link.leftOutIds));
-  // A field that was added here may come back from the source, after the model was merged into that. In another object
-  // it is another field.
+  // A field that was added in the derived model may come back from the source, after the model was merged into that. It
+  // is the same field only if it is in the same object.
   const derivedObjects = findDerivedObjects(model);
   if (held.size > 0) {
     for (const object of getTopItems(source)) {
@@ -34,7 +34,7 @@ export const avoidTakenIds = (model: Model, { link, source }: { link: PolyglotLi
   const idMap: Record<Id, Id> = {};
   for (const id of fresh) {
     idMap[id] = derive(id);
-    // A source that was made of this model has such ids among its own. They make way in their turn.
+    // A source that was made from this model may contain such ids itself, which then get new ones, too.
     if (ids.has(idMap[id])) fresh.add(idMap[id]);
   }
   return idMap;

@@ -35,27 +35,29 @@ export interface PolyglotRequest {
   readonly polyglotTarget: TargetConfigs;
   readonly model: Model;
   readonly withViews: boolean;
-  /** A polyglot model to merge with. Its items of the same names keep their ids, which its derived models go by. */
+  /**
+   * A polyglot model to merge with. Its items with the same names keep their ids, which its derived models refer to.
+   */
   readonly existing?: Model | undefined;
 }
 
 export interface MadePolyglot {
   readonly polyglotModel: Model;
-  /** The model that it was made of, with all for its own that it showed of other polyglot models. */
+  /** The model that was converted, with the content of other polyglot models as its own. */
   readonly own: Model;
-  /** From the ids of its objects to those in the polyglot model. */
+  /** From the ids of the model's objects to those in the polyglot model. */
   readonly objectIds: IdMap;
-  /** The same for fields, where they differ. */
+  /** From the ids of its fields to those in the polyglot model, where they differ. */
   readonly fieldIds: IdMap;
-  /** What the polyglot model has no place for. */
+  /** What the polyglot model can't contain. */
   readonly losses: readonly Loss[];
 }
 
-/** A polyglot model with the objects of a target's model. */
+/** Makes a polyglot model from the objects of a target's model. */
 export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglot> {
   const { target, polyglotTarget, model, withViews, existing } = request;
   const unlinked = breakAllLinks({ target, model });
-  // A source may hold, from an earlier time, what an entity gets now as its own content.
+  // An entity may get content here that another one has got from the same definition before.
   const own = yield* separateObjects(withOwnContent(target, unlinked), listEntitiesAndViews(unlinked));
   const given = hasOnlyDefinitions(own) ? convertDefinitionsToEntities(request, own) : own;
   const offered = withViews ? given : { ...given, views: [] };
@@ -92,7 +94,9 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
   };
 }
 
-/** Those that the polyglot model has no namesake of come along, with what has become an object there. */
+/**
+ * Adds the diagram views whose names the polyglot model doesn't have, with those of their objects that were converted.
+ */
 const withDiagramViews = (model: Model, { diagramViews = [] }: Model): Model => {
   const { diagramViews: known = [] } = model;
   const objectIds = new Set(listObjectIds(model));
@@ -104,13 +108,15 @@ const withDiagramViews = (model: Model, { diagramViews = [] }: Model): Model => 
   return added.length > 0 ? { ...model, diagramViews: [...known, ...added] } : model;
 };
 
-/** Following a polyglot model would end these ties to other files. */
+/**
+ * The objects that refer to other files. These references would end if the model were derived from the polyglot one.
+ */
 export const listTiedToOtherFiles = (model: Model): readonly string[] =>
   [...getObjects(model, 'collection'), ...getObjects(model, 'modelDefinition')]
     .filter((object) => isReference(object) && object.refType === 'external')
     .map(getName);
 
-/** An entity or a model definition can't follow both another definition and the polyglot model. */
+/** Replaces references to other definitions by content, since an object can have only one origin. */
 const withOwnContent = (target: TargetConfigs, model: Model): Model =>
   (model.collections ?? [])
     .filter(isReference)
@@ -124,7 +130,7 @@ const withOwnDefinitions = (target: TargetConfigs, model: Model): Model =>
       model,
     );
 
-/** As the models of message formats and of APIs do. */
+/** Whether a model has only definitions, as those of message formats and APIs do. */
 export const hasOnlyDefinitions = ({ collections = [], definitions }: Model): boolean =>
   collections.length === 0 && getNonStructureDefinitionsWithPath(definitions?.properties).length > 0;
 
@@ -158,7 +164,10 @@ const convertDefinitionsToEntities = ({ target, polyglotTarget }: PolyglotReques
   };
 };
 
-/** Objects of one name in containers of one name are the same, as are their fields, and relationships with the same ends. */
+/**
+ * Finds the items that both models have: objects with the same names in containers with the same names, their fields
+ * with the same names, and relationships with the same ends.
+ */
 const pairByNames = (model: Model, existing: Model): Pick<MadePolyglot, 'objectIds' | 'fieldIds'> => {
   const [objectIds, fieldIds]: [Record<Id, Id>, Record<Id, Id>] = [{}, {}];
   const getKey = (item: TreeItem, index: number): string => {
@@ -186,8 +195,8 @@ const pairByNames = (model: Model, existing: Model): Pick<MadePolyglot, 'objectI
 };
 
 /**
- * The model that a polyglot one was made of, as if it had been derived from that. Its objects keep their ids, and show
- * what they did: what only its own target can say becomes their differences.
+ * Derives the model from the polyglot one that was made from it. Its objects keep their ids and content: whatever only
+ * the model's target supports becomes a difference.
  */
 export function* dependOnPolyglot({
   target,

@@ -32,18 +32,18 @@ export interface Conversion {
   readonly from: TargetConfigs;
   readonly to: TargetConfigs;
   readonly model: Model;
-  /** The model that the result is meant for: its version decides which types there are. */
+  /** The model that will take the result. Its version decides which types there are. */
   readonly targetModel?: Model | undefined;
-  /** Documents and arrays become entities, where the target wants that. */
+  /** Whether documents and arrays become entities, if the target supports that. */
   readonly normalization?: boolean | undefined;
-  /** What the target's model has taken from this one before. */
+  /** The objects that the derived model has taken from this model before. */
   readonly former?: readonly TreeItem[] | undefined;
 }
 
 /**
- * A model in the terms of another target: its types, its properties, and only what its features allow. Items keep their
- * ids, and what is made on the way has ids that follow from those, so the same model always gives the same result.
- * Fields don't repeat their relationships in it, nor definitions their users: whoever takes it in settles that.
+ * Converts a model to another target: its types, its properties, and only what the target's features allow. Items keep
+ * their ids, and new items get ids made from those, so the same model always gives the same result. Fields don't repeat
+ * their relationships in it, nor definitions their users: the caller adds both when it takes the result.
  */
 export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
   const { from, to, targetModel } = conversion;
@@ -51,7 +51,7 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
   const offered = isPolyglotTarget(from) ? withoutPolyglotOnly(conversion.model) : conversion.model;
   const own = fitReferences(conversion, withoutNotes(conversion, offered));
   yield;
-  // Normalization leaves nested entities what they are, and joins them to their parents.
+  // With normalization, nested entities stay entities, joined to their parents.
   const foldsEntities = isPolyglotTarget(from) && !hasNestedEntities(to) && !normalization;
   const plain = moveInternalDefinitions(
     to,
@@ -76,7 +76,10 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
   return applyConversionAdapter(conversion, fitted);
 }
 
-/** A plugin has the last word on what comes to its target: from a polyglot model, or from that of another target. */
+/**
+ * Applies the adapter that a plugin has for models converted to its target: from a polyglot model, or from another
+ * target.
+ */
 export const applyConversionAdapter = ({ from, to }: Pick<Conversion, 'from' | 'to'>, model: Model): Model => {
   const adapter = isPolyglotTarget(from) ? to.vodaravoAdapterConfigJSON : to.targetConvertAdapterConfigJSON;
   return adapter ? applyAdapter({ target: to, model }, adapter) : model;
@@ -87,7 +90,7 @@ export const canNormalize = (target: TargetConfigs): boolean =>
 
 const normalizeModel = ({ to: target, former }: Conversion, model: Model): Model => {
   const { collections, relationships, definitions } = model;
-  // No definition is left for them to refer to.
+  // The definitions have become entities, so references are replaced by their content.
   const views = model.views?.map(createReplacer({ target, model, isReplaced: ({ refType }) => refType === 'model' }));
   const normalized = normalize({
     target,
@@ -102,7 +105,10 @@ const normalizeModel = ({ to: target, former }: Conversion, model: Model): Model
   return { ...model, ...normalized, definitions: definitions && { ...definitions, properties: [] } };
 };
 
-/** Whatever leads to something that is gone now is dropped when the objects are fitted. */
+/**
+ * Removes items that are marked to exist in polyglot models only. Links to them are removed when the objects are
+ * fitted.
+ */
 const withoutPolyglotOnly = (model: Model): Model => {
   const isMarked = (item: TreeItem): boolean => item.vodaravoOnly === true;
   const goneContainers = new Set<unknown>(model.buckets?.filter(isMarked).map(({ id }) => id));
@@ -124,14 +130,14 @@ const withoutPolyglotOnly = (model: Model): Model => {
     ...model,
     buckets: withoutMarked(model.buckets),
     collections: withoutMarked(model.collections),
-    // One whose container is missing is offered nowhere.
+    // A view whose container is missing couldn't be chosen.
     views: withoutMarked(model.views).filter(({ bucketId }) => !bucketId || indexById(model.buckets).has(bucketId)),
     relationships: withoutMarked(model.relationships),
     ...(model.definitions && { definitions: withoutMarkedBelow(model.definitions) }),
   });
 };
 
-/** What the application has noted on fields is true in their own model only. */
+/** Removes what the application has stored on fields and only holds in their own model. */
 const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
   const holdsArrays = isPolyglotTarget(to) && !checkFeature(to, 'disableChildren');
   const collections = model.collections?.map((entity) => {
@@ -158,7 +164,7 @@ const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
   });
 };
 
-/** The primary key as marks on its fields. A partition key and a sort key are that, where a target has no other. */
+/** Marks the fields of the primary key. Targets without one have a partition key and a sort key instead. */
 const withMarkedKey = (target: TargetConfigs, entity: Entity): Entity => {
   const { properties = [] } = entity;
   const partitioning = ['partitionKey', 'sortKey'].flatMap((keyword, place) =>
@@ -176,5 +182,5 @@ const withMarkedKey = (target: TargetConfigs, entity: Entity): Entity => {
 
 const notes = [...relationshipLinkKeys, 'definitionRefs', 'error', 'sources', 'vodaravoOnly'];
 
-/** Where the columns of relational targets say that they are arrays. */
+/** The property in which the columns of relational targets list their dimensions as arrays. */
 const dimensionsKeyword = 'array_type';

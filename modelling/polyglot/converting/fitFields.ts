@@ -18,7 +18,7 @@ import { getChoice, getSubschema } from '../../items/newFields.ts';
 import { getJsonKind } from '../../typeMapping/convertTypes.ts';
 import { getHeldType } from '../../typeMapping/findType.ts';
 
-/** Fields that have the target's types already, in the forms that its features allow. */
+/** Changes fields, whose types have been converted before, to the forms that the target's features allow. */
 export function* fitFields(target: TargetConfigs, model: Model): Sliced<Model> {
   const isNullable = checkFeature(target, 'reverseMissedJsonPropertyAsNull');
   const steps = listSteps(target, model);
@@ -37,7 +37,7 @@ export function* fitFields(target: TargetConfigs, model: Model): Sliced<Model> {
   };
 }
 
-/** What stands in the place of a field. Nothing where it stays as it is. */
+/** Returns the fields that replace a field. Undefined when it stays as it is. */
 type Step = (field: Field, parent: TreeItem) => readonly Field[] | undefined;
 
 const listSteps = (target: TargetConfigs, model: Model): readonly Step[] => [
@@ -67,7 +67,7 @@ const replaceChildren = <Item extends TreeItem>(item: Item, step: Step): Item =>
   }) as Item;
 };
 
-/** The alternatives of a choice may repeat a field that stands beside it. */
+/** Removes alternatives of a dissolved choice that repeat a field beside it. */
 const withoutRepeated = (fields: readonly Field[], before: readonly Field[]): readonly Field[] => {
   const isOld = ({ id }: Field): boolean => indexById(before).has(id);
   const names = new Set(fields.filter(isOld).map(({ name }) => name));
@@ -75,7 +75,7 @@ const withoutRepeated = (fields: readonly Field[], before: readonly Field[]): re
   return fields.filter((field) => isOld(field) || !field.name || (!names.has(field.name) && names.add(field.name)));
 };
 
-/** Inside of a JSON text, a value may be what it likes. */
+/** Fields inside of a JSON text may keep several types. */
 const chooseFirstType =
   (target: TargetConfigs): Step =>
   (field, parent) => {
@@ -93,28 +93,29 @@ const chooseAmongTypes =
       return undefined;
 
     let unplaced = field.properties;
-    // Several types may have become one.
+    // Several types may have been converted to the same one.
     const distinct = [...Map.groupBy(multipleTypes, typeOf).values()].flatMap((same) => same.slice(0, 1));
     const properties = distinct.map((alternative): Field => {
       const single = {
         ...convertMultipleToRegularField({ ...field, properties: unplaced }, alternative),
         id: alternative.id,
       };
-      // Children that don't say which type they belong to can stand below one only.
+      // Children that don't say which type they belong to are put below the first type only.
       unplaced = unplaced?.filter(({ id }) => !indexById(single.properties).has(id));
       const subschemaId = getAssociatedId('subschema', alternative.id);
-      // The choice of a field or an item is its holder's. That of a definition or a subschema is among values.
+      // The alternatives of a field or an item are documents or arrays that contain it. Those of a definition or a
+      // subschema are values.
       if (field.subschema || parent.type === 'definitions')
         return { ...omit(single, ['name', 'code', 'definitionRefs']), id: subschemaId, subschema: true };
       const type = field.arrayItem ? 'array' : 'document';
       return { ...getSubschema({ target, type, id: subschemaId }), properties: [single] };
     });
-    // JSON has one kind of value for a text and for bytes, and "oneOf" refuses a value that is of two alternatives.
+    // In JSON, texts and bytes are the same kind of value, and "oneOf" refuses a value that matches two alternatives.
     const areApart = new Set(distinct.map((each) => getJsonKind(target, each))).size === distinct.length;
     return [{ ...getChoice(target, areApart ? 'oneOf' : 'anyOf', id), ...pick(field, ['name', 'code']), properties }];
   };
 
-/** All that must hold, or the first alternative that says more than "nothing". */
+/** Replaces a choice by all of its parts, if all must hold, or by the first alternative that isn't just "nothing". */
 const dissolveChoice: Step = (field, parent) => {
   if (!isChoice(field)) return undefined;
 
@@ -122,7 +123,7 @@ const dissolveChoice: Step = (field, parent) => {
   const isNothing = ({ type, properties }: Field): boolean =>
     type === 'null' || (type === 'document' && (properties ?? []).every((field) => field.type === 'null'));
   const chosen = field.choice === 'allOf' ? alternatives : alternatives.filter((each) => !isNothing(each)).slice(0, 1);
-  // References lead to a definition, so it stays one.
+  // A definition must stay one item, since references lead to it.
   if (parent.type === 'definitions') {
     const [first = { id: '', type: 'document' }] = chosen;
     const properties = first.properties && chosen.flatMap((each) => each.properties ?? []);
@@ -144,7 +145,7 @@ const nameArrayItem: Step = (field, { name, properties = [] }) => {
   return [{ ...field, name: field.displayName || `${name || 'array'}_item${place > 0 ? place + 1 : ''}` }];
 };
 
-/** A document or an array that has become a text, since the target has nothing nearer to it. */
+/** Removes the children of a document or an array that became a text, where the target has no closer type. */
 const dropChildrenOfValue =
   (target: TargetConfigs): Step =>
   (field) => {
@@ -158,13 +159,13 @@ const dropChildrenOfValue =
       : [omit(field, ['properties'])];
   };
 
-/** What SQL computes is no value to other targets. Some can say "now" in their own way. */
+/** Removes defaults that are SQL expressions, which other targets don't compute. "now" is translated where possible. */
 const fitDefault =
   (target: TargetConfigs, model: Model): Step =>
   (field, parent) => {
     const { default: value } = field;
     if (typeof value !== 'string' || !expression.test(value)) return undefined;
-    // Only some dialects know now(), and all of them the standard's word.
+    // Only some SQL dialects know now(), but all know the standard's CURRENT_TIMESTAMP.
     if (/^now\(\)$/i.test(value) && checkFeature(target, 'enableForwardEngineering.ddl')) {
       return [{ ...field, default: 'CURRENT_TIMESTAMP' }];
     }
@@ -178,7 +179,7 @@ const fitDefault =
     return [{ ...omit(field, ['default']), ...(isNow && knowsNow && { now: true }) }];
   };
 
-/** One target has a day where another one asks for a moment. */
+/** Adapts samples of dates to targets that store a time as well, or no time. */
 const fitSample =
   (target: TargetConfigs): Step =>
   (field) => {

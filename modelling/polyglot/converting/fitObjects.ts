@@ -32,7 +32,7 @@ import { spreadCustomProperties } from '../../relationships/customProperties.ts'
 import { fitKeyActions } from '../../relationships/keyActions.ts';
 import { isPolyglotTarget } from '../links.ts';
 
-/** Containers, entities, views and relationships with the target's properties, leading to where the fields are now. */
+/** Gives containers, entities, views and relationships the target's properties, and updates their links to fields. */
 export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> {
   const { views = [], relationships = [], decorativeSymbols = [] } = given;
   const buckets = (given.buckets ?? []).map((container) =>
@@ -66,7 +66,7 @@ export function* fitObjects(target: TargetConfigs, given: Model): Sliced<Model> 
   };
 }
 
-/** Where an entity can have one parent only, the main one keeps it. */
+/** Removes all parents but the main one where the target allows only one. */
 const withFewParents = (target: TargetConfigs, model: Model): Model => {
   const hasMore = ({ parentCollections = [] }: Entity): boolean => parentCollections.length > 1;
   if (hasSeveralParents(target) || !model.collections?.some(hasMore)) return model;
@@ -77,7 +77,7 @@ const withFewParents = (target: TargetConfigs, model: Model): Model => {
   });
 };
 
-/** What the target declares for such an item. */
+/** The properties that the target has for such an item. */
 const pickDeclared = (
   target: TargetConfigs,
   item: TreeItem,
@@ -96,7 +96,7 @@ const pickDeclared = (
   };
 };
 
-/** Where a view says which rows it shows. A pipeline that only projects says no more than the view's fields. */
+/** The properties by which a view selects rows. A pipeline that only projects says no more than the view's fields. */
 const listQueryKeywords = ({ selectStatement, pipeline }: TreeItem): readonly string[] => [
   ...(selectStatement ? ['selectStatement'] : []),
   ...(/\$(?!project\b)\w+["']?\s*:/.test(textOf(pipeline) ?? '') ? ['pipeline'] : []),
@@ -118,7 +118,7 @@ const fitEntity = ({ target, model }: ModelOfTarget, entity: Entity, container: 
   });
 };
 
-/** A field that is called as a key of the container is that key: it may have been one before it became polyglot. */
+/** Makes fields with the name of a container's key that key: they may have been one before the conversion. */
 const withKeysOf = (target: TargetConfigs, entity: Entity, container: Container): Entity => {
   const keys = getContainerLevelKeyConfig(target);
   const properties = mapList(entity.properties ?? [], (field) => {
@@ -131,7 +131,7 @@ const withKeysOf = (target: TargetConfigs, entity: Entity, container: Container)
   return addContainerKeysToEntity({ target, entity: { ...entity, properties }, container });
 };
 
-/** A field may have left a choice, or have been copied into the place of a reference. Nothing where it is gone. */
+/** The path of a field that has left a choice, or was copied in place of a reference. Undefined when it is gone. */
 const locateField = (model: Model, path: IdPath): IdPath | undefined => {
   const [entityId = ''] = path;
   const entity = indexById(model.collections).get(entityId);
@@ -160,7 +160,10 @@ const locateShownFields = (
     return refIdPath ? { ...field, refIdPath, ref: refIdPath.at(-1) } : [];
   });
 
-/** One for each pair of fields where the target has no composite ones; none where no pair is left. */
+/**
+ * Splits a relationship into one for each pair of fields where the target has no composite ones. Empty when no pair is
+ * left.
+ */
 const fitRelationship = ({
   target,
   model,
@@ -176,7 +179,7 @@ const fitRelationship = ({
   const spread = fitKeyActions(target, spreadCustomProperties(target, relationship));
   const values = {
     ...omit(pickDeclared(target, spread, 'relationship'), ['level']),
-    // What happens on a delete, for example. Targets that have such a property get it from there.
+    // Properties such as the action on a delete. Targets that have one take it from here.
     ...(isPolyglotTarget(target) && pick(relationship, ['customProperties'])),
   };
   const create = (data: Partial<RelationshipRecord>): RelationshipRecord =>
@@ -198,7 +201,7 @@ const fitRelationship = ({
     parentCollection: from?.[0]?.[0] ?? parentCollection,
     childCollection: to?.[0]?.[0] ?? childCollection,
   });
-  // Normalizing may have put its fields into several entities.
+  // Normalizing may have put the joined fields into several entities.
   const groups = isWhole
     ? [...Map.groupBy(pairs, (pair) => Object.values(findEnds(pair)).join()).values()]
     : pairs.map((pair) => [pair]);

@@ -17,7 +17,9 @@ import { createRefText } from '../../references/definitions.ts';
 import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../references/referenceKeys.ts';
 
-/** A reference stays where its definition comes along, and the other target can refer to it. */
+/**
+ * Replaces references by their content, unless their definition is converted, too, and the target allows the reference.
+ */
 export const fitReferences = (
   { from, to }: { readonly from: TargetConfigs; readonly to: TargetConfigs },
   model: Model,
@@ -53,10 +55,13 @@ const withContent = (model: Model, entity: Entity): Entity => {
   return { ...item, ...omit(entity, referenceOnlyKeys), ...description, type: 'object', properties };
 };
 
-/** Entities that refer to each other multiply when they are copied into each other. */
+/** Entities that refer to each other multiply when they are copied into each other, so the copies are limited. */
 const mostCopiesInOneItem = 1000;
 
-/** Puts content in the place of references. The copies have ids that follow from the reference's and their own. */
+/**
+ * Creates a function that replaces references by their content. The copies get ids made from that of the reference and
+ * their own.
+ */
 export const createReplacer = ({
   target,
   model,
@@ -80,7 +85,7 @@ export const createReplacer = ({
     }
     const createId = (id: Id): Id => getAssociatedId(id, field.id);
     const { item } = renewIds(omit(content, ['definitions']), { id: field.id, createId });
-    // Its definition may be a reference again, and the internal definitions of another entity are out of reach.
+    // The definition may be a reference itself, and can't use the internal definitions of another entity.
     return replace(item, [...above, ref]);
   };
   const replaceBelow = <Item extends TreeItem>(item: Item, above: readonly Id[]): Item => {
@@ -103,7 +108,7 @@ export const createReplacer = ({
   };
 };
 
-/** For a target whose entities have no definitions of their own: the model gets them. */
+/** Moves the definitions of entities to the model, for targets whose entities have none. */
 export const moveInternalDefinitions = (target: TargetConfigs, model: Model): Model => {
   const { collections = [], definitions } = model;
   if (!definitions || !checkFeature(target, 'disableDefinitions.internal')) return model;

@@ -26,22 +26,22 @@ export interface Converted {
   readonly from: TargetConfigs;
   readonly to: TargetConfigs;
   readonly model: Model;
-  /** Its items have the ids that they have in the model. Objects that it lacks weren't asked for. */
+  /** The result, whose items have the same ids as in the model. Objects that it lacks weren't chosen. */
   readonly converted: Model;
-  /** The objects that are taken from it, where those aren't all. */
+  /** The chosen objects, unless all are. */
   readonly chosen?: ReadonlySet<Id> | undefined;
-  /** Then a field that an entity lacks may have become an entity itself. */
+  /** Whether fields may have become entities. */
   readonly normalization?: boolean | undefined;
 }
 
 export interface Loss {
-  /** A property or a type, as the model's target calls it. */
+  /** The name of a property or a type in the model's target. */
   readonly what: string;
-  /** The first item that had it, and how many more. */
+  /** The first item that had it, and the number of others. */
   readonly where: string;
 }
 
-/** What a model says and its conversion doesn't. */
+/** Describes what a model has and its conversion lacks. */
 export function* describeLosses(conversion: Converted): Sliced<readonly Loss[]> {
   const lost = yield* mapSliced(listPairs(conversion), (pair) => listLostOfObject(conversion, pair));
   const lostEdges = (conversion.model.graphConnections ?? [])
@@ -62,7 +62,7 @@ export function* describeLosses(conversion: Converted): Sliced<readonly Loss[]> 
   });
 }
 
-/** Those of a target without views aren't even offered. */
+/** A target without views isn't even offered any, so all of them are lost. */
 const listLostViews = ({ from, to, model }: Converted): readonly Loss[] =>
   checkFeature(to, 'views.enabled')
     ? []
@@ -72,7 +72,7 @@ const listLostViews = ({ from, to, model }: Converted): readonly Loss[] =>
 
 type Category = 'bucket' | 'collection' | 'view' | 'relationship' | 'definitions' | 'field';
 
-/** An item, and what has become of it. */
+/** An item, and the result of its conversion. */
 interface Pair {
   readonly category: Category;
   readonly item: TreeItem;
@@ -122,7 +122,10 @@ const listLostAlternatives = (
   return arrived.length > 0 && arrived.length < held.length ? [getText('POLYGLOT___LOST_ALTERNATIVES')] : [];
 };
 
-/** What a view shows of an entity may have become an entity itself. What the person keeps from other targets is no loss. */
+/**
+ * What a view shows of an entity may have become an entity itself. Columns that the person has kept from other targets
+ * aren't lost.
+ */
 const listLostColumn = ({ model }: Converted, { refType, refIdPath = [] }: Field): readonly string[] => {
   if (refType !== 'collectionReference' || !isThere(model, refIdPath)) return [];
 
@@ -134,15 +137,18 @@ const listLostOfField = (conversion: Converted, field: Field, result: Field): re
   ...listLostValues(conversion, { category: 'field', item: field, result }),
   ...(field.properties?.length && !result.properties ? [getText('POLYGLOT___LOST_CHILDREN')] : []),
   ...(losesFraction(field, result) ? [getText('POLYGLOT___LOST_FRACTION')] : []),
-  // A derived model is meant to have other types than its polyglot one.
+  // Types are only compared with those of a polyglot model: a derived model is meant to have others.
   ...(isPolyglotTarget(conversion.to) ? listLostType(conversion, field, result) : []),
 ];
 
-/** A number that may have any digits gets the target's usual precision. Without a scale, that holds whole numbers only. */
+/**
+ * Whether a number loses its fraction. One of any precision gets the target's usual precision, which without a scale
+ * allows whole numbers only.
+ */
 const losesFraction = (field: Field, result: Field): boolean =>
   typeOf(field) === 'number' && isBlank(field.precision) && !isBlank(result.precision) && !result.scale;
 
-/** A type is lost where a model of the same target would get another one back. */
+/** A type is lost if converting it back would give another one. */
 const listLostType = (conversion: Converted, field: Field, result: Field): readonly string[] => {
   const { from, to } = conversion;
   if (isTechnicalType(field.type) || isJsonType(from, typeOf(field))) return [];
@@ -185,7 +191,7 @@ const listLostValues = ({ from }: Converted, pair: Pair): readonly string[] => {
 
 const keyKeywords = ['primaryKey', 'primaryKeyOptions'];
 
-/** As it is, or in the other target's way. */
+/** Whether a property was converted, as it is or to another form. */
 const hasArrived = (keyword: string, { item, result }: Pair): boolean =>
   result[keyword] !== undefined ||
   saidOtherwise.has(keyword) ||
@@ -200,9 +206,9 @@ const getPresets = (target: TargetConfigs, category: Category, item: TreeItem) =
     : target.modelConfigJSON[category];
 };
 
-/** A value without what is empty or off in it, and without the ids of its rows. */
+/** A value without its empty and disabled parts, and without the ids of its rows. */
 const gistOf = (value: unknown, { fieldKeyword = '', structure = [] }: PropertyDescriptor): unknown => {
-  // A primary key itself arrives, as marks on its fields.
+  // A primary key without further properties is converted to marks on its fields.
   const isPlainKey = (each: unknown, key: string): boolean =>
     keyKeywords.includes(fieldKeyword) &&
     (key === 'compositePrimaryKey' ||
@@ -215,7 +221,10 @@ const gistOf = (value: unknown, { fieldKeyword = '', structure = [] }: PropertyD
 
 const tells = (value: unknown): boolean => !isBlank(value) && value !== false && value !== null;
 
-/** A type, its size, a place and links are said in each target's own way. Samples and notes say nothing of the data. */
+/**
+ * Properties that each target writes in its own way (types, sizes, places, links), and samples and notes, which say
+ * nothing about the data.
+ */
 const saidOtherwise: ReadonlySet<string> = new Set([
   ...placeKeys,
   ...relationshipLinkKeys,
@@ -233,7 +242,7 @@ const standIns: Readonly<Record<string, readonly string[]>> = {
   refDescription: ['description'],
 };
 
-/** What a property is called in its pane may say little away from there. */
+/** Names for properties whose title is unclear outside of the properties pane. */
 const plainerNames: Readonly<Record<string, TextKey>> = {
   selectStatement: 'POLYGLOT___LOST_QUERY',
   multipleTypes: 'POLYGLOT___LOST_FURTHER_TYPES',

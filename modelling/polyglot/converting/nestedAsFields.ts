@@ -16,9 +16,9 @@ import { replaceFieldPaths } from '../../paths/rewritePaths.ts';
 import { createReplacer } from './fitReferences.ts';
 
 /**
- * A model whose nested entities are fields of the entities at their roots, with all that led to them leading there.
- * They are alternatives of a choice where the target that it is meant for has choices. A field keeps its entity's id,
- * and what is made around it follows from that, so a derived model finds it again.
+ * Turns nested entities into fields of the entity at their root, and updates everything that led to them. They become
+ * alternatives of a choice if the target has choices. A field keeps the id of its entity, and new items around it get
+ * ids made from that, so that a derived model finds them again.
  */
 export const convertChildEntitiesToFields = ({ target, model }: ModelOfTarget, to: TargetConfigs): Model => {
   const { collections = [], relationships = [], views = [] } = model;
@@ -58,7 +58,7 @@ export const convertChildEntitiesToFields = ({ target, model }: ModelOfTarget, t
   );
 };
 
-/** Entities with several parents multiply. */
+/** Entities with several parents are copied to each of them, so the copies are limited. */
 const mostCopies = 1000;
 
 interface Folding {
@@ -66,15 +66,15 @@ interface Folding {
   readonly children: ReadonlyMap<Id, readonly Entity[]>;
   readonly asChoice: boolean;
   readonly resolve: (entity: Entity) => Entity;
-  /** Where each entity has gone. */
+  /** The new paths of the entities. */
   readonly paths: Map<Id, IdPath>;
 }
 
 interface Place {
   readonly path: IdPath;
-  /** The entities on the way. A damaged file may nest them in a circle. */
+  /** The entities above this one. In a damaged file, entities may be nested in a circle. */
   readonly above: readonly Id[];
-  /** Below any parent but its main one, an entity is a copy. */
+  /** An entity is copied to all parents but its main one. */
   readonly isCopy: boolean;
   readonly budget: { copies: number };
 }
@@ -105,7 +105,7 @@ const withChildren = (folding: Folding, parent: Entity, place: Place): Entity =>
 
   if (!asChoice || fields.length === 0) return { ...parent, properties: [...own, ...fields] };
 
-  // A schema doesn't count what its alternatives hold among its own properties.
+  // Schemas don't list the properties of their alternatives among their own.
   const choice = {
     ...getChoice(target, 'oneOf', choiceId),
     properties: [...fields, getNoneOfOthers(target, parent.id)],
@@ -113,13 +113,13 @@ const withChildren = (folding: Folding, parent: Entity, place: Place): Entity =>
   return { ...parent, additionalProperties: true, properties: [...own, choice] };
 };
 
-/** A document has its parent's fields beside it, and is of this one kind because it has this field. */
+/** An alternative holds only the entity's field, which is required. The fields of the parent stand beside it. */
 const toAlternative = (target: TargetConfigs, field: Field, id: Id): Field => ({
   ...getSubschema({ target, id, data: { additionalProperties: true } }),
   properties: [{ ...field, required: true }],
 });
 
-/** A parent needn't be of any of these kinds. The empty "not" stands for all other alternatives. */
+/** An alternative for parents without any of these fields: the empty "not" stands for all other alternatives. */
 const getNoneOfOthers = (target: TargetConfigs, parentId: Id): Field => ({
   ...getSubschema({
     target,

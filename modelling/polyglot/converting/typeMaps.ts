@@ -14,7 +14,7 @@ import { canDerive } from '../links.ts';
 export interface TypeMaps {
   /** Every type of polyglot models, with each of its modes. */
   readonly types: readonly string[];
-  /** What those become, in their order: by "MONGODB", or by "MONGODB[v7.x]" where versions differ in it. */
+  /** The target's types in the same order: under "MONGODB", or under "MONGODB[v7.x]" where versions differ. */
   readonly maps: ReadonlyMap<string, readonly string[]>;
 }
 

@@ -15,16 +15,16 @@ import type { ObjectDefinition } from '../links.ts';
 import { mapIdPaths } from '../mapIdPaths.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
 
-// Entities and model definitions follow their definitions as references: they hold their names, their place and where
-// they differ. Containers, views, relationships and annotations are small and tied into everything around them, so they
-// hold all their values, and what is their own shows when they are compared with their definitions.
+// Derived entities and model definitions are references: they store their names, their place and their differences.
+// Containers, views, relationships and annotations are small and have many links, so they store all their values. Their
+// own changes are found by comparing them with their definitions.
 
-/** The derived model, as far as a definition has to be put into its words. */
+/** The derived model, as far as it is needed to translate a definition into an object. */
 export interface Surroundings {
   readonly model: Model;
-  /** By the id of a definition: that of the object which stands for it. */
+  /** The id of the derived object, by the id of its definition. */
   readonly objectIds: ReadonlyMap<Id, Id>;
-  /** The ids of the entities among the definitions. Their fields are found through them. */
+  /** The ids of the entities among the definitions. They begin the paths of fields. */
   readonly entityIds: ReadonlySet<Id>;
 }
 
@@ -51,7 +51,7 @@ export interface DefinitionChange {
   readonly after: ObjectDefinition;
 }
 
-/** An object's own values after its definition has changed. Where they differed from the old one, they stay. */
+/** Updates an object after its definition has changed. Values that differed from the old definition stay. */
 export const updateDerivedObject = (
   object: TreeItem,
   { before, after }: DefinitionChange,
@@ -61,11 +61,11 @@ export const updateDerivedObject = (
   const theirs = translate(after, object.id, around);
   if (!isReference(object)) {
     const merged = mergeThreeWay<TreeItem>({ base, ours: object, theirs });
-    // An end with fields of this model's choice stays at their entity.
+    // An end whose fields were chosen in this model keeps its entity.
     const own = relationshipEnds.filter(([fields]) => !isEqual(merged[fields], theirs[fields]));
     return withChanges(merged, {
       ...Object.fromEntries(own.map(([, entity]) => [entity, object[entity]])),
-      // Files of earlier versions have it, as they do for entities.
+      // Files of earlier versions have `$ref` here, as entities do.
       ...(object.$ref && { $ref: createRefText('vodaravo', [getName(after)]) }),
     });
   }
@@ -89,7 +89,7 @@ const relationshipEnds = [
   ['childField', 'childCollection'],
 ] as const;
 
-/** An object that shows with another definition just what it showed with the old one. */
+/** Gives an object another definition, with such differences that it shows what it showed before. */
 export const preserveShownContent = (object: TreeItem, { before, after }: DefinitionChange): TreeItem => {
   if (!isReference(object)) return object;
 
@@ -102,7 +102,10 @@ export const preserveShownContent = (object: TreeItem, { before, after }: Defini
 
 const nameKeys = ['name', 'collectionName', 'code'];
 
-/** What is read of an object without asking for its definition, and whatever names other objects. */
+/**
+ * The properties that an object stores itself: those that are read without its definition, and those that name other
+ * objects.
+ */
 const listOwnKeys = (definition: ObjectDefinition, translated: TreeItem): readonly string[] => [
   ...nameKeys,
   'isActivated',
@@ -111,7 +114,10 @@ const listOwnKeys = (definition: ObjectDefinition, translated: TreeItem): readon
   ...Object.keys(omit(translated, structuralKeys)).filter((key) => !isEqual(translated[key], definition[key])),
 ];
 
-/** A definition names other definitions. An object names the objects that stand for those. */
+/**
+ * Translates a definition into the values of an object: definitions refer to definitions, objects to the objects that
+ * were derived from these.
+ */
 const translate = (definition: ObjectDefinition, id: Id, { objectIds, entityIds }: Surroundings): TreeItem => {
   const { definitionEntityType: kind } = definition;
   const isShownThrough = kind === 'collection' || kind === 'modelDefinition';

@@ -7,14 +7,18 @@ import { filterRedundantReferenceDiff } from '../../references/editDiff.ts';
 import { mergeOrder } from './mergeThreeWay.ts';
 import type { Place } from './places.ts';
 
-/** What a derived model says of one item of its source. A reference keeps these nested like the items. */
+/**
+ * Where a derived model differs from one item of its source. References store these differences nested, like the items.
+ */
 export interface Difference extends Place {
   readonly values: ReferenceDiff;
-  /** Where items were added here: all that are shown, in their order, and those that the source had. */
+  /**
+   * Set where items were added in the derived model: all items that are shown, in their order, and those of the source.
+   */
   readonly children?: Readonly<Record<'shown' | 'given', readonly ReferenceDiffEntry[]>>;
 }
 
-/** All that is said of an item and of those below it, through references too. */
+/** Lists the differences of an item and of all items below it, also through references. */
 export const listDifferences = (
   model: Model,
   { item, path }: Place,
@@ -23,7 +27,7 @@ export const listDifferences = (
   const listBelow = (below: TreeItem | undefined, inside: unknown): readonly Difference[] =>
     below && inside ? listDifferences(model, { item: below, path: [...path, below.id] }, inside as ReferenceDiff) : [];
   const { properties: given = [] } = item;
-  // What was deleted with its parent stays deleted wherever it goes.
+  // Fields that were deleted with their parent stay deleted wherever they move.
   if (difference.referenceDiffDeleted) {
     const deleted = { referenceDiffDeleted: true };
     return [{ item, path, values: deleted }, ...given.flatMap((child) => listBelow(child, deleted))];
@@ -41,7 +45,9 @@ export const listDifferences = (
   ];
 };
 
-/** The differences as the reference to an item keeps them. Of what is said twice, the first holds. */
+/**
+ * Nests the differences as the reference to an item stores them. The first one wins where two concern the same value.
+ */
 export const nestDifferences = (
   model: Model,
   { item, path }: Place,
@@ -83,6 +89,9 @@ export const nestDifferences = (
 const getDefinition = (model: Model, item: TreeItem): TreeItem | undefined =>
   isReference(item) ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
 
-/** Whether it was made a reference here, another one or none. What it holds then is no difference from the source's. */
+/**
+ * Whether the item was replaced by a reference, or a reference by something else. Its content then has no counterpart
+ * in the source.
+ */
 const replacesContent = (item: TreeItem, { type }: ReferenceDiff): boolean =>
   type !== undefined && (isReference(item) || type === 'reference');

@@ -15,11 +15,11 @@ import { getDefinitionByReference, isReference } from '../../navigation.ts';
 import { markAsRemoved } from '../../references/differentValues.ts';
 
 interface Change extends ModelOfTarget, Readonly<Record<'before' | 'after', TreeItem>> {
-  /** Without those of the items below. */
+  /** The differences of the item itself, without those of the items below. */
   readonly values: ReferenceDiff;
 }
 
-/** What is said of an item, as far as it can be said of what the source has in its place now. */
+/** Adapts the differences of an item to the item that the source has in its place now. */
 export const fitDifference = (change: Change): ReferenceDiff => {
   const { values, before, after } = change;
   if (isBlank(values) || values.referenceDiffDeleted || isEqual(before, after)) return values;
@@ -30,7 +30,10 @@ export const fitDifference = (change: Change): ReferenceDiff => {
     : withinLimits({ ...change, values: withoutLostRows(change) });
 };
 
-/** An entity has one primary key. Where this model has given it one of its own, the source's stays away. */
+/**
+ * Keeps limits such as one primary key for each entity: where the model has added its own, the source's is marked as
+ * removed.
+ */
 const withinLimits = ({ target, values, after }: Change): ReferenceDiff => {
   const shown = resolveDiff(after, values);
   const descriptors = getConfigStructureByItemAndCategory({ target, item: after, category: 'collection' });
@@ -44,7 +47,7 @@ const withinLimits = ({ target, values, after }: Change): ReferenceDiff => {
   }, values);
 };
 
-/** What differs in a key or an index goes with that. Left alone, it would show as a row of its own. */
+/** Removes differences of keys and indexes that are gone. They would otherwise show as new rows. */
 const withoutLostRows = ({ values, before, after }: Change): ReferenceDiff =>
   Object.entries(omit(values, ['properties', 'multipleTypes'])).reduce((changed, [key, rows]) => {
     if (!isGroup(rows)) return changed;
@@ -55,11 +58,11 @@ const withoutLostRows = ({ values, before, after }: Change): ReferenceDiff =>
     return kept.length > 0 ? { ...changed, [key]: kept } : omit(changed, [key]);
   }, values);
 
-/** A field keeps a type of its own whole, and loses the values of properties that it has no more. */
+/** Keeps a type that was chosen in the derived model, and removes values of properties that the field no longer has. */
 const fitToType = (change: Change): ReferenceDiff => {
   const { values, before, after } = change;
   const shown = resolveDiff(before, values);
-  // Half of one type and half of another would be none.
+  // The keywords of a type only fit together, so all are taken from the chosen one.
   const ownType = typeKeys.some((key) => key in values)
     ? typeKeys.filter((key) => (shown[key] ?? '') !== (after[key] ?? '')).map((key) => [key, shown[key] ?? ''] as const)
     : [];
@@ -73,7 +76,7 @@ const fitToType = (change: Change): ReferenceDiff => {
   return omit(typed, lost);
 };
 
-/** What a person has written about a field is said of the reference in its place, and the other way round. */
+/** Moves a description between the properties of a field and of a reference, when one has replaced the other. */
 const fitDescription = (
   values: ReferenceDiff,
   { shown, now }: Readonly<Record<'shown' | 'now', TreeItem>>,
@@ -87,7 +90,10 @@ const fitDescription = (
   return text ? { ...omit(values, formerKeys), [key]: text } : values;
 };
 
-/** Of the properties that a field has with these values. A reference has few of its own beside its definition's. */
+/**
+ * The keywords of the properties that a field can have with these values. A reference has only few besides those of its
+ * definition.
+ */
 const listKeywords = ({ target, model }: ModelOfTarget, item: TreeItem): ReadonlySet<string> => {
   const typed = isReference(item)
     ? (getDefinitionByReference(item, model) ?? getField({ target, type: getDefaultType(target) }))

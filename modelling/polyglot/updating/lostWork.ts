@@ -15,7 +15,10 @@ import { isReference } from '../../navigation.ts';
 import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
 import { getObjects } from '../links.ts';
 
-/** Tells the person what an update has done to fields, keys and indexes that were added or changed here. */
+/**
+ * Describes what an update has removed or changed of the fields, keys and indexes that were added or changed in the
+ * derived model.
+ */
 export const describeLostWork = ({ target, model: before }: ModelOfTarget, after: Model): readonly string[] => {
   const references = listReferences(after);
   const present = indexById([...references, ...getObjects(after, 'bucket')]);
@@ -24,11 +27,11 @@ export const describeLostWork = ({ target, model: before }: ModelOfTarget, after
   );
   const isOwnNow = ({ id }: TreeItem): boolean => present.has(id) && !present.get(id)?.ref;
   const stillDerived = changed.filter((object) => !isOwnNow(object));
-  // They may have gone to another entity with the field that they are in.
+  // Added fields may have moved to another entity with the field that contains them.
   const left = new Set(references.flatMap((object) => listAdded(object.referenceDiff).map(({ id }) => id)));
   const lost = stillDerived.flatMap((object) =>
     listAdded(object.referenceDiff)
-      // The items of a list go with it.
+      // The items of a list are lost with it, and aren't named.
       .filter((field) => !left.has(field.id) && !field.arrayItem)
       .map((field) => describePlace(before, object, field)),
   );
@@ -66,7 +69,7 @@ const listViewsWithoutSource = (before: Model, after: Model): readonly string[] 
   return (after.views ?? []).filter(isLeftAlone).map(getName);
 };
 
-/** The objects that hold only where they differ from their definitions. */
+/** The objects that are stored as references with differences. */
 const listReferences = (model: Model): readonly TreeItem[] => [
   ...getObjects(model, 'collection'),
   ...getObjects(model, 'modelDefinition'),
@@ -78,7 +81,7 @@ const describePlace = (model: Model, reference: TreeItem, { id, name }: TreeItem
   return [getName(reference), ...names].filter(Boolean).join('.');
 };
 
-/** The rows of keys and indexes that a reference or a container has of its own, and how many fields each names. */
+/** The rows of keys and indexes that were added to an entity or a container, and how many fields each has. */
 const countKeys = (target: TargetConfigs, object: TreeItem): ReadonlyMap<Id, number> => {
   const category = isReference(object) ? 'collection' : 'bucket';
   const own = isReference(object) ? object.referenceDiff : object;

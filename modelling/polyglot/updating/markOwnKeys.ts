@@ -19,9 +19,9 @@ import { getOriginId } from '../links.ts';
 import { findDefinition } from './places.ts';
 
 /**
- * Fields come from a source marked for the keys that they have there. Where the model has changed the keys of their
- * entity or its container, they are fitted to those.
- * @param before the model before it followed the source
+ * Fields come from a source with marks for the keys that they have there. Where the derived model has changed the keys
+ * of their entity or its container, the marks are updated here.
+ * @param before the model before the update
  */
 export const markOwnKeys = ({ target, model }: ModelOfTarget, before: Model): Model =>
   (model.collections ?? []).reduce((changed, entity) => {
@@ -43,7 +43,10 @@ export const markOwnKeys = ({ target, model }: ModelOfTarget, before: Model): Mo
     );
   }, model);
 
-/** An entity comes with the keys of its container in the source, or with those of the one that it has left here. */
+/**
+ * Replaces the container keys that an entity has from its container in the source, or from the one that it was in
+ * before.
+ */
 const applyContainerKeys = (
   { target, model }: ModelOfTarget,
   entity: Entity,
@@ -62,7 +65,7 @@ const applyContainerKeys = (
     );
 };
 
-/** A field whose marks the source has changed is marked as the source's keys say. All others are as they were shown. */
+/** Marks fields by the source's keys where the source has changed their marks, and all others as they were before. */
 const markAsShown = (
   { target, model }: ModelOfTarget,
   { old, definition, shownBefore, shown }: Readonly<Record<'old' | 'definition' | 'shownBefore' | 'shown', TreeItem>>,

@@ -5,13 +5,16 @@ import { isBlank, isRecord } from '../../../model/objects.ts';
 import { isGroup } from '../../../model/referenceDiff.ts';
 
 interface Versions<Value> {
-  /** What both began with. */
+  /** The common ancestor of both versions. */
   readonly base: Value | undefined;
   readonly ours: Value;
   readonly theirs: Value | undefined;
 }
 
-/** Ours with their changes: records key by key, fields and rows by their ids. Where both have changed a value, ours. */
+/**
+ * Our version with the changes of theirs: records are merged key by key, fields and rows by their ids. Where both have
+ * changed a value, ours wins.
+ */
 export const mergeThreeWay = <Value>(versions: Versions<Value>): Value => merge(versions) as Value;
 
 const merge = ({ base, ours, theirs }: Versions<unknown>): unknown => {
@@ -45,8 +48,8 @@ const mergeRows = (rows: Rows): readonly unknown[] => {
 };
 
 /**
- * The ids of the rows that neither has removed. They stand in their order, unless we have one of our own; what only one
- * side has follows the row that it follows there.
+ * The ids of the rows that neither side has removed, in the order of theirs unless we have changed the order. A row
+ * that only one side has stays behind the row that it follows there.
  */
 export const mergeOrder = (rows: Rows): readonly Id[] => {
   const base = indexById(rows.base);

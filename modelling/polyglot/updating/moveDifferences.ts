@@ -24,14 +24,15 @@ import { changeObjects, findDerivedObjects, getOriginId } from '../links.ts';
 import { createPlaceFinder, findDefinition, type FindPlace, getHolder, isEntity } from './places.ts';
 
 /**
- * Whatever a derived model says of its source stays said of the same items, wherever the source has them now: it is
- * listed item by item, each item is looked for, and what is said of those found is written back. Links follow likewise.
+ * Moves the differences of a derived model to where its source has the same items now: all differences are listed, each
+ * item is looked for, and the differences of those found are stored there. Links are redirected in the same way.
  * @param former the model before its source changed
  */
 export const moveDifferences = ({ target, model }: ModelOfTarget, former: Model): Model => {
   const find = createPlaceFinder(former, model);
   const derivedObjects = findDerivedObjects(model);
-  // Of an entity and its duplicates, the first one gives its differences to where a field has gone.
+  // When a field has gone to another entity, the differences of the first derived object count, and not those of
+  // duplicates.
   const findDerivedObject = (object: TreeItem, isFirst: boolean, [id]: IdPath): TreeItem | undefined =>
     indexById(derivedObjects.get(id)).get(object.id) ?? (isFirst ? derivedObjects.get(id)?.[0] : undefined);
   const said = [...findDerivedObjects(former).values()].flatMap((objects) =>
@@ -59,7 +60,10 @@ export const moveDifferences = ({ target, model }: ModelOfTarget, former: Model)
   );
 };
 
-/** Fields that were copied from derived ones refer to the source's definitions themselves, and say of them what they say. */
+/**
+ * Moves the differences in fields that refer to the source's definitions themselves, having been copied from derived
+ * ones.
+ */
 const moveDifferencesOfReferences = ({ target, model }: ModelOfTarget, former: Model, find: FindPlace): Model => {
   const follow = alsoInDifferences((field) => {
     const [was, item] = [former, model].map((each) => findDefinition(each, getOriginId(field)));
@@ -90,7 +94,8 @@ const listMovedDifferences = (former: Model, object: TreeItem, find: FindPlace):
 
   const root = { item, path: [item.id] };
   const own = listDifferences(former, root, { ...getTextDifferences(object, item), ...object.referenceDiff });
-  // What was said of a definition was shown wherever that is used, and stays where its content is now.
+  // Differences of a definition were shown wherever it was used. Where the source has replaced a use by its content,
+  // they move there.
   const differing = new Set(own.flatMap(({ path }) => path.slice(0, -1)));
   const shared = [...indexFields(item).values()].flatMap(({ field, path }): readonly Difference[] => {
     if (!isReference(field) || differing.has(field.id)) return [];
@@ -103,7 +108,7 @@ const listMovedDifferences = (former: Model, object: TreeItem, find: FindPlace):
   return [...own, ...shared];
 };
 
-/** An entity holds itself what is said of it as a whole. */
+/** The names and descriptions of an entity that differ from its definition. The entity stores them itself. */
 const getTextDifferences = (object: TreeItem, definition: Definition): ReferenceDiff => {
   if (definition.definitionEntityType !== 'collection') return {};
 
@@ -132,7 +137,7 @@ const moveDifference = (
   const now = find(path);
   if (!now) return [];
 
-  // Entities and fields have other values.
+  // An entity may have become a field, or the reverse. Then only texts can be kept.
   const fitting =
     isEntity({ item, path }) === isEntity(now)
       ? fitDifference({ target, model, values, before: item, after: now.item })
@@ -140,17 +145,18 @@ const moveDifference = (
   const moved = { ...now, values: fitting };
   const shown = resolveDiff(now.item, fitting);
   const mayHold = holdsFields(target, shown);
-  // What the source has in it since has no place in what is a plain value here, or one of several types.
+  // The field has a plain value or several types in the derived model, so what the source has added inside of it is
+  // hidden.
   const isPlain = values['type'] !== undefined && !isReference(shown) && !mayHold;
   const { properties: given = [] } = isPlain ? now.item : {};
   const homeless = given.map((child) => ({ item: child, path: [...now.path, child.id], values: deleted }));
   const holder = getHolder(model, now);
   const isHolder =
     isEntity(holder) || holder.item.type === 'definitions' || mayHold || holdsFields(target, holder.item);
-  // A field of several types has a child for each that holds fields.
+  // A field of several types has a child for each type that holds fields.
   if (!children || (!isHolder && isBlank(holder.item.properties))) return [moved, ...homeless];
 
-  // Other fields may be in the places of those that it held, under the same names.
+  // Replaces the ids of fields by those that the source has in their places now, under the same names.
   const follow = <Row extends { readonly id: Id }>(row: Row): Row => {
     const id = find([...path, row.id])?.item.id ?? row.id;
     return id === row.id ? row : { ...row, id };

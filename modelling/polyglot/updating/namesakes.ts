@@ -7,7 +7,10 @@ import { findNameFaults } from '../../checks/namesInDatabase.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { asOwnItem } from '../asOwnItem.ts';
 
-/** What comes or is renamed keeps its name, also where the model has that already. A script of such a model fails. */
+/**
+ * Describes names that stand twice after an update: new and renamed items keep their names from the source, even if the
+ * model has them already. A script of such a model would fail.
+ */
 export const describeNamesakes = ({ target, model: after }: ModelOfTarget, before: Model): readonly string[] => {
   const [now, then] = [after, before].map((model) => findNameFaults({ target, model: showWhole(model) }).repeated);
   const known = new Set(then);

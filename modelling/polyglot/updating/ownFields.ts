@@ -15,11 +15,13 @@ import { findDerivedObjects, getDefinitionsOf, getOriginId, listObjectIds } from
 import type { Source } from '../source.ts';
 import { findAddedIds, type UpdateRequest } from './plan.ts';
 
-// The fields that were added in a derived model stand in its references, and would go with what the source deletes.
+// Fields that were added in a derived model are stored in its references, and would be lost when the source deletes the
+// definitions.
 
 /**
- * Entities that the source has lost become the model's own where fields were added to them. One that is a field of another
- * entity now takes them there, and so does a document in it, and one whose fields have come to a new entity.
+ * Makes entities that the source has lost the model's own, if fields were added to them. There is no need where the
+ * source now has the entity, or the document with the added fields, as a field of another entity, or its fields in a
+ * new entity: the added fields move there.
  */
 export function* takeOverExtendedEntities(request: UpdateRequest): Sliced<Model> {
   const { target, source, skipped } = request;
@@ -41,7 +43,7 @@ export function* takeOverExtendedEntities(request: UpdateRequest): Sliced<Model>
     const definition = indexById(lost).get(id);
     if (!definition || listHolders(id, entity.referenceDiff).every(isField) || hasSuccessor(definition)) continue;
     model = takeOverOwnRelationships(copyDefinitionIntoEntity(target, model, entity.id), entity.id, source);
-    // Its fields keep their ids, by which a person sees that they are the same. No other entity may have them.
+    // The fields keep their ids, which identify them in comparisons, but no two entities may have the same ones.
     for (const fieldId of collectIds([definition, entity.referenceDiff])) {
       if (!taken.has(fieldId)) idMap[getAssociatedId(fieldId, entity.id)] = fieldId;
       taken.add(fieldId);
@@ -51,7 +53,10 @@ export function* takeOverExtendedEntities(request: UpdateRequest): Sliced<Model>
   return isBlank(idMap) ? model : replaceIdsByMap(idMap, model);
 }
 
-/** Its relationships are the model's own, too. Those that the source has between other entities now come from there anew. */
+/**
+ * Makes the entity's relationships the model's own. Those that the source still has between other entities are removed,
+ * since the update adds them again.
+ */
 const takeOverOwnRelationships = (model: Model, entityId: Id, source: Source): Model => {
   const { vodaravoDefinitions: block, relationships } = model;
   const offered = indexById(source.model.relationships);
@@ -70,7 +75,7 @@ const takeOverOwnRelationships = (model: Model, entityId: Id, source: Source): M
   return takeOverRelationships(renewed.size > 0 ? others : model, entityId);
 };
 
-/** The entity itself, or those of its fields, that have others in them which were added here. */
+/** The ids of the items that fields were added to: the entity itself, or fields of it. */
 const listHolders = (id: Id, { properties = [], definitions }: ReferenceDiff = {}): readonly Id[] => [
   ...properties.flatMap((entry) => {
     if (isAddedInReference(entry)) return id;

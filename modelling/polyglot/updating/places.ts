@@ -8,40 +8,43 @@ import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } fr
 import { getMadeId, getValuesId } from '../../normalization/madeIds.ts';
 import { getReferenceChain } from '../../references/chains.ts';
 
-/** An item of a polyglot definition, and the ids that lead there from that, through the definitions of references too. */
+/** An item in a polyglot definition, with the ids that lead to it from the definition, also through references. */
 export interface Place {
   readonly item: TreeItem;
   readonly path: IdPath;
 }
 
-/** Where the source has now what it had at a path. Nothing for what is gone. */
+/** Finds where the source now has the item that it had at a path. Undefined when the item is gone. */
 export type FindPlace = (path: IdPath) => Place | undefined;
 
 /**
- * An item is looked for below the parent that it had, then anywhere in the same definition, then in all others. If it is
- * gone, a new one under its name stands for it: below that parent, or in the entity that normalizing makes where a field
- * has several values now.
+ * Creates a function that looks for an item below its former parent, then anywhere in the same definition, then in all
+ * others. If the item is gone, a new one with its name takes its place: below the same parent, or in the entity that
+ * normalizing makes where a field now has several values.
  * @param former the model before its source changed
  */
 export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
   const findInOthers = (root: Definition, id: Id): Place | undefined => {
     const place = indexPlaces(model).get(id);
-    // What one entity has otherwise isn't meant for all that use a definition.
+    // Differences of one entity must not move to a definition that others use, too.
     const isShared = findDefinition(model, place?.path[0])?.definitionEntityType === 'modelDefinition';
     if (!place || root.definitionEntityType === 'collection') return isShared ? undefined : place;
 
-    // Where the source has put a definition's content in the place of a reference, that has brought what was said.
+    // Where the source has replaced a reference by its content, the differences have moved there already.
     return place.path.some((each) => isReference(indexPlaces(former).get(each)?.item)) ? undefined : place;
   };
 
-  /** Normalizing makes another entity of a document that has become a definition. That has its fields now. */
+  /**
+   * Finds the new entity that has the fields of a document, after that became a definition and normalizing made an
+   * entity of it.
+   */
   const findSuccessor = ({ properties = [] }: Definition): Place | undefined => {
     const [id] = properties.flatMap((field) => indexPlaces(model).get(field.id)?.path[0] ?? []);
     const place = findDefinition(former, id) ? undefined : indexPlaces(model).get(id ?? '');
     return place && isEntity(place) ? place : undefined;
   };
 
-  /** What has come from elsewhere has words of its own. */
+  /** A field that has moved here from elsewhere has differences of its own, and can't take those of another one. */
   const hasMoved = ({ id }: TreeItem): boolean => {
     const [before, now] = [former, model].map((each) => indexPlaces(each).get(id)?.path.at(-2));
     return before !== undefined && before !== now;
@@ -60,7 +63,8 @@ export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
     return (
       (holder && placeBelow(holder, findChild(holder.item, id))) ??
       (inner && findInside(model, inner, id)) ??
-      // What is said of one use of a definition isn't meant for others, but a field may leave it for where it is used.
+      // Differences of one use of a definition must not move to its other uses, but a field may have moved out of the
+      // definition to where that is used.
       (outer.length > 0 ? findFirst(outer, (place) => findField(place, id)) : findInOthers(root, id)) ??
       (holder && findStandIn(holder, sought)) ??
       findFirst([indexPlaces(model).get(getMadeId(getValuesId(id)))], (table) => findStandIn(table, sought))
@@ -94,12 +98,12 @@ export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
 
 interface Sought {
   readonly root: Definition;
-  /** The item, and what it was in. */
+  /** The item, and its former parent. */
   readonly child: TreeItem;
   readonly was: TreeItem;
-  /** What holds the fields there now. */
+  /** The item that now holds the fields of the parent. */
   readonly holder: Place | undefined;
-  /** The references on the way to it, the innermost first, and the definition where that begins. */
+  /** The references that lead to the item, innermost first, and last the definition that they begin at. */
   readonly around: readonly (Place | undefined)[];
 }
 
@@ -108,7 +112,7 @@ const findFirst = (
   find: (place: Place) => Place | undefined,
 ): Place | undefined => places.flatMap((place) => (place && find(place)) ?? [])[0];
 
-/** Who holds the fields that are shown at a place: for a reference, its definition, or the one that this refers to. */
+/** The item that holds the fields shown at a place: for a reference, its definition, or the one that this refers to. */
 export const getHolder = (model: Model, place: Place): Place => listHolders(model, place).at(-1) ?? place;
 
 const listHolders = (model: Model, { item, path }: Place): readonly Place[] => {
@@ -123,7 +127,7 @@ const findChild = (item: TreeItem, id: Id): TreeItem | undefined =>
 const placeBelow = ({ path }: Place, item: TreeItem | undefined): Place | undefined =>
   item && { item, path: [...path, item.id] };
 
-/** The items of an array are nameless. */
+/** Items of an array have no names, and are found by their place. */
 const findNamesake = (holder: TreeItem, was: TreeItem, child: TreeItem): TreeItem | undefined => {
   const { properties = [] } = holder;
   const index = was.properties?.findIndex(({ id }) => id === child.id) ?? -1;
@@ -136,9 +140,12 @@ const findField = ({ item, path }: Place, id: Id): Place | undefined => {
   return found && { item: found.field, path: [...path, ...found.path.slice(1)] };
 };
 
-/** Looks for a field also in what references show. Definitions may refer to each other in circles. */
+/**
+ * Looks for a field in an item and in everything that its references show. Definitions may refer to each other in
+ * circles.
+ */
 export const findInside = (model: Model, root: Place, id: Id): Place | undefined => {
-  // Fields that were added in a derived model aren't in any.
+  // Fields that were added in the derived model aren't in any definition.
   if (!indexPlaces(model).has(id)) return undefined;
 
   const places = [root];
@@ -157,7 +164,7 @@ export const findInside = (model: Model, root: Place, id: Id): Place | undefined
   return undefined;
 };
 
-/** Of the fields of entities and model definitions, and of entities themselves. */
+/** The places of all fields of entities and model definitions, and of the entities themselves. */
 const indexPlaces = memoize(({ vodaravoDefinitions }: Model): ReadonlyMap<Id, Place> => {
   const places = (vodaravoDefinitions?.properties ?? []).flatMap((definition): readonly Place[] => {
     const root = { item: definition, path: [definition.id] };

@@ -24,27 +24,27 @@ export interface UpdateRequest {
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly source: Source;
-  /** Which of the objects that the model lacks it takes. Without it, all that are new in the source. */
+  /** The objects to add from the source. Without it, all that are new there. */
   readonly chosen?: ReadonlySet<Id> | undefined;
-  /** Nothing is decided about these now: those that the model has stay as they are, the others stay new. */
+  /** Objects that are left for a later update: those that the model has stay as they are, the others remain new. */
   readonly skipped?: ReadonlySet<Id> | undefined;
-  /** Those that the same update follows after this one. They may have renamed a shared container alike. */
+  /** Links that are updated after this one. Their sources may have renamed a shared container in the same way. */
   readonly laterLinks?: readonly PolyglotLink[];
-  /** The id of the object that is made for a definition. */
+  /** Makes the id of the object that is derived from a definition. */
   readonly createId?: (definitionId: Id) => Id;
-  /** Objects show afterwards what they showed before: wherever the source says otherwise, that is their difference. */
+  /** Whether objects show the same as before. Whatever the source has changed then becomes a difference. */
   readonly keepsShown?: boolean;
 }
 
 export interface Plan {
   readonly old: readonly ObjectDefinition[];
-  /** Those that the model keeps from now on. */
+  /** The definitions that the model has after the update. */
   readonly definitions: readonly ObjectDefinition[];
-  /** Of those that are new or say something else than the old ones. */
+  /** The ids of definitions that are new or have changed. */
   readonly changedIds: ReadonlySet<Id>;
-  /** Those of them that get an object. */
+  /** The definitions from which new objects are derived. */
   readonly added: readonly ObjectDefinition[];
-  /** With what is left out and joined from now on. */
+  /** The link with its new lists of left out objects and joined containers. */
   readonly link: PolyglotLink;
   readonly around: Surroundings;
 }
@@ -89,7 +89,7 @@ export const makePlan = (request: UpdateRequest): Plan => {
   };
 };
 
-/** Of the objects that the model lacks, those that it takes. */
+/** The ids of the objects that are added to the model. */
 export const findAddedIds = ({ model, source, chosen, skipped }: UpdateRequest): ReadonlySet<Id> =>
   new Set(
     [...findMissing(model, source)].flatMap(([id, isNew]) =>
@@ -97,7 +97,7 @@ export const findAddedIds = ({ model, source, chosen, skipped }: UpdateRequest):
     ),
   );
 
-/** All definitions that there are, the lost ones too, and those of them that objects are to follow. */
+/** Lists all definitions, including those that the source has lost, and those that the model will have objects for. */
 const sortDefinitions = (request: UpdateRequest, old: readonly ObjectDefinition[]) => {
   const { model, source, skipped } = request;
   const derivedObjects = findDerivedObjects(model);
@@ -112,7 +112,7 @@ const sortDefinitions = (request: UpdateRequest, old: readonly ObjectDefinition[
     derivedObjects.has(id) ||
     (isWanted(id) && (definitionEntityType !== 'relationship' || [parentCollection, childCollection].every(isThere)));
   const lost = old.filter(({ id }) => !indexById(offered).has(id)).map(asItIs);
-  // A model definition that the source has lost stays for as long as the model's own fields use it.
+  // A model definition that the source has lost stays as long as fields of the model use it.
   const stays = ({ id }: ObjectDefinition): boolean =>
     (derivedObjects.get(id) ?? []).some((object) => skipped?.has(id) || !isBlank(object.definitionRefs));
 
@@ -123,13 +123,16 @@ const isSame = (before: Definition | undefined, after: Definition): boolean =>
   before !== undefined &&
   (isEqual(omit(before, ['definitionRefs']), after) || isEqual(withoutUsers(before), withoutUsers(after)));
 
-/** References may also lead to a field in a definition, which then knows of them. */
+/**
+ * A definition without the lists of its users. References may also lead to a field in a definition, which then has such
+ * a list.
+ */
 const withoutUsers = (definition: Definition): Definition =>
   mapFieldsBelow(omit(definition, ['definitionRefs']), (field) =>
     'definitionRefs' in field ? (omit(field, ['definitionRefs']) as Field) : field,
   );
 
-/** Whether the model knows the plan's decisions. A definition whose object was deleted tells as well that it is left out. */
+/** Whether the model already contains the plan's decisions. A definition without an object counts as left out. */
 export const isPlanRecorded = (model: Model, { link, old, definitions }: Plan): boolean => {
   const row = getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === link.vodaravoModelPath);
   const known = new Set([...(row?.leftOutIds ?? []), ...old.map(({ id }) => id)]);

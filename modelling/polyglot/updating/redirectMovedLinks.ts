@@ -15,7 +15,7 @@ import { mapIdPaths } from '../mapIdPaths.ts';
 import { findDefinition, type FindPlace, findInside, getHolder, isEntity } from '../updating/places.ts';
 
 /**
- * Relationships, keys and columns of views that led to fields which the source has moved lead to where those are now.
+ * Redirects relationships, keys and columns of views to where the source has moved their fields.
  * @param former the model before its source changed
  */
 export const redirectMovedLinks = ({ target, model }: ModelOfTarget, former: Model, find: FindPlace): Model => {
@@ -27,16 +27,19 @@ export const redirectMovedLinks = ({ target, model }: ModelOfTarget, former: Mod
       ? path
       : (replaceLongestPart(path, at) ?? [...path.slice(0, at + 1), ...findNewPath(path.slice(at + 1))]);
   };
-  /** Leads the longest part that the source had. What the model has added there follows. */
+  /**
+   * Replaces the longest part of the path that the source had. The rest are fields that were added in the derived
+   * model.
+   */
   const replaceLongestPart = (path: IdPath, at: number): IdPath | undefined => {
     const end = path.findLastIndex((_id, index) => index >= at && find(path.slice(at, index + 1))) + 1;
     const now = end > 0 ? find(path.slice(at, end)) : undefined;
     const below = path.slice(end);
-    // What leads to an entity as a whole names the object that stands for it.
+    // Links to a whole entity name the derived object, whose id hasn't changed.
     if (!now || (isEntity(now) && below.length === 0)) return undefined;
 
     const isElsewhere = now.path[0] !== path[at];
-    // What leads to a field of a definition comes from many places, and not all have it where it has gone.
+    // A field of a definition may be used in many places, and not all of them have it where it was moved to.
     if (isElsewhere && findDefinition(former, path[at])?.definitionEntityType === 'modelDefinition') return path;
     const above = isElsewhere ? [findDerivedId(now.path[0]) ?? ''] : path.slice(0, at);
     return [...above, ...(below.length > 0 ? getHolder(model, now) : now).path, ...findNewPath(below)];
@@ -45,7 +48,7 @@ export const redirectMovedLinks = ({ target, model }: ModelOfTarget, former: Mod
   const inOtherEntities = new Map<string, IdPath>();
   const redirectPath = (path: IdPath): IdPath => {
     const redirected = findNewPath(path);
-    // The source's own links have come with it.
+    // The source's own links are up to date.
     if (isSamePath(redirected, path) || isThere(model, path)) return path;
 
     if (redirected[0] !== path[0]) inOtherEntities.set(redirected.join(), redirected);
@@ -73,7 +76,7 @@ interface Redirecting {
   readonly find: FindPlace;
 }
 
-/** Keys and indexes that a derived entity has of its own name the fields that the source has now. */
+/** Replaces the fields in keys and indexes that a derived entity has added. */
 const redirectKeys = ({ target, former, find }: Redirecting, object: TreeItem): TreeItem => {
   const definition = findDefinition(former, getOriginId(object));
   if (definition?.definitionEntityType !== 'collection' || !object.referenceDiff) return object;

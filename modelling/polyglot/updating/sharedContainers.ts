@@ -16,10 +16,13 @@ import {
 } from '../links.ts';
 import { findDefinition } from '../updating/places.ts';
 
-// A database has one schema of a name, however many sources fill it. A container of a source joins its namesake in the
-// model: that gets the content, and keeps its own values.
+// A database has only one schema with a name, even if several sources fill it. So a container of a source joins the
+// container with the same name in the model: that one gets the entities, and keeps its own values.
 
-/** Those that were joined before and are still there, and those among the added definitions that have a namesake. */
+/**
+ * The containers that are joined: those from before that are still there, and those with the name of an added
+ * definition.
+ */
 export const joinContainers = (
   model: Model,
   { link, taken, added }: Readonly<{ link: PolyglotLink } & Record<'taken' | 'added', readonly ObjectDefinition[]>>,
@@ -36,7 +39,10 @@ export const joinContainers = (
   return [...known, ...joining];
 };
 
-/** By their names. One that follows the same source may be about to get another name. */
+/**
+ * The containers that can be joined, by their names. Those from the same source are left out, as this update may rename
+ * them.
+ */
 const groupJoinable = (model: Model, link: PolyglotLink): ReadonlyMap<string, readonly TreeItem[]> => {
   const held = indexById(getDefinitionsOf(model, link));
   const others = (model.buckets ?? []).filter((container) => !held.has(getOriginId(container) ?? ''));
@@ -47,14 +53,14 @@ const groupJoinable = (model: Model, link: PolyglotLink): ReadonlyMap<string, re
 interface Separation {
   readonly model: Model;
   readonly link: PolyglotLink;
-  /** As the link's source has them now. */
+  /** The containers that the link's source has now. */
   readonly containers: readonly TreeItem[] | undefined;
   readonly skipped?: ReadonlySet<Id> | undefined;
 }
 
 /**
- * When either source gives it another name, a joined container takes its content to the namesake that it has then, or
- * becomes one by itself. A name that was given in the model holds for both.
+ * Separates joined containers after one of their sources has renamed its own: the entities move to the container with
+ * the new name, or to a new one. A name that was given in the derived model holds for both sources.
  */
 export const separateRenamedContainers = ({
   model,
@@ -102,7 +108,10 @@ export const separateRenamedContainers = ({
   return { model: withRow(moved, row), link: row };
 };
 
-/** The same for sources that aren't read now: their containers are called as the model last took them. */
+/**
+ * Does the same for sources that aren't read in this update, with the names that their containers had at their last
+ * one.
+ */
 export const separateRenamedContainersOf = (model: Model, links: readonly PolyglotLink[]): Model =>
   links.reduce(
     (changed, link) =>
@@ -112,7 +121,7 @@ export const separateRenamedContainersOf = (model: Model, links: readonly Polygl
 
 const getNames = ({ name, code }: TreeItem): string => JSON.stringify([name, code || name]);
 
-/** A container that its source has lost becomes the model's own while something stays in it. */
+/** Makes containers that their source has lost the model's own, as long as something is left in them. */
 export const takeOverInhabitedContainers = (model: Model, lostIds: ReadonlySet<Id>) => {
   const { buckets = [], collections = [], views = [] } = model;
   const inhabited = new Set<unknown>(

@@ -44,19 +44,19 @@ import { getLineageSourceId } from '../source.ts';
 import { type UpdateRequest, isPlanRecorded, makePlan, type Plan } from '../updating/plan.ts';
 import { describeWaiting, skipWithDependents } from './waiting.ts';
 
-/** All that has happened to the model's objects, by their ids. */
+/** The result of an update, with the ids of all objects that it has concerned. */
 export interface UpdatedModel {
   readonly model: Model;
   readonly addedIds: readonly Id[];
   readonly changedIds: readonly Id[];
   readonly removedIds: readonly Id[];
-  /** Sentences for the person. */
+  /** Sentences that are shown to the person. */
   readonly warnings?: readonly string[];
 }
 
 /**
- * Deriving and updating, which are the same: the model takes the objects that are chosen, and those that it has from
- * the source follow their definitions there. What is its own stays. The same model comes back when nothing is new.
+ * Derives a model, or updates it from its source: adds the chosen objects, and updates those that the model has from
+ * there. The model's own changes stay. The same model is returned when nothing is new.
  */
 export function* updateFromSource(given: UpdateRequest): Sliced<UpdatedModel> {
   const { leavesIdle, ...updated } = yield* updateOnce(given);
@@ -75,7 +75,10 @@ export function* updateFromSource(given: UpdateRequest): Sliced<UpdatedModel> {
 }
 
 interface UpdatedOnce extends UpdatedModel {
-  /** A definition that the source has lost was still in use, and what used it has gone in this very update. */
+  /**
+   * Whether the update has removed the last use of a definition that the source has lost. Another update then removes
+   * the definition.
+   */
   readonly leavesIdle?: boolean;
 }
 
@@ -97,7 +100,7 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
   const former = new Set(listObjectIds(request.model));
   const kept = indexById(splitKept(request, plan).kept);
   const known = indexById(getObjects(model, 'modelDefinition'));
-  // Only from one update to the next can one become idle, so this comes to an end.
+  // Each further update must find a definition that has just lost its last use, so the repetition ends.
   const isIdle = (object: TreeItem): boolean =>
     kept.has(getOriginId(object) ?? '') &&
     isBlank(object.definitionRefs) &&
@@ -119,7 +122,10 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
   };
 }
 
-/** The model with all for its own that it keeps of what the source has lost, and apart from what the source has now. */
+/**
+ * Makes objects that the source has lost the model's own where they must stay, and gives new ids where these would
+ * clash with the source's.
+ */
 function* prepare(request: UpdateRequest) {
   const extended = yield* takeOverExtendedEntities(request);
   const { model: parting, link } = separateRenamedContainers({
@@ -141,11 +147,11 @@ function* prepare(request: UpdateRequest) {
 interface UpdatedObjects {
   readonly model: Model;
   readonly changedIds: ReadonlySet<Id>;
-  /** Of those whose definition is gone. */
+  /** The ids of the objects whose definitions are gone. */
   readonly lostIds: ReadonlySet<Id>;
 }
 
-/** Every object follows its definition by itself, and new ones are made. */
+/** Updates the derived objects one by one, and adds new ones. */
 function* updateObjects({ keepsShown }: UpdateRequest, model: Model, plan: Plan): Sliced<UpdatedObjects> {
   const { old, definitions, added } = plan;
   // References may lead to definitions that are new.
@@ -177,7 +183,7 @@ function* updateObjects({ keepsShown }: UpdateRequest, model: Model, plan: Plan)
   return { model: changeObjects(linked, (_, kind) => objects.get(kind) ?? []), changedIds, lostIds };
 }
 
-/** Objects whose definitions are gone go, and containers, nesting, keys and links fit what there is now. */
+/** Removes objects whose definitions are gone, and repairs containers, nesting, keys and links. */
 function* finishUpdate(
   request: UpdateRequest,
   { link, around }: Plan,
@@ -188,7 +194,7 @@ function* finishUpdate(
   const read = new Set([link, ...laterLinks].map(({ vodaravoModelPath }) => vodaravoModelPath));
   const unread = getLinks(inhabited).filter(({ vodaravoModelPath }) => !read.has(vodaravoModelPath));
   const parted = separateRenamedContainersOf(withoutObjects(target, inhabited, goneIds), unread);
-  // A person may have nested an entity elsewhere than the source has it now.
+  // Nesting may have been changed in the derived model as well as in the source.
   const nested = listMembers(joinParents(repairNesting(parted), request.model));
   const keyed = markOwnKeys({ target, model: nested }, request.model);
 
@@ -198,14 +204,14 @@ function* finishUpdate(
   ]);
 }
 
-/** What the source has lost, and what it has. */
+/** Separates the definitions that the source has lost from those that it has. */
 const splitKept = ({ source }: UpdateRequest, { definitions }: Plan) => {
   const offered = new Set(listObjectIds(source.model));
   const isOffered = ({ id }: ObjectDefinition): boolean => offered.has(id);
   return { kept: definitions.filter((each) => !isOffered(each)), taken: definitions.filter(isOffered) };
 };
 
-/** Wherever the source puts an entity or its parents, it stays in the container of its main one, as in all edits. */
+/** Moves entities to the container of their main parent where the update has changed either. */
 const joinParents = (model: Model, before: Model): Model => {
   const parentOf = ({ parentCollection = '' }: Entity) => indexById(model.collections).get(parentCollection);
   const isPutAnew = ({ id, parentCollection, bucketId }: Entity): boolean => {
@@ -220,7 +226,10 @@ const joinParents = (model: Model, before: Model): Model => {
   return withChanges(model, { collections });
 };
 
-/** Objects whose definitions are as they were differ when a shared container is parted, or a definition in use changes. */
+/**
+ * The ids of objects that have changed although their definitions haven't, because a shared container was separated or
+ * a definition that they use has changed.
+ */
 const listTouched = (before: Model, after: Model): readonly Id[] =>
   objectKinds.flatMap((kind) => {
     const known = indexById(getObjects(before, kind));

@@ -11,16 +11,15 @@ import { listOffered } from '../source.ts';
 import type { UpdateRequest } from '../updating/plan.ts';
 
 /**
- * What the person leaves as it is, and what waits for that: all that holds or leads to an item which only one version of
- * a waiting object has. Those are tables of a new schema, views and relationships of new tables and fields, and a table
- * that has given fields to another one, or got them from there. Taken alone, they would lose each other for all later
- * updates.
+ * The objects that the person leaves for later, and all that must wait for them, because they contain or refer to an
+ * item that only one version of a waiting object has: tables of a new schema, views and relationships of new tables and
+ * fields, and tables that fields have moved to or from. Updated alone, they would lose these links for good.
  */
 export const skipWithDependents = ({ model, source, skipped }: UpdateRequest): ReadonlySet<Id> | undefined => {
   if (!skipped || skipped.size === 0) return skipped;
 
   const old = getDefinitionsOf(model, source.link);
-  // Tables may leave a schema that is to stay.
+  // Tables may leave a schema that isn't updated.
   const definitions = [...old.map((each) => omit(each, ['bucketId'])), ...listOffered(model, source)];
   const versions = Map.groupBy(definitions, ({ id }) => id);
   const ties = definitions.flatMap((definition) => [...listTies(definition)].map((to) => ({ to, id: definition.id })));
@@ -31,13 +30,13 @@ export const skipWithDependents = ({ model, source, skipped }: UpdateRequest): R
     for (const [item, { length }] of Map.groupBy(held, (each) => each))
       if (length === 1) for (const user of tied.get(item) ?? []) waiting.add(user.id);
   }
-  // One that the source has lost stays while something is left in it.
+  // A schema that the source has lost stays as long as tables in it wait.
   for (const { id, bucketId } of old)
     if (waiting.has(id) && typeof bucketId === 'string' && versions.get(bucketId)?.length === 1) waiting.add(bucketId);
   return waiting;
 };
 
-/** Tells the person which entities wait. Nobody wonders about the views and relationships of what was left out. */
+/** Names the entities that wait. Views and relationships aren't mentioned. */
 export const describeWaiting = (
   { model, source, chosen, skipped }: UpdateRequest,
   waiting?: ReadonlySet<Id>,
@@ -52,13 +51,13 @@ export const describeWaiting = (
   return names.length > 0 ? [getText('POLYGLOT___WAITING', { names: shortenList(names, 20).join(', ') })] : [];
 };
 
-/** The ids of what an object stands in, of what it leads to, and of all that it holds. */
+/** The ids of everything that an object is in, refers to or contains. */
 const listTies = (definition: ObjectDefinition): ReadonlySet<Id> => {
   const { definitionEntityType: kind, bucketId, viewOn, properties = [] } = definition;
   const { parentCollection, childCollection, parentField, childField } = definition as unknown as RelationshipRecord;
   const columns = kind === 'view' ? properties.flatMap(({ refIdPath = [] }: TreeItem) => refIdPath) : [];
   const ends = [parentField, childField].flatMap((end) => getFieldPaths(end).flat());
-  // An entity lists those that are nested in it there, and can do without them.
+  // An entity also lists those that are nested in it, but doesn't depend on them.
   const entities = [viewOn, parentCollection, kind === 'relationship' ? childCollection : undefined];
   const named = [bucketId, ...entities].filter((id) => typeof id === 'string');
 
