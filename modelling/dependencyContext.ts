@@ -4,7 +4,7 @@ import type { IdPath } from '../model/ids.ts';
 import type { Model } from '../model/model.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from './navigation.ts';
 
-/** What the conditions of descriptors may ask about around the item at a path. */
+/** The surroundings of the item at a path, which conditions of descriptors may ask for. */
 export const getDependencyContext = ({
   target,
   model,

@@ -6,7 +6,7 @@ import type { Model } from '../model/model.ts';
 
 export interface IndexedField {
   readonly field: Field;
-  /** From the item that was indexed down to the field. */
+  /** The ids from the indexed item down to the field. */
   readonly path: IdPath;
 }
 
@@ -21,7 +21,7 @@ export const indexFields = memoize((item: TreeItem): ReadonlyMap<Id, IndexedFiel
 /** The field with this id in an entity or a block of definitions. */
 export const findFieldById = (item: TreeItem, id: Id): Field | undefined => indexFields(item).get(id)?.field;
 
-/** The id path of an item that is, or stands below, one of these. Empty when none has it. */
+/** The id path of an item among these, or below one of them. Empty when none has it. */
 export const getItemPathById = (id: Id, items: readonly TreeItem[] | undefined): IdPath => {
   if (indexById(items).has(id)) return [id];
 
@@ -57,12 +57,12 @@ const listsOf = (model: Model): Lists => [
 ];
 
 /**
- * Which item each field was last found in. It stays true through nearly all edits, while an index of the whole model
- * would have to be made anew after each. Who asks makes sure.
+ * The item in which each field was last found. Nearly all edits leave this as it is, while an index of the whole model
+ * would have to be rebuilt after each. Each use checks whether the field is still there.
  */
 const owners = new Map<Id, Id>();
 let itemsInOwners = new WeakSet<TreeItem>();
-/** Closed models leave their ids behind. */
+/** Limits the memory, since ids of closed models remain. */
 const mostOwners = 1_000_000;
 
 const searchField = (lists: Lists, id: Id): Field | undefined => {

@@ -6,7 +6,7 @@ import type { Model } from '../model/model.ts';
 import { getItemByPath, isReference } from './navigation.ts';
 import { getPolyglotItemCategory } from './references/polyglot.ts';
 
-/** What the item at a path is, for whoever selects, shows or checks it. */
+/** The category of the item at a path. */
 export const getItemCategory = (model: Model, path: IdPath): ItemCategory => {
   const [first = model.id, ...below] = path;
   if (below.length === 0) return getRootCategory(model, first);
@@ -30,7 +30,7 @@ const getRootCategory = (model: Model, id: string): ItemCategory => {
   if (entity) return entity.parentCollection ? 'nestedCollection' : 'collection';
   if (indexById(model.views).has(id)) return 'view';
   if (indexById(model.buckets).has(id)) return 'bucket';
-  // An edge of a graph has the id of its relationship. Whoever means its data has a path below it.
+  // An edge of a graph has the id of its relationship. Paths to its fields begin with that id, too.
   if (indexById(model.relationships).has(id)) return 'relationship';
   if (indexById(model.graphConnections).has(id)) return 'graphConnection';
   if (indexById(model.decorativeSymbols).has(id)) return 'decorativeSymbol';

@@ -4,7 +4,7 @@ import { mapItemsByPath } from '../model/itemsOnPath.ts';
 import type { Model } from '../model/model.ts';
 import { getDefinitionByReference } from './navigation.ts';
 
-/** The names on the way to a field, below its entity. Through a reference they go on inside the definition. */
+/** The names along the path of a field, below its entity. Below a reference, the path goes on in the definition. */
 export const getAllNamesOfFieldsFromPath = ({
   properties,
   path,
@@ -14,7 +14,7 @@ export const getAllNamesOfFieldsFromPath = ({
   readonly properties: readonly TreeItem[] | undefined;
   readonly path: IdPath;
   readonly model: Model;
-  /** Prefers technical names. */
+  /** Uses technical names where there are any. */
   readonly isTechnical?: boolean;
 }): readonly string[] =>
   mapItemsByPath({

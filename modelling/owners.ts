@@ -7,15 +7,15 @@ import { isCrossTargetReference, isReferenceToPolyglot } from './references/refe
 export interface Owner {
   readonly entity: TreeItem | undefined;
   readonly rootPath: IdPath;
-  /** From below the owner on; inside of a reference, from below its definition on. */
+  /** The ids below the owner or, inside of a reference, below its definition. */
   readonly fieldPath: IdPath;
-  /** Whatever changes below the owner goes into its differences. */
+  /** Whether changes below the owner are stored as its differences. */
   readonly isPolyglotReference: boolean;
 }
 
-/** Who keeps the item at a path: the entity, or the polyglot reference whose differences a change belongs to. */
+/** The owner of the item at a path: its entity, or the polyglot reference that stores changes of the item. */
 export const getParentEntityData = (model: Model, path: IdPath): Owner => {
-  // The model's own id leads to no item: its blocks of definitions do.
+  // Paths to definitions begin with the model's id and that of a block, so the first id alone leads to no item.
   for (let length = path[0] === model.id ? 2 : 1; length <= path.length; length += 1) {
     const rootPath = path.slice(0, length);
     const entity = getItemByPath(model, rootPath);
@@ -45,6 +45,8 @@ export const getRootExternalReferenceData = (model: Model, path: IdPath): Omit<O
   return { entity: undefined, rootPath: [], fieldPath: path.slice(1) };
 };
 
-/** Whoever acts on a definition that is shown under a reference means the reference. */
+/**
+ * The path of the reference that shows the definition at a path. Actions on such a definition concern the reference.
+ */
 export const getReferenceRootPath = (model: Model, path: IdPath): IdPath =>
   path.length > 1 && isReference(getItemByPath(model, path.slice(0, -1))) ? path.slice(0, -1) : path;

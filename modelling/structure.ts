@@ -5,7 +5,7 @@ import type { Model } from '../model/model.ts';
 import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff, isReference } from './navigation.ts';
 import { isCrossTargetReference, isReferenceToPolyglot, marksShownFields } from './references/referenceKinds.ts';
 
-/** The block of definitions that a path leads into with its second id. */
+/** The block of definitions that the second id of a path belongs to. */
 export const getDefinitionsBlock = (model: Model, path: IdPath): Definitions | undefined => {
   const [first = '', second] = path;
   const root: TreeItem | undefined = indexById(model.collections).get(first) ?? indexById(model.views).get(first);
@@ -15,8 +15,8 @@ export const getDefinitionsBlock = (model: Model, path: IdPath): Definitions | u
 };
 
 /**
- * The path of the reference that a path runs into, or the path itself when it meets none. Nothing when it leads on
- * inside of a reference whose content can't be edited in place.
+ * The path of the first reference along a path, or the path itself when there is none. Undefined when the path goes on
+ * inside of a reference whose content can't be edited there.
  */
 export const getPathOfRootReference = (model: Model, path: IdPath): IdPath | undefined => {
   for (let length = path[0] === model.id ? 2 : 1; length <= path.length; length += 1) {
@@ -32,9 +32,12 @@ export const getPathOfRootReference = (model: Model, path: IdPath): IdPath | und
   return path;
 };
 
-/** The path of the field that carries a mark meant for the item at a path: definitions are shared. */
+/**
+ * The path of the field that has the marks for the item at a path. Definitions are shared, so their references are
+ * marked.
+ */
 export const getPathOfMarkedField = (model: Model, path: IdPath): IdPath => {
-  // Nearly all keys stand right below their entity, and an import asks for thousands.
+  // Nearly all keys stand directly in their entity, and an import asks for thousands.
   if (path.length === 2 && !isReference(indexById(model.collections).get(path[0] ?? ''))) return path;
 
   let isInPolyglot = false;
@@ -42,7 +45,7 @@ export const getPathOfMarkedField = (model: Model, path: IdPath): IdPath => {
     const item = getItemByPath(model, path.slice(0, length));
     if (!isReference(item)) continue;
 
-    // What a polyglot reference shows can differ there, and so carries its marks itself.
+    // Fields shown by a polyglot reference can differ there, so they have their own marks.
     if (isInPolyglot || !marksShownFields(item, model) || length + 1 === path.length) return path.slice(0, length);
     isInPolyglot = true;
   }

@@ -32,21 +32,21 @@ interface Origin {
 
 export interface Copy {
   readonly field: Field;
-  /** It refers to itself, and ends where it would repeat. */
+  /** Whether the item refers to itself. The copy ends where it would repeat. */
   readonly isCut: boolean;
 }
 
 interface CopyRequest extends Origin {
-  /** Of the model that takes the copy. */
+  /** The target of the model that takes the copy. */
   readonly target: TargetConfigs;
   readonly files: ExternalFiles;
-  /** Of the copy. Those of its fields follow from it, and from those that they have in their file. */
+  /** The id of the copy. The ids of its fields are made from it and from their ids in the file. */
   readonly id: Id;
 }
 
 /**
- * An item of another file as a field that stands by itself: with the content of all that it refers to, through as many
- * files as it takes, and in the types of the target. Of a file that isn't there, it has what was last seen of it.
+ * Copies an item of another file as a field with the content of everything that it refers to, through any number of
+ * files, in the types of the target. Content of a missing file is taken from the copy that the referring file holds.
  */
 export const copyExternalItem = ({ target, files, id, ...origin }: CopyRequest): Copy => {
   const notes = { isCut: false };
@@ -58,7 +58,7 @@ export const copyExternalItem = ({ target, files, id, ...origin }: CopyRequest):
   return { field, isCut: notes.isCut };
 };
 
-/** What a field is to its own model means nothing in another. */
+/** Properties of a field that only have a meaning in its own model. */
 const keysOfPlace = [
   ...definitionOnlyKeys,
   'foreignCollection',
@@ -75,7 +75,7 @@ const keysOfPlace = [
 ];
 
 interface Walk {
-  /** The one that the walk is in. */
+  /** The file that is being copied from. */
   readonly file: ExternalModel;
   readonly files: ExternalFiles;
   readonly entered: Unfolding;
@@ -121,7 +121,7 @@ const expandReference = (reference: Field, walk: Walk): Field => {
   const become = (definition?: Definition) =>
     convertReferenceToAttributeByDefinition({ target, reference, definition });
 
-  // References alone may form a circle, without a field in between.
+  // References may lead to each other in a circle without a field in between.
   const key = `${file.filePath}>${reference.id}>${reference.ref}`;
   if (entered.keys.has(key)) {
     walk.notes.isCut = true;
@@ -133,10 +133,10 @@ const expandReference = (reference: Field, walk: Walk): Field => {
   const isLinked = isExternalReference(reference) || isCrossTargetReference(reference, model);
   const origin = stored && isLinked ? findOrigin(stored, walk) : undefined;
   if (stored && origin) {
-    // The differences of the reference name fields by the ids of the copy that its own file holds.
+    // The differences of the reference contain the ids that the copy in its own file has.
     const fresh = takeOverIds(stored, copyOrigin(origin, target, isReference(origin.item) ? passed : walk));
     const createId = (id: Id) => getAssociatedId(reference.id, id);
-    // They may bring references of their own.
+    // The differences may contain further references.
     return expandField(renewIds(become(fresh), { id: reference.id, createId }).item, walk);
   }
 
@@ -150,7 +150,7 @@ const findOrigin = (definition: Definition, { file: holder, files }: Walk): Orig
   return item && { file, item };
 };
 
-/** Copies of a file have the same ids, so a definition is known by both. */
+/** Different files may hold copies with the same ids, so a definition is identified by its file and its id. */
 const fill = (field: Field, definitionId: Id | undefined, walk: Walk): Field => {
   const filled = fillReference({
     field,

@@ -38,11 +38,11 @@ export interface AddedDefinition {
   readonly model: Model;
   readonly refIdPath: IdPath;
   readonly isCut: boolean;
-  /** The files that parts of it stand in, and that couldn't be read. */
+  /** The files that contain parts of the definition and couldn't be read. */
   readonly missed: readonly string[];
 }
 
-/** The model with a copy of what stands at a place. One that it has already is brought up to date instead. */
+/** Adds a copy of the item at a place in another file. If the model has such a copy already, that one is updated. */
 export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPlace): AddedDefinition | undefined => {
   const { target, model, folders } = reading;
   const block = model.externalDefinitions ?? getEmptyDefinitions();
@@ -70,15 +70,16 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
 export interface UpdatedDefinitions {
   readonly model: Model;
   readonly changedIds: readonly Id[];
-  /** Files that aren't there, and places that their files don't have any more: "people.json#/definitions/address". */
+  /** Files that aren't there, and places that their files no longer have: "people.json#/definitions/address". */
   readonly missed: readonly string[];
   readonly isCut: boolean;
 }
 
 /**
- * The model with what the files say now. A definition that isn't found stays as it is, and so does one that says the
- * same: nothing new gives the very same model. Links to fields that are gone are left to `repairLinks`.
- * @param places of the definitions that are meant, by their ids; all where they are when left out
+ * Updates a model from the files that its definitions come from. Definitions that aren't found, or haven't changed,
+ * stay as they are, and the same model is returned when nothing is new. Links to fields that are gone are removed by
+ * `repairLinks`.
+ * @param places new places of definitions, by their ids. Only these definitions are updated; all of them when left out
  */
 export const updateExternalAndCrossTargetDefinitions = (
   reading: ModelWithFiles,
@@ -86,7 +87,7 @@ export const updateExternalAndCrossTargetDefinitions = (
 ): UpdatedDefinitions => {
   const { model, files, folders } = reading;
   const changed = new Map<Id, Definition>();
-  // They say the same as before, but didn't know yet what they are copies of.
+  // Definitions that haven't changed, but come from earlier versions and don't have the id of their original yet.
   const marked = new Map<Id, Definition>();
   const missed = new Set(files.failures.keys());
   const lost = new Set<string>();
@@ -130,11 +131,11 @@ export const updateExternalAndCrossTargetDefinitions = (
   };
 };
 
-/** The files that schemas name, and that aren't there. */
+/** The files that schemas refer to and that aren't there. */
 export const listNestedMissed = ({ models }: ExternalFiles): readonly string[] =>
   [...models.values()].flatMap(({ missedFilePaths = [] }) => missedFilePaths);
 
-/** Its references forget where they differed in fields that it doesn't have any more. */
+/** Removes the differences of references in fields that their definition no longer has. */
 const fitUsers = (model: Model, definition: Definition): Model => {
   const fit = <Item extends TreeItem>(reference: Item): Item =>
     reference.referenceDiff
@@ -166,7 +167,7 @@ interface ReadDefinition {
   readonly definition: Definition;
   readonly file: ExternalModel;
   readonly isCut: boolean;
-  /** Parts of it stand in files that couldn't be read. */
+  /** Whether parts of the definition are in files that couldn't be read. */
   readonly hasGaps: boolean;
 }
 
@@ -184,13 +185,16 @@ const readAgain = ({ target, files, folders }: ModelWithFiles, old: Definition):
   return { definition: { ...content, name, ...pick(old, ownKeys), ...origin }, file, isCut, hasGaps };
 };
 
-/** What it was to its parent there. */
+/** Properties that describe the role of the item below its parent in the other file. */
 const keysOfRole = ['arrayItem', 'subschema', 'displayName', 'primaryKey'];
 
-/** What a definition is to this model. References name it, so its name stays. */
+/** Properties that belong to the model's copy. Its name stays, since references contain it. */
 const ownKeys = ['name', 'link', 'kind', 'definitionRefs', 'definitionEntityType', 'appTarget', 'sources'];
 
-/** The rows of a schema's properties get new ids each time that it is read, and marks come from checking. */
+/**
+ * The content that is compared. Rows of a schema's properties get new ids whenever it is read, and marks come from
+ * checking.
+ */
 const getContent = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(getContent);
   if (!isRecord(value)) return value;

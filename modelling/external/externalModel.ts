@@ -7,20 +7,20 @@ export interface ExternalModel {
   readonly filePath: string;
   readonly typeOfJson: 'quorvelanSchema' | 'targetSchema' | 'jsonSchema';
   readonly jsonData: Model;
-  /** Whose types its fields have. */
+  /** The target whose types the fields have. */
   readonly target: TargetConfigs;
-  /** Of a JSON Schema: what the whole file describes. */
+  /** For a JSON Schema: the item that the whole file describes. */
   readonly root?: TreeItem;
-  /** Of a JSON Schema: what its draft calls the definitions. */
+  /** For a JSON Schema: the keyword that its draft has for the definitions. */
   readonly definitionsKeyword?: string;
-  /** Of a JSON Schema: the files that it names, and that aren't there. */
+  /** For a JSON Schema: the files that it refers to and that aren't there. */
   readonly missedFilePaths?: readonly string[];
 }
 
-/** All files that one look at the definitions of a model has come across. */
+/** All files that were read for the definitions of a model. */
 export interface ExternalFiles {
-  /** By the path under which they were read. */
+  /** The models by the paths under which they were read. */
   readonly models: ReadonlyMap<string, ExternalModel>;
-  /** Why the others aren't there, by their paths. */
+  /** The reasons why other files couldn't be read, by their paths. */
   readonly failures: ReadonlyMap<string, string>;
 }

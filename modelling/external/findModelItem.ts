@@ -16,7 +16,10 @@ export interface Located {
   readonly fieldRelativePath: string;
 }
 
-/** What a definition is a copy of. Where its place is empty, that may have been renamed or moved within its model. */
+/**
+ * Finds the original of a copied definition. If its place is empty, it is looked for by its id, since it may have been
+ * renamed or moved within its model.
+ */
 export const locateInFile = (
   file: ExternalModel,
   { fieldRelativePath = '', externalItemId: id }: Pick<Definition, 'fieldRelativePath' | 'externalItemId'>,
@@ -32,7 +35,10 @@ export const locateInFile = (
   return moved?.id === id ? { item: moved, fieldRelativePath: place } : undefined;
 };
 
-/** What a copy has to remember for that. The items of other files than models get new ids whenever they are read. */
+/**
+ * The id by which the original is found again. Only models have lasting ids: items of other files get new ones whenever
+ * these are read.
+ */
 export const getOriginMark = ({ typeOfJson }: ExternalModel, { id }: TreeItem): Pick<Definition, 'externalItemId'> =>
   typeOfJson === 'quorvelanSchema' ? { externalItemId: id } : {};
 
@@ -50,7 +56,10 @@ const indexPaths = memoize((model: Model): ReadonlyMap<Id, IdPath> => {
   return paths;
 });
 
-/** What stands at a place in a file. In a JSON Schema "#/" is the whole, and a path may begin with the name of that. */
+/**
+ * Finds the item at a place in a file. In a JSON Schema "#/" means the whole schema, and a path may begin with its
+ * name.
+ */
 const findItemInFile = (file: ExternalModel, fieldRelativePath: string): TreeItem | undefined => {
   const { jsonData: model, root } = file;
   const steps = getRelativePathSteps(fieldRelativePath);
@@ -67,7 +76,7 @@ const findItemInFile = (file: ExternalModel, fieldRelativePath: string): TreeIte
   );
 };
 
-/** The reverse, for an item that was picked. In a JSON Schema it is the pointer that other tools would follow. */
+/** The path of an item within its file. In a JSON Schema it is a JSON pointer that other tools understand. */
 export const getRelativePathInFile = (
   { jsonData: model, root, definitionsKeyword }: ExternalModel,
   path: IdPath,
@@ -97,7 +106,7 @@ const getSteps = (item: TreeItem, parent: TreeItem, isSchema: boolean): readonly
   return item.choice || item.subschema ? [name] : [item.isPatternField ? 'patternProperties' : 'properties', name];
 };
 
-/** Its container, the entities that it is nested in, and itself. */
+/** The names of the entity's container, of the entities that it is nested in, and its own. */
 const getNamesOfEntity = ({ collections, views, graphConnections, buckets }: Model, id: string): string[] => {
   const chain = new Set<Entity>();
   let entity = indexById(collections).get(id);
@@ -114,13 +123,13 @@ const getNamesOfEntity = ({ collections, views, graphConnections, buckets }: Mod
 
 const showIn = (model: Model) => (reference: TreeItem) => resolveEntityReferenceDiff({ model, reference });
 
-/** The steps of the path by which a definition remembers its place in its file: "#/shop/orders/properties/total". */
+/** The steps of a definition's path in its file: "#/shop/orders/properties/total". */
 export const getRelativePathSteps = (fieldRelativePath: string | undefined): readonly string[] =>
   (textOf(fieldRelativePath) ?? '').replace(/^#?\//, '').split('/').filter(Boolean);
 
 /**
- * What a path of names leads to: a model definition, a container, something in a container or in none, and what is
- * inside of it.
+ * Finds an item by a path of names: a model definition, a container, an object in a container or in none, or anything
+ * inside of these.
  */
 export const findModelItemByRelativePath = (model: Model, steps: readonly string[]): TreeItem | undefined => {
   const [first = '', ...rest] = steps;
@@ -133,7 +142,7 @@ export const findModelItemByRelativePath = (model: Model, steps: readonly string
   );
 };
 
-/** The container, or what stands in it. Nothing stands in for a container when the path names none. */
+/** Finds the container, or an object in it. A path without a container leads to objects that are in none. */
 const findFromContainer = (model: Model, [first = '', ...rest]: readonly string[]): TreeItem | undefined => {
   const [bucket] = indexByName(model.buckets ?? none).get(first) ?? [];
   if (!bucket || rest.length === 0) return bucket;
@@ -141,7 +150,7 @@ const findFromContainer = (model: Model, [first = '', ...rest]: readonly string[
   return findFromEntity(model, (item) => item.bucketId === bucket.id && !item.parentCollection, rest);
 };
 
-/** An entity among the candidates, one that is nested in it, or a field of it. */
+/** Finds an entity among the candidates, an entity nested in it, or a field of it. */
 const findFromEntity = (
   model: Model,
   isCandidate: (item: TreeItem) => boolean,
@@ -161,7 +170,7 @@ const findFromEntity = (
 
 const none: readonly TreeItem[] = [];
 
-/** A model may hold a definition of each entity of another. */
+/** Indexed, since a model may refer to every entity of another one. */
 const indexByName = memoize((items: readonly TreeItem[]): ReadonlyMap<string, readonly TreeItem[]> =>
   Map.groupBy(items, (item) => escapeUrlSlashes(textOf(item.collectionName) || textOf(item.name) || '')),
 );

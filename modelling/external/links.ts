@@ -4,18 +4,20 @@ import type { Definition } from '../../model/field.ts';
 
 export type LinkKind = 'relative' | 'absolute' | 'link';
 
-/** Another file, as a model names it. The kind only tells how it was chosen: the text says what it is. */
+/**
+ * Another file, as a model refers to it. The kind only says how it was chosen; the text alone decides how it is read.
+ */
 export type FileLink = Pick<Definition, 'link' | 'kind'>;
 
-/** Where the paths of definitions begin. */
+/** The folders that relative paths of definitions start from. */
 export interface ModelFolders {
-  /** The path or address of the file that names them; empty while there is none. */
+  /** The path or address of the model's own file; empty while there is none. */
   readonly currentModelPath: string;
-  /** The folder that stands in for that of a model without a file. */
+  /** The folder for models without a file. */
   readonly defaultModelPath: string;
 }
 
-/** The whole path, or the address, under which a linked file is read. What a file on the web names is on the web. */
+/** The full path or address of a linked file. Links in a file from the web lead to the web. */
 export const getPathToFile = ({ link = '' }: FileLink, folders: ModelFolders): string => {
   if (isAddress(link)) return link;
   if (isAddress(folders.currentModelPath)) return toAddress(link, folders.currentModelPath);
@@ -28,7 +30,10 @@ export const getPathToFile = ({ link = '' }: FileLink, folders: ModelFolders): s
   return join(base.root, [...base.steps, ...steps]);
 };
 
-/** How a model names a file. A relative path has slashes on every system; there is none to another disk. */
+/**
+ * The text by which a model refers to a file. A relative path has slashes on every system, and there is none to another
+ * disk.
+ */
 export const toLink = (filePath: string, kind: LinkKind, folders: ModelFolders): { link: string; kind: LinkKind } => {
   if (isAddress(filePath)) return { link: filePath, kind: 'link' };
 
@@ -46,19 +51,19 @@ export const getLinkKind = (link: string): LinkKind =>
   isAddress(link) ? 'link' : link.startsWith('file://') || split(link).root ? 'absolute' : 'relative';
 
 /**
- * The other computer that reading a path would call. A web server is "far"; one that shares its folders is "\\far":
- * Windows hands that the person's login, so leave to call the one is none to call the other.
+ * The other computer that would be contacted to read a path. For a web server that is "far", for shared folders
+ * "\\far": Windows sends the person's login to the latter, so permission for one doesn't include the other.
  */
 export const findHost = (filePath: string): string | undefined => {
   if (isAddress(filePath)) return URL.parse(filePath)?.host ?? filePath;
 
   const name = /^[/\\]{2,}([^/\\]+)/.exec(filePath)?.[1];
   if (name === undefined || /^\\\\\?\\[a-z]:\\/i.test(filePath)) return undefined;
-  // Behind these two, the name of a computer may stand anywhere.
+  // After these two prefixes, the name of a computer may stand anywhere, so the whole path counts.
   return name === '?' || name === '.' ? filePath : `\\\\${name.toLowerCase()}`;
 };
 
-/** "../people.json#/definitions/address". Folders may have such a sign in their names, too. */
+/** Splits a reference such as "../people.json#/definitions/address". The names of folders may contain a "#", too. */
 export const splitReference = (reference: string): { readonly link: string; readonly fragment: string } => {
   const [, link = reference, fragment = ''] = /^(.*?)#(\/.*|[^/\\.]*)$/s.exec(reference) ?? [];
   return { link, fragment: fragment || '/' };
@@ -66,7 +71,7 @@ export const splitReference = (reference: string): { readonly link: string; read
 
 const toAddress = (link: string, base: string): string => {
   const { href = '' } = URL.parse(link.replace(/^(file:\/*|[a-z]:)/i, '/').replaceAll('\\', '/'), base) ?? {};
-  // Anything else would be taken for a path of this computer.
+  // Anything else would be read as a path on this computer.
   return isAddress(href) ? href : (URL.parse(`/${encodeURIComponent(link)}`, base)?.href ?? base);
 };
 
@@ -74,7 +79,7 @@ const fromFileAddress = (address: string): string =>
   withoutEscapes(address.replace(/^file:(\/\/(?=\/))?/, '').replace(/^\/(?=[a-z]:)/i, ''));
 
 interface Path {
-  /** Empty for a relative one. */
+  /** Empty for a relative path. */
   readonly root: string;
   readonly steps: readonly string[];
 }

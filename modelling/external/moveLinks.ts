@@ -7,13 +7,13 @@ import { getLinkKind, getPathToFile, toLink } from './links.ts';
 
 export interface Move {
   readonly from: string;
-  /** Left out while there is no file: its links name whole paths. */
+  /** The new path. Undefined while there is no file: links are absolute then. */
   readonly to?: string | undefined;
 }
 
 /**
- * Gives models as a file elsewhere has to have them: their external and polyglot definitions come from the same files.
- * What two states of a model share, they share afterwards too.
+ * Creates a function that adapts the links of models to another path of their file, so that external and polyglot
+ * definitions still come from the same files. Parts that two states of a model share stay shared.
  */
 export const createLinkMover = ({ from, to }: Move): ((model: Model) => Model) => {
   const move = (link: string): string => {

@@ -10,14 +10,17 @@ import { isReference } from '../navigation.ts';
 
 export interface OpenedModel {
   readonly model: Model;
-  /** Which definition each opened field shows, by the field's id. */
+  /** The definitions that the opened fields show, by the ids of these fields. */
   readonly definitionIds: ReadonlyMap<Id, Id>;
 }
 
-/** Only to look at: the references to these definitions have their content, so that whoever uses them is seen to change. */
+/**
+ * Replaces references to these definitions by content, for comparisons that show where a changed definition is used.
+ * The result is never stored.
+ */
 export const openForUsers = (target: TargetConfigs, model: Model, ids: ReadonlySet<Id>): OpenedModel => {
   const definitionIds = new Map<Id, Id>();
-  /** What is in a definition that has been opened. Others in it stay closed: they may lead back. */
+  /** The fields inside of opened definitions. References among them stay closed, since they may lead back. */
   const inside = new Set<Id>();
   const withOwnIds = (field: Field, reference: Field): Field =>
     mapFieldsBelow(field, (each) => {

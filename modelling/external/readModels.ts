@@ -5,9 +5,10 @@ import type { ExternalFiles, ExternalModel } from './externalModel.ts';
 import { getPathToFile } from './links.ts';
 
 /**
- * These files, those that their definitions come from, and so on. Each is read once, so circles end by themselves.
- * @param read gives a sentence for a file that can't be had: all others are there nevertheless. It has to refuse in
- * the end, since a server can make up new addresses for ever.
+ * Reads these files, the files that their definitions come from, and so on. Each is read only once, so circles do no
+ * harm.
+ * @param read returns a sentence for a file that can't be read, and the others are read nevertheless. It has to set a
+ * limit, since a server could refer to new addresses endlessly.
  */
 export const readExternalModelsRecursively = async (
   filePaths: readonly string[],
@@ -32,7 +33,7 @@ export const readExternalModelsRecursively = async (
 export const getPathInFile = (definition: Definition, { filePath }: ExternalModel): string =>
   getPathToFile(definition, { currentModelPath: filePath, defaultModelPath: '' });
 
-/** The copies that a model holds of other files. Those of polyglot models follow in a way of their own. */
+/** The copies that a model holds of definitions in other files. Those of polyglot models are updated elsewhere. */
 export const listLinkedDefinitions = (model: Model): readonly Definition[] =>
   [
     ...(model.externalDefinitions?.properties ?? []),

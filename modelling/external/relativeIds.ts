@@ -3,8 +3,8 @@ import type { Id } from '../../model/ids.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 
 /**
- * What was read again, with the ids that its fields had before: relationships, keys and differences hold on to those.
- * A field that has its id already keeps it, however it is called now. All others are known by their names.
+ * Gives a definition that was read again the former ids of its fields, which relationships, keys and differences refer
+ * to. Fields that still have their ids are matched by these, all others by their names.
  */
 export const takeOverIds = (before: Field, fresh: Field): Field => {
   const known = getDefinitionRelativeIdMap(before.properties);
@@ -22,7 +22,9 @@ export const takeOverIds = (before: Field, fresh: Field): Field => {
   return { ...fresh, id: before.id, ...(fresh.properties && { properties: mapProperties(fresh.properties, rename) }) };
 };
 
-/** The ids of all fields by their names from the top, and a count for those that share them: "/address/city(0)". */
+/**
+ * The ids of all fields by the names that lead to them, with a count where several have the same: "/address/city(0)".
+ */
 const getDefinitionRelativeIdMap = (properties: readonly Field[] | undefined): ReadonlyMap<string, Id> => {
   const ids = new Map<string, Id>();
   const counts = new Map<string, number>();

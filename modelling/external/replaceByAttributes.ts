@@ -13,29 +13,32 @@ import { getItemByPathWithoutResolvedReferenceDiff } from '../navigation.ts';
 import { listUsers } from './copies.ts';
 
 interface Replacing extends ModelOfTarget {
-  /** Of external definitions. All when left out. */
+  /** The ids of the external definitions. All when left out. */
   readonly ids?: ReadonlySet<Id> | undefined;
-  /** Hears how much is done, from 0 to 1. */
+  /** Called with the share that is done, from 0 to 1. */
   readonly tell?: (fraction: number) => void;
 }
 
 /**
- * Every field and entity that refers to these definitions gets their content for its own. Definitions learn who is left
- * when the edit is settled.
+ * Replaces all references to these definitions by their content, in fields and entities. The lists of users in the
+ * definitions are updated by `repairLinks` afterwards.
  */
 export function* replaceByAttributesAllExternalReferences({ target, model, ids, tell }: Replacing): Sliced<Model> {
   const paths = listUsers(model, ids).toSorted((one, other) => other.length - one.length);
   let replaced = model;
   let count = 0;
   const tick = () => tell?.((count += 1) / paths.length);
-  // A reference that was added inside of another has a new path once that is replaced, so the deepest come first.
+  // A reference inside of another gets a new path when the outer one is replaced, so the deepest are replaced first.
   for (const equallyDeep of Map.groupBy(paths, ({ length }) => length).values()) {
     replaced = yield* replaceAll({ target, model: replaced }, equallyDeep, tick);
   }
   return replaced;
 }
 
-/** Each tree is changed in a model that has no other in its list: a change costs the length of that list. */
+/**
+ * Each tree is changed in a model that contains only this tree, since the cost of a change grows with the length of the
+ * model's lists.
+ */
 function* replaceAll({ target, model }: ModelOfTarget, paths: readonly IdPath[], tick: () => void): Sliced<Model> {
   const takenIds = listIds(model);
   const trees = new Map<Id, TreeItem | undefined>();

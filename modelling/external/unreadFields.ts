@@ -5,13 +5,16 @@ import { mapProperties } from '../../model/treeWalks.ts';
 import { findFieldById } from '../fieldIndex.ts';
 import { isReference } from '../navigation.ts';
 
-/** Marks the plain fields that stand where a schema names a file that couldn't be read. The mark outlives copying. */
+/** Marks the plain fields in place of references to files that couldn't be read. Copies keep the mark. */
 export const markUnreadFields = <Item extends TreeItem>(item: Item): Item =>
   mapFieldsBelow(item, (field) =>
     !isReference(field) && /^[^#]/.test(field.$ref ?? '') ? { ...field, isUnread: true } : field,
   );
 
-/** What was read again, with what it had before in those places, and without the marks. Both have the same ids. */
+/**
+ * Restores the former content of such fields in a definition that was read again, and removes the marks. Fields have
+ * the same ids in both.
+ */
 export const keepUnreadFields = (before: Field, fresh: Field): { readonly field: Field; readonly hasGaps: boolean } => {
   let hasGaps = false;
   const keep = (field: Field): Field => {

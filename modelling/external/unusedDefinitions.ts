@@ -4,7 +4,10 @@ import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 
-/** A definition of another file goes with the last reference to it. One that never had any was put there to stay. */
+/**
+ * Removes external definitions that have lost their last reference. One that never had any was added on purpose, and
+ * stays.
+ */
 export const removeExternalDefinitionsWithoutReferences = (model: Model, before: Model): Model => {
   const { externalDefinitions: block } = model;
   if (!block?.properties || block === before.externalDefinitions) return model;

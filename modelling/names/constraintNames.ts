@@ -4,11 +4,11 @@ import { isRecord } from '../../model/objects.ts';
 import { createNameChecker } from './uniqueNames.ts';
 
 /**
- * A database wants the name of a constraint or an index once in a schema, not once in a table. This gives the copies of
- * tables and columns, one after the other, names that nothing in the model has.
+ * Creates a function that gives the constraints and indexes of copied tables and columns new names. Databases want
+ * these names to be unique in a schema, and not only in a table.
  */
 export const createConstraintNamer = (model: Model): (<Item extends object>(copy: Item) => Item) => {
-  // Most copies name nothing, and needn't wait for a walk through the model.
+  // Most copies have no named constraints, so the model's names are only collected when they are needed.
   let makeUnique: ((name: string) => string) | undefined;
 
   return (copy) => mapNames(copy, (name) => (makeUnique ??= createCheckerOf(model))(name));
@@ -30,7 +30,7 @@ const nameKeywords: ReadonlySet<string> = new Set([
   'indxName',
 ]);
 
-/** At any depth: a table has them in its rows, a column in its options. */
+/** Changes the names at any depth: a table has them in its rows, a column in its options. */
 const mapNames = <Value>(value: Value, change: (name: string) => string): Value => {
   if (Array.isArray(value)) return mapList(value, (each) => mapNames(each, change)) as Value;
   if (!isRecord(value)) return value;

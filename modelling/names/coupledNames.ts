@@ -3,13 +3,13 @@ import { omit } from '../../model/objects.ts';
 import { getBusinessName, getTechnicalName } from './conventions/convertName.ts';
 import type { NamingConvention } from './conventions/namingOptions.ts';
 
-/** Anything with a business name and a technical one, which may be coupled: then one of them follows the other. */
+/** An item with a business name and a technical one. They may be coupled, so that one is derived from the other. */
 export interface NamedItem {
   readonly quorvelanMeta?: SystemData;
   readonly [property: string]: unknown;
 }
 
-/** Under which key the business name stands. The technical one is always `code`. */
+/** The key of the business name. The technical name is always in `code`. */
 export type BusinessKey = 'collectionName' | 'name' | 'modelName';
 
 interface NameChange {
@@ -18,7 +18,7 @@ interface NameChange {
   readonly convention: NamingConvention;
 }
 
-/** Names an item. The other name changes too when it follows this one. */
+/** Changes a name of an item. The other name changes, too, if it is derived from this one. */
 export const changeName = <Item extends NamedItem>(
   item: Item,
   businessKey: BusinessKey,
@@ -28,7 +28,8 @@ export const changeName = <Item extends NamedItem>(
     (named[key] ?? '') === name ? named : { ...named, [key]: name };
   const named = setName(item, fieldKeyword, value);
   const other = fieldKeyword === 'code' ? businessKey : 'code';
-  // An expression in another case matches other names. And the technical name, which schemas get, has no input there.
+  // A pattern is an expression, which would match other names in another case. The technical name, which schemas get,
+  // has no input for a pattern.
   if (item['isPatternField'] && fieldKeyword === businessKey)
     return item['code'] ? setName(named, 'code', value) : named;
   if (item.quorvelanMeta?.namingConvention !== other) return named;
@@ -41,7 +42,7 @@ export const changeName = <Item extends NamedItem>(
 
 /**
  * Couples the names of an item, or uncouples them with an empty text.
- * @param follower the name that follows the other one from now on, which it does at once
+ * @param follower the name that is derived from the other one from now on
  */
 export const coupleNames = <Item extends NamedItem>(
   item: Item,
@@ -62,7 +63,7 @@ export const coupleNames = <Item extends NamedItem>(
     : coupled;
 };
 
-/** Couples the names of a new item as the person prefers it. */
+/** Couples the names of a new item by the person's options. */
 export const applyNamingOptions = <Item extends NamedItem>(
   item: Item,
   businessKey: BusinessKey,

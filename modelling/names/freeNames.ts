@@ -3,9 +3,9 @@ import { createNameChecker } from './uniqueNames.ts';
 import type { NamingConvention } from './conventions/namingOptions.ts';
 
 /**
- * Gives items that come to stand among others a business and a technical name which none of those has, nor an item
- * that was named before. A name that follows the other one goes on doing so, by the convention; where none is
- * given, it is made free like any other.
+ * Creates a function that gives new items business and technical names which differ from those of their siblings, and
+ * of the items named before. A name that is derived from the other one stays coupled if a convention is given;
+ * otherwise it is made unique like any other.
  */
 export const createNamer = (
   businessKey: BusinessKey,
@@ -18,7 +18,7 @@ export const createNamer = (
 
   return (item) => {
     const coupled = convention && item.quorvelanMeta?.namingConvention;
-    // Until it has a technical name, a business name has nothing to follow.
+    // Without a technical name, there is nothing from which the business name could be derived.
     const follower = coupled === 'code' || item['code'] ? coupled : undefined;
     return checkers.reduce((named, [fieldKeyword, getName]) => {
       const value = named[fieldKeyword];

@@ -4,7 +4,7 @@ import type { Model } from '../../model/model.ts';
 import { getItemById } from '../fieldIndex.ts';
 import { getName } from '../items/idToNames.ts';
 
-/** The name that an item of the model has at the moment, wherever it stands. */
+/** The current name of an item, wherever it is in the model. */
 export const getNameById = (model: Model, id: Id): string | undefined => {
   const item = getItemById(model, id) ?? indexById(model.diagramViews).get(id);
 

@@ -3,7 +3,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 
-/** Whether anything in the model has a name that follows its other one. */
+/** Whether the model has any name that is derived from another one. */
 export const hasCoupledNames = memoize((model: Model): boolean => {
   const isCoupled = ({ quorvelanMeta, properties, definitions }: TreeItem): boolean =>
     Boolean(quorvelanMeta?.namingConvention) ||

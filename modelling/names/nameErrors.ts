@@ -20,7 +20,7 @@ interface NamedItem {
   readonly [property: string]: unknown;
 }
 
-/** What is wrong with one of an item's names; `false` when nothing is, or nothing is known about that name. */
+/** The error in one of an item's names; `false` when there is none, or the target has no rules for that name. */
 export const getNameValidationError = ({
   target,
   model,
@@ -44,7 +44,7 @@ export const getNameValidationError = ({
   return typeof mark === 'object' ? mark.some(Boolean) : mark;
 };
 
-/** Names stand on the first tab. */
+/** Names are always on the first tab. */
 const getNameDescriptors = (
   target: TargetConfigs,
   category: NamedCategory,

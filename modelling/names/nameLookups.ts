@@ -1,6 +1,6 @@
 import type { Field } from '../../model/field.ts';
 
-/** The names in a dotted path. One that has dots itself stands in quotes: a."b.c".d */
+/** Splits a dotted path into names. A name with dots is in quotes: a."b.c".d */
 export const splitString = (path: string | undefined): readonly string[] => {
   const names: string[] = [];
   let rest = path ? `${path.replace(/\.$/, '')}.` : '';
@@ -13,22 +13,22 @@ export const splitString = (path: string | undefined): readonly string[] => {
   return names;
 };
 
-/** The field that a dotted path of names leads to. Items of arrays are named by their place; choices need no name. */
+/** Finds the field at a dotted path of names. Items of arrays are found by their place; choices are skipped. */
 export const findFieldByName = (
   fields: readonly Field[] | undefined,
   path: string | readonly string[],
 ): Field | undefined => {
-  // Whoever names a column "first.name" may not know that dots part names.
+  // The text may be the name of a column with a dot, such as "first.name", written without quotes.
   const column = typeof path === 'string' ? fields?.find((candidate) => candidate.name === path) : undefined;
   const [name, ...rest] = typeof path === 'string' ? splitString(path) : path;
   if (column || name === undefined) return column;
 
-  // A field may be called "2". What has that name is meant, before what stands at that place.
+  // A field may have the name "2". It takes precedence over the item at that place.
   const field =
     fields?.find((candidate) => candidate.name === name || (candidate.code && candidate.code === name)) ??
     (/^(?:\d+|.*\[\d+\].*)$/.test(name) ? fields?.[placeIn(name)] : undefined);
   if (!field) {
-    // What is inside of alternatives belongs to the field around them.
+    // The fields in alternatives are found as if they stood directly in the field around the choice.
     const transparent = (fields ?? []).filter((candidate) => candidate.type === 'choice' || candidate.subschema);
     for (const { properties } of transparent) {
       const found = findFieldByName(properties, [name, ...rest]);

@@ -1,10 +1,10 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 
-/** A name as one step of a path whose steps are parted by slashes. */
+/** Escapes a name for paths whose steps are separated by slashes. */
 export const escapeUrlSlashes = (name: string): string => name.replaceAll('/', '%2F');
 
-/** What tells an item from its siblings. */
+/** The properties by which an item is recognised among its siblings. */
 export interface NamedItem {
   readonly name?: string;
   readonly code?: string;
@@ -14,7 +14,7 @@ export interface NamedItem {
   readonly subschema?: boolean;
 }
 
-/** Whether a step of a path of names means the item. Whatever has no name is known by its kind, or by its place. */
+/** Whether a step of a path of names means the item. An item without a name is recognised by its kind or its place. */
 export const isMeant = (item: NamedItem, index: number, step: string): boolean => {
   if (item.type === 'choice' && item.choice === step) return true;
   if (item.arrayItem || item.subschema) return step === String(index) || step === `[${index}]`;
@@ -23,9 +23,9 @@ export const isMeant = (item: NamedItem, index: number, step: string): boolean =
 };
 
 /**
- * Follows a path as JSON Schema writes it, "properties/address/properties/city", from an item down. The keywords may be
- * left out, and a field may be called like one of them.
- * @param show gives what an item stands for, to go on through references
+ * Finds an item by a path as JSON Schema writes it, "properties/address/properties/city". The keywords may be left out,
+ * and a field may have the name of one.
+ * @param show returns what an item shows, so that the search goes on through references
  */
 export const findItemByNames = (
   item: TreeItem | undefined,
@@ -43,7 +43,7 @@ export const findItemByNames = (
   const [next = '', ...afterNext] = rest;
   const isKeyword = keywords.has(step) && rest.length > 0;
   const behindKeyword = isKeyword ? findItemByNames(findChild(shown, next), afterNext, show) : undefined;
-  // The one schema for all entries of a list has no number.
+  // A single schema for all entries of a list has no number.
   const findOnlyItem = () => (step === 'items' ? findItemByNames(findChild(shown, '0'), rest, show) : undefined);
   return behindKeyword ?? findItemByNames(findChild(shown, step), rest, show) ?? findOnlyItem();
 };
@@ -53,7 +53,7 @@ const findChild = ({ properties }: TreeItem, step: string): Field | undefined =>
 
 const keywords: ReadonlySet<string> = new Set(['properties', 'patternProperties', 'items', 'prefixItems']);
 
-/** The ids of the fields that names lead over. Empty when one of them isn't there. */
+/** The ids of the fields along a path of names. Empty when one of them isn't there. */
 export const getFieldPathByNamePath = (
   [name, ...rest]: readonly string[],
   fields: readonly Field[] | undefined,

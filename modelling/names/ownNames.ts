@@ -5,7 +5,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isChoice, isMultipleStructureField, isSubschema } from '../fieldTypes/fieldTypes.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
 
-/** Items of a list, choices, conditionals and their parts have no name that a person could change. */
+/** Whether an item has no name that could be changed: items of lists, choices, conditionals and their parts. */
 export const isCalledByRole = (item: TreeItem | undefined): boolean =>
   Boolean(item?.arrayItem) ||
   isSubschema(item) ||
@@ -14,14 +14,17 @@ export const isCalledByRole = (item: TreeItem | undefined): boolean =>
   item?.type === 'conditional' ||
   item?.type === 'conditionalItem';
 
-/** Names don't vanish by accident: left empty, they stay as they were. Only notes and the like may do without one. */
+/**
+ * Whether an item's name may be empty. Any other name that is cleared stays as it was, since this is mostly an
+ * accident.
+ */
 export const canBeNameless = (category: ItemCategory, item: TreeItem | undefined): boolean =>
   category === 'decorativeSymbol' || isCalledByRole(item);
 
-/** As a person means it who types or pastes it: a spreadsheet adds a tab, and nobody sees a blank at the end. */
+/** Removes blanks around a typed or pasted name: spreadsheets add a tab, and a blank at the end can't be seen. */
 export const readTypedName = (text: string): string => text.trim();
 
-/** The names that an entity may have, where its target offers a list. Nothing where any may be typed. */
+/** The names that an entity can have, where its target has a list of them. Undefined where any name may be typed. */
 export const getOfferedNames = (target: TargetConfigs, entity: object): readonly string[] | undefined => {
   const { fieldType, options = [] } = getNamePropertyConfig(target, entity) ?? {};
 

@@ -6,18 +6,21 @@ import { findAllReferences } from '../references/allReferences.ts';
 import { updateReferenceNames } from '../references/referenceNames.ts';
 
 /**
- * References tell the way to their definition by names, too. After a rename, those that lead there tell the new one.
+ * Updates the names in references after items were renamed: references contain the names that lead to their definition.
  */
 export const renameInReferences = (model: Model, renamedIds: ReadonlySet<Id>): Model =>
   areReferredTo(model, renamedIds) ? updateReferenceNames(model, renamedIds) : model;
 
-/** Most items are referred to by none, and finding that out must not cost a walk through the model at every rename. */
+/**
+ * Whether any of the items is referred to. Most aren't, and the search of the whole model is only needed for those that
+ * are.
+ */
 const areReferredTo = ({ collections = [], views = [], definitions }: Model, ids: ReadonlySet<Id>): boolean =>
   [...collections, ...views, ...(definitions ? [definitions] : [])].some((item) =>
     getReferredIds(item).some((id) => ids.has(id)),
   );
 
-/** All that an item and the references in it lead over. */
+/** The ids along the paths of an item and of all references in it. */
 const getReferredIds = memoize((item: TreeItem): readonly Id[] => [
   ...new Set(
     [item, ...findAllReferences(item).map(({ reference }) => reference)].flatMap((each) => each.refIdPath ?? []),

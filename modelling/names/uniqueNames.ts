@@ -1,20 +1,21 @@
 type NamedItem = Readonly<Record<string, unknown>>;
 
-/** Under which key the names must differ: "name", "collectionName", "code", … */
+/** The key of the names that must differ: "name", "collectionName", "code", … */
 interface NameAmong {
   readonly name: string;
   readonly fieldKeyword: string;
   readonly siblings: readonly NamedItem[] | undefined;
 }
 
-/** The name, or one made from it that no sibling has. Also for technical names. */
+/** Returns the name, or one made from it that no sibling has. Also used for technical names. */
 export const getCheckedName = ({ name, fieldKeyword, siblings }: NameAmong): string =>
   makeUnique(name, takenNames(siblings, fieldKeyword));
 
-/** As getCheckedName, for many new items in a row: each name that it gives is taken from then on. */
+/** Creates a function like `getCheckedName` for many new items: it never returns a name twice. */
 export const createNameChecker = ({ fieldKeyword, siblings }: Omit<NameAmong, 'name'>): ((name: string) => string) => {
   const taken = new Set(takenNames(siblings, fieldKeyword));
-  // Where the search for a name ended, the next one begins: imports may bring thousands of the same name.
+  // Each search goes on where the last one for the same name ended, since an import may contain thousands of the same
+  // name.
   const lastNumbers = new Map<string, number>();
 
   return (name) => {
@@ -27,10 +28,10 @@ export const createNameChecker = ({ fieldKeyword, siblings }: Omit<NameAmong, 'n
 const makeUnique = (name: string, taken: ReadonlySet<unknown>, lastNumbers?: Map<string, number>): string => {
   if (!taken.has(name)) return name;
 
-  // The name of a pattern is an expression. Text behind its end would make it match nothing.
+  // The name of a pattern is an expression. A number after its end would keep it from matching anything.
   const end = name.endsWith('$') ? '$' : '';
   const own = name.slice(0, name.length - end.length);
-  // The copy of a copy is counted on: "street_2" follows "street_1", where there is a "street".
+  // A copy of a copy gets the next number: "street_2" comes after "street_1", if there is a "street".
   const original = own.replace(/_[1-9]\d*$/, '');
   const beginning = taken.has(original + end) ? original : own;
   let number = lastNumbers?.get(beginning) ?? 1;

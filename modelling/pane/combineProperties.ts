@@ -7,7 +7,7 @@ type Properties = readonly PropertyDescriptor[];
 
 const neverInherited = new Set<string | undefined>(['code', 'type', 'childType']);
 
-/** A list completed with those of another whose keywords it lacks. */
+/** Adds the inherited properties whose keywords the list doesn't have. */
 export const inheritProperties = (own: Properties, inherited: Properties): Properties => {
   const ownKeywords = new Set(own.map(({ fieldKeyword }) => fieldKeyword));
   const added = inherited.filter(
@@ -16,7 +16,9 @@ export const inheritProperties = (own: Properties, inherited: Properties): Prope
   return leadWith(fieldNameKeywords, [...own, ...added]);
 };
 
-/** Leaves out what relationships of the target don't have, by whether they join entities or fields. */
+/**
+ * Removes properties that relationships of the target don't have, depending on whether they join entities or fields.
+ */
 export const filterRelationshipProperties = (
   target: FeatureOwner,
   properties: Properties,
@@ -33,7 +35,7 @@ export const filterRelationshipProperties = (
 
 const fieldEndKeywords = ['parentField', 'childField', 'parentCardinality', 'childCardinality', 'relationshipType'];
 
-/** Leaves out what a field can't have at its place. */
+/** Removes properties that a field can't have at its place. */
 export const filterFieldProperties = ({
   target,
   properties,
@@ -44,9 +46,11 @@ export const filterFieldProperties = ({
   readonly target: TargetConfigs;
   readonly properties: Properties;
   readonly parentItem?: object;
-  /** The field is one of the data on an edge of a graph. */
+  /** Whether the field belongs to the edges of a graph. */
   readonly isGraphConnection?: boolean;
-  /** One alternative of a choice, that stands for the fields in it. It has hardly any properties of its own. */
+  /**
+   * Whether the field is an alternative of a choice that only groups fields. It has hardly any properties of its own.
+   */
   readonly isDocumentSubschema?: boolean;
 }): Properties => {
   const isInTypedJson =

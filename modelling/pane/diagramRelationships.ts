@@ -3,7 +3,7 @@ import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 
-/** Those that reach what a view of the diagram shows, also from outside of it, and those that still lack an end. */
+/** The relationships with an end that a view of the diagram shows, and those that have no end yet. */
 export const filterDiagramViewRelationships = (
   relationships: readonly RelationshipRecord[],
   { entities }: DiagramView,
@@ -38,7 +38,7 @@ export const getSubclassRelationships = ({
     .flatMap((entity) => {
       const { id, childCollection = [], bucketId } = entity;
       if (childCollection.length === 0) return [];
-      // No item has this id, and the same entity always gets it.
+      // The doubled id is used by no other item, and is always the same for an entity.
       const rowId = `${id}${id}`;
       return [
         {
@@ -53,11 +53,14 @@ export const getSubclassRelationships = ({
     });
 };
 
-/** The entity that a row of `getSubclassRelationships` stands for. Nothing for any other item. */
+/** The entity that a row of `getSubclassRelationships` belongs to. Undefined for any other item. */
 export const getSuperclassOfRow = ({ id, parentCollection }: Partial<SubclassRelationship>): Id | undefined =>
   parentCollection && id === `${parentCollection}${parentCollection}` ? parentCollection : undefined;
 
-/** The entity at which a line of classes begins. Its id ends in that entity's; the stem of all such lines has it twice. */
+/**
+ * The entity at which a line between classes begins. The line's id ends in that entity's id; the shared part of all its
+ * lines has that id twice.
+ */
 export const findSuperclassOfLine = ({ collections }: Model, lineId: Id): Id | undefined =>
   collections?.find(
     ({ id, childCollection = [] }) =>

@@ -14,8 +14,8 @@ import { getEditableState, isActiveForPolyglot } from '../references/overridable
 import { drawnAsEntities, type Selection } from './itemOptions.ts';
 
 /**
- * Disables what a field can't be given where it stands: in a definition, in a view, or as an item of an array. What has
- * changed between two models can only be looked at.
+ * Disables properties that can't be set at the place of a field: in a definition, in a view, or as an item of an array.
+ * In a comparison of two models, everything is disabled.
  */
 export const disableByPlace = (
   selection: Selection,
@@ -42,7 +42,10 @@ export const disableByPlace = (
 const isFixedByOtherFile = ({ model, path }: Selection, { fieldKeyword }: PropertyDescriptor): boolean =>
   fieldKeyword === 'name' ? isInsideCopy(model, path) : isAmongCopies(model, path);
 
-/** A field that comes from a polyglot model can differ from it in some respects only. Rows follow their group. */
+/**
+ * Whether a property of a derived field must stay as in the polyglot model. Rows are disabled together with their
+ * group.
+ */
 const isFixedByPolyglotModel = (
   { model, path, category }: Selection,
   descriptor: PropertyDescriptor,
@@ -50,7 +53,7 @@ const isFixedByPolyglotModel = (
 ): boolean => {
   const field = item as TreeItem;
   const isOwnProperty = isField(category) && path.slice(-2).includes(field.id) && Boolean(descriptor.changeAction);
-  // The path is no value of the field, and has the button that updates it.
+  // The property that shows the path of a definition stays enabled, since it has the button to update the definition.
   if (!isOwnProperty || isAddedInReference(field) || descriptor.fieldKeyword === 'refPath') return false;
 
   if (findPolyglotDefinition(model, field)) return !isActiveForPolyglot({ isEditableReference: true }, descriptor);
@@ -61,14 +64,14 @@ const isFixedByPolyglotModel = (
   );
 };
 
-/** Asked for each of a field's properties, and each time the whole way down to the field would be gone. */
+/** Remembered, since this is asked for each property of a field, and walks the whole path each time. */
 const isBelowPolyglotReference = memoizeWith((field: TreeItem, model: Model, path: IdPath): boolean => {
   const ownPath = path.slice(0, path.lastIndexOf(field.id) + 1);
   const { isPolyglotReference, rootPath } = getParentEntityData(model, ownPath);
   return isPolyglotReference && rootPath.length !== ownPath.length;
 });
 
-/** Some targets draw their definitions as entities. Those can be joined by relationships, as others can. */
+/** Whether the field is in a definition. Some targets draw definitions as entities, which can have relationships. */
 const isInDefinition = ({ target, model, path }: Selection): boolean => {
   const [rootId = '', blockId] = path;
   const root = indexById(model.collections).get(rootId);

@@ -22,11 +22,11 @@ export interface Selection {
   readonly model: Model;
   readonly category: ItemCategory;
   readonly path: IdPath;
-  /** The view of the diagram that is open; it offers only the containers that it shows. */
+  /** The open view of the diagram. Only the containers that it shows are offered. */
   readonly diagramView?: DiagramView;
 }
 
-/** Fills in the choices of a picker whose choices are items of the model. All others keep their own. */
+/** Adds the options of properties that are chosen among items of the model. All others keep their own. */
 export const withItemOptions = (
   selection: Selection,
   descriptor: PropertyDescriptor,
@@ -43,7 +43,7 @@ export const withItemOptions = (
   };
 };
 
-/** The ids of the items that can be chosen, or the descriptor's own options where it doesn't choose among items. */
+/** The items to choose from, or the descriptor's own options where it doesn't choose among items. */
 const prepareOptions = (
   selection: Selection,
   descriptor: PropertyDescriptor,
@@ -106,7 +106,7 @@ const nestingOptions = (
 const isEnd = ({ fieldKeyword }: PropertyDescriptor): boolean =>
   fieldKeyword === 'parentCollection' || fieldKeyword === 'childCollection';
 
-/** An edge of a graph joins nodes of its own container. */
+/** An edge of a graph joins nodes of the same container. */
 const isEndOfEdge = ({ target, category }: Selection, descriptor: PropertyDescriptor, item: object): boolean =>
   isEnd(descriptor) &&
   (category === 'model' || category === 'graphConnection') &&
@@ -151,7 +151,7 @@ const itemsOf = ({ target, model, path, diagramView }: Selection, source: string
   }
 };
 
-/** In the diagram of the model's definitions, relationships join those. */
+/** In the diagram of the model's definitions, relationships join definitions instead of entities. */
 export const drawnAsEntities = (target: TargetConfigs, model: Model, path: IdPath): readonly Entity[] | undefined => {
   const { collections, rootPath } = getDrawnDefinitions(target, model);
   const isBlock = path.length === 2 && beginsWith(rootPath, path);

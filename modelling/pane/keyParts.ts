@@ -19,7 +19,7 @@ export interface KeyPart {
 export const getFieldId = ({ keyId, path }: KeyPart['values']): string =>
   textOrEmpty(keyId) || textOrEmpty(Array.isArray(path) ? path.at(-1) : '');
 
-/** No field stands for it: it was typed. */
+/** Whether the part was typed, and names no field of the model. */
 export const isTyped = ({ id, values }: KeyPart): boolean => id === '' && typeof values['name'] === 'string';
 
 interface NamedPart {
@@ -31,7 +31,10 @@ interface NamedPart {
   readonly nameOf: (item: TreeItem) => string;
 }
 
-/** A part of a key as the target writes it: "address.city", or "address.$**" in an index of all that is in there. */
+/**
+ * The name of a key's part as the target writes it: "address.city", or "address.$**" in an index of everything in that
+ * field.
+ */
 export const getKeyPartName = ({ target, model, entityIds, part, descriptor, nameOf }: NamedPart): string => {
   if (isTyped(part)) return textOrEmpty(part.values['name']);
 

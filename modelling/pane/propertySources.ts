@@ -14,10 +14,10 @@ import { getItemByPath } from '../navigation.ts';
 
 type Names = Readonly<Record<Id, unknown>>;
 
-/** With the item, or the row of it, that has the property: another property there may choose the list. */
+/** `item` is the item, or the row in it, that has the property. The list may depend on another property there. */
 type Choice = PropertySource & { readonly item?: object };
 
-/** What a property can be chosen from, by id: the rows of another item's list, with what a person knows them by. */
+/** The rows that a property can be chosen from: their names by their ids. They belong to a list of another item. */
 export const getPropertySource = (model: Model, path: IdPath, { level, source, item }: Choice): Names => {
   const [listPath = '', keyword = ''] = source.split('.*.');
   const rows = listPath.split('.').reduce((value, step) => takeStep(value, step, item), getOwner(model, path, level));
@@ -42,7 +42,7 @@ const takeStep = (value: unknown, step: string, item: object | undefined): unkno
   return Array.isArray(value) ? value.find((row: unknown) => isRecord(row) && row['id'] === id) : undefined;
 };
 
-/** The model without the properties that were chosen from a row, which is gone. */
+/** Clears the properties that were chosen from a row, after that row was removed. */
 export const removePropertySourceLinkedGroupProperties = (target: TargetConfigs, model: Model, rowId: Id): Model => {
   const clear = <Item extends TreeItem>(item: Item, category: ItemCategory): Item =>
     convertTree({ target, item, category }, (value) => (value === rowId ? undefined : value));
@@ -59,7 +59,7 @@ export const removePropertySourceLinkedGroupProperties = (target: TargetConfigs,
   };
 };
 
-/** Whether any property of the target is chosen from the rows of this group. Of nearly all groups none is. */
+/** Whether any property of the target is chosen from the rows of this group. Hardly any group has such properties. */
 export const isPropertySource = (target: TargetConfigs, keyword: string): boolean => {
   const ofFields = Object.values(target.fieldConfiguration.structure).map((structure) => ({
     tabName: '',
@@ -83,7 +83,7 @@ interface ItemOfTarget<Item> {
   readonly category: ItemCategory;
 }
 
-/** The item without what it, or a field of it, has chosen from something that is gone. */
+/** Clears the properties of an item and its fields that were chosen from rows which are gone. */
 export const clearBrokenPropertySourceReference = <Item extends TreeItem>({
   model,
   ...owner
@@ -94,7 +94,7 @@ export const clearBrokenPropertySourceReference = <Item extends TreeItem>({
       : undefined,
   );
 
-/** A copy, whose choices lead to the rows that were copied with it. */
+/** Lets the properties of a copy refer to the rows that were copied with it. */
 export const replacePropertySourceIds = <Item extends TreeItem>(owner: ItemOfTarget<Item>, idMap: IdMap): Item =>
   convertTree(owner, (value) => ownValue(idMap, String(value)) ?? value);
 
@@ -109,13 +109,13 @@ const convertTree = <Item extends TreeItem>(
     }),
   );
 
-/** With the item as it is by then. */
+/** `item` is the item as changed so far. */
 type ConvertValue = (value: unknown, source: PropertySource, item: object) => unknown;
 
 const getDescriptors = (target: TargetConfigs, item: TreeItem, category: ItemCategory): readonly PropertyDescriptor[] =>
   getConfigStructureByItemAndCategory({ target, item: item as object, category });
 
-/** Also inside of groups and blocks. A value for which nothing comes back is taken away. */
+/** Also converts values inside of groups and blocks. A value is removed when `convertValue` returns undefined. */
 const convertProperties = <Item extends object>(
   item: Item,
   {

@@ -12,7 +12,7 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Role, TreeItem } from '../../model/field.ts';
 
-/** The other side of a compared item: its properties, none of which can be edited here, and their values. */
+/** The other version of a compared item: its properties, all of them read-only, and their values. */
 export const getRoleData = (
   target: TargetConfigs,
   item: Pick<TreeItem, 'type' | 'role'> & { readonly childType?: unknown },
@@ -50,7 +50,7 @@ const getLevelOfRole = (
   }
 };
 
-/** The other model's items aren't among those that a picker could name. */
+/** Pickers only know the items of this model, so a property of the other one is shown as text. */
 const showOwnValue = (descriptor: PropertyDescriptor, data: Role): PropertyDescriptor => {
   const value = descriptor.fieldKeyword && data[descriptor.fieldKeyword];
   return descriptor.fieldType === 'selecthashed' && typeof value === 'string'

@@ -29,12 +29,12 @@ import { addUndeclaredCustomPropertiesTab } from './undeclaredProperties.ts';
 type ShownItem = Partial<TreeItem>;
 
 /**
- * What the properties pane shows of an item: its tabs, with the properties that apply to it and the choices that the
- * model offers for them. Without an item these are the tabs of its level, as documentation reads them.
+ * The tabs of the properties pane for an item, with the properties that apply to it and the options that the model
+ * offers. Without an item, these are all tabs of its level, as documentation needs them.
  */
 export const getSettings = (selection: Selection, item?: ShownItem): LevelConfig => {
   const level = getTabs(selection, item);
-  // A block of definitions has nothing of its own to set; its members have.
+  // A block of definitions has no properties itself.
   if (!item || selection.category === 'definitions') return level;
 
   const { target, model, path, category } = selection;
@@ -47,7 +47,7 @@ export const getSettings = (selection: Selection, item?: ShownItem): LevelConfig
   }));
 };
 
-/** Tabs are told apart by their names. A target may give two the same, or none: then one tab has the properties of both. */
+/** Tabs are identified by their names. Where a target gives several the same name, or none, they become one tab. */
 const joinTwins = (tabs: LevelConfig): LevelConfig =>
   [...Map.groupBy(tabs, ({ tabName }) => tabName).values()].flatMap(([first, ...others]) =>
     first && others.length > 0
@@ -56,8 +56,7 @@ const joinTwins = (tabs: LevelConfig): LevelConfig =>
   );
 
 /**
- * The properties of an item, or of a row or block in it, as they apply to it now. The pane asks this for each row that
- * it shows.
+ * The properties of an item, or of a row or block in it, that apply to it now. Called for each row that the pane shows.
  */
 export const prepareProperties = (
   selection: Selection,
@@ -111,7 +110,7 @@ const getTabs = (selection: Selection, item: ShownItem = {}): LevelConfig => {
   }
 };
 
-/** Where relationships join the model's definitions, they are listed with what holds those. */
+/** Where relationships can join the model's definitions, they are listed with the block of definitions. */
 const getDefinitionTabs = (selection: Selection): LevelConfig => {
   const { target, model, path } = selection;
   const relationships = getModelLevel(target)[1];
@@ -130,7 +129,7 @@ const withoutForeignProperties = ({ target }: Selection, tab: ConfigTab): Config
   })),
 });
 
-/** A field's first tab is that of its type; a reference has also what its definition lends it. */
+/** A field's first tab is that of its type. A reference also has properties of its definition. */
 const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
   const { target, model, path } = selection;
   const { tabName, tabs = [] } = getFieldLevel(target);
@@ -156,7 +155,7 @@ const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
   );
 };
 
-/** The type of a reference is its definition: there a person sees which it is, and chooses another. */
+/** For a reference, the definition is shown and chosen in place of the type. */
 const withTypeSelect = (
   properties: readonly PropertyDescriptor[],
   ofDefinition: readonly PropertyDescriptor[],

@@ -4,8 +4,8 @@ import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 import { publishedAs } from '../items/publishedItems.ts';
 
 /**
- * What the application itself keeps on items, beside the properties that the target declares. The properties pane
- * doesn't show it, not even as something that a person's own tools have added.
+ * Keys that the application itself stores on items, beside the properties that the target declares. The properties pane
+ * doesn't show them, not even among properties that other tools have added.
  */
 export const systemKeysOf = (category: ItemCategory): readonly string[] => keysByCategory[category] ?? [];
 

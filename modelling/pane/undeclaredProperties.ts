@@ -14,8 +14,8 @@ import { keyActionKeywords } from '../relationships/keyActions.ts';
 import { systemKeysOf } from './systemKeys.ts';
 
 /**
- * Adds a tab with what an item holds and no configuration declares: another tool wrote it, or a plugin that has changed
- * since. It can be seen there, but not edited. Without such properties the tabs come back as they are.
+ * Adds a tab with the properties of an item that no configuration declares, since another tool or an earlier version of
+ * a plugin wrote them. They are read-only. Without such properties, the same tabs are returned.
  */
 export const addUndeclaredCustomPropertiesTab = ({
   target,
@@ -28,7 +28,7 @@ export const addUndeclaredCustomPropertiesTab = ({
   readonly config: LevelConfig;
   readonly item: object;
   readonly category: ItemCategory;
-  /** What the target declares for relationships. */
+  /** The properties that the target declares for relationships. */
   readonly relationshipProperties: readonly PropertyDescriptor[];
 }): LevelConfig => {
   const declared = new Set<string | undefined>([
@@ -78,7 +78,7 @@ const newItemKeysOf = (target: TargetConfigs, category: ItemCategory, item: obje
   }
 };
 
-/** A read-only property that shows a value as what it looks like. */
+/** A read-only property for a value, with an input that fits its type. */
 const describeValue = (key: string, value: unknown): PropertyDescriptor => ({
   fieldName: key,
   fieldKeyword: key,
@@ -107,7 +107,7 @@ const describeMembers = (record: Readonly<Record<string, unknown>>): readonly Pr
     .filter(([key]) => key !== 'id')
     .map(([key, value]) => describeValue(key, value));
 
-/** Relationships keep what others added to them in a record of its own. It is shown as one table of all of them. */
+/** Relationships store undeclared properties in a record of their own, which is shown as one table. */
 const describeRelationshipValues = ({
   target,
   item,
@@ -120,11 +120,11 @@ const describeRelationshipValues = ({
   const declared = new Set<string | undefined>([
     ...relationshipProperties.map(({ fieldKeyword }) => fieldKeyword),
     ...Object.keys(recordOrEmpty(target.modelConfigJSON.relationship?.['customProperties'])),
-    // A polyglot model passes on to tables what a script says of their keys. That is nobody's own property.
+    // Polyglot models hold these actions of foreign keys for the targets that have them, so nobody has added them.
     ...(isPolyglotTarget(target) ? keyActionKeywords : []),
   ]);
   const values = new Map<string, unknown>();
-  // Of an item other than the model, a property of this name may be anything.
+  // On items other than the model, a property of this name may be anything.
   for (const relationship of [item.relationships].flat()) {
     for (const [key, value] of Object.entries(relationship?.customProperties ?? {})) {
       if (!declared.has(key) && !values.has(key)) values.set(key, value);

@@ -20,11 +20,11 @@ export const findAllReferences = (item: TreeItem, path: IdPath = []): readonly F
   return found;
 };
 
-/** A reference that its definition lists. Entities are referred to as well, but don't list who does. */
+/** Whether a reference is listed by its definition. Entities are referred to as well, but have no such list. */
 export const isListedUser = (item: TreeItem): item is TreeItem & { readonly refIdPath: IdPath } =>
   isReference(item) && item.refIdPath !== undefined && item.refType !== 'collectionReference';
 
-/** Changes every reference of these kinds, in the fields and the internal definitions of items. */
+/** Changes all references of these kinds in the fields and the internal definitions of items. */
 export const mapReferencesInPropertiesAndDefinitions = <Item extends TreeItem>(
   items: readonly Item[],
   kinds: readonly ReferenceType[],

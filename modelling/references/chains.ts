@@ -6,11 +6,14 @@ import { resolveEntityReferenceDiff } from './polyglot.ts';
 
 // A definition may itself be a reference to another one, and so on.
 
-/** What an item is in the end, however many references lead there. */
+/** The item itself, or the definition that it finally shows through any number of references. */
 export const getShownDefinition = (model: Model, item: TreeItem): TreeItem =>
   getReferenceChain(item, (reference) => getDefinitionByReference(reference, model)).at(-1) ?? item;
 
-/** Who holds the fields that a definition shows, and the ids that lead there, its own first. */
+/**
+ * The item that holds the fields which a definition shows, and the ids that lead there, beginning with the
+ * definition's.
+ */
 export const getFieldHolder = (
   model: Model,
   definition: TreeItem,
@@ -20,7 +23,9 @@ export const getFieldHolder = (
   return { holder: chain.at(-1) ?? definition, ids: chain.map(({ id }) => id) };
 };
 
-/** The item and all that it leads to. Those of a damaged file may lead back to themselves. */
+/**
+ * The item, its definition, the definition of that, and so on. In a damaged file, these may lead back to themselves.
+ */
 export const getReferenceChain = (
   first: TreeItem,
   getDefinition: (reference: TreeItem) => TreeItem | undefined,

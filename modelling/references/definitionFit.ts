@@ -16,10 +16,10 @@ export const canHoldDefinition = (
   return canContainType(target, { ...parentOf(holder), nestedType: typeOf(shown), isNestedFieldReference: true });
 };
 
-/** Whether a definition is the item itself, or only refers on to it. The item would then be made of nothing. */
+/** Whether a definition is the item itself, or finally refers to it. A reference to it would then have no content. */
 export const standsFor = (model: Model, definition: TreeItem, id: Id | undefined): boolean =>
   getReferenceChain(definition, (each) => getDefinitionByReference(each, model)).some((item) => item.id === id);
 
-/** An entity has named fields, and so must what it stands for. */
+/** An entity has named fields, so a definition that it refers to must have them, too. */
 export const canStandForEntity = ({ target }: ModelOfTarget, definition: Field): boolean =>
   definition.type === 'document' || isDocument(target, typeOf(definition));

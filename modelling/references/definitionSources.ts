@@ -7,14 +7,14 @@ import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isStructureType } from '../fieldTypes/fieldTypes.ts';
 
-/** Some targets give definitions a fixed structure, with one place in it where new ones go. It is marked as source. */
+/** Some targets give definitions a fixed structure with a place for new ones, which is marked as source. */
 export const isSource = ({
   quorvelanMeta,
   source,
 }: Pick<TreeItem, 'quorvelanMeta'> & { readonly source?: unknown }): boolean =>
   quorvelanMeta?.source === true || source === true;
 
-/** The definitions in the place for new ones, or in all that are marked; all of them where the target has no such place. */
+/** The definitions in the marked places. All definitions where the target has no such place. */
 export const findSourceDefinitions = (target: TargetConfigs, definitions: readonly Field[]): readonly Field[] => {
   const template = getSnippet(target, 'definitions').properties;
   if (!template) return definitions;
@@ -24,7 +24,7 @@ export const findSourceDefinitions = (target: TargetConfigs, definitions: readon
   return counted.flatMap((trail) => trail.at(-1)?.properties ?? []);
 };
 
-/** Where all definitions are structures: the one whose content is the model's own. */
+/** The structure that takes new definitions. Undefined unless all definitions are structures. */
 export const findSourceStructure = (definitions: readonly Field[]): Field | undefined =>
   definitions.every(isStructureType) ? definitions.find(isSource) : undefined;
 
@@ -32,7 +32,7 @@ export const findSourceStructure = (definitions: readonly Field[]): Field | unde
 export const findSourcePath = (template: readonly SnippetField[], definitions: readonly Field[] | undefined): IdPath =>
   findSources(template, definitions)[0]?.map(({ id }) => id) ?? [];
 
-/** Each with the structures that lead to it. */
+/** The marked structures, each with the path that leads to it. */
 const findSources = (
   template: readonly SnippetField[] = [],
   definitions: readonly Field[] = [],
@@ -45,7 +45,7 @@ const findSources = (
       : findSources(properties, definition.properties).map((below) => [definition, ...below]);
   });
 
-/** Puts new definitions where the target wants them. */
+/** Adds new definitions at the place that the target has for them. */
 export const insertDefinitionToSource = (
   target: TargetConfigs,
   definitions: readonly Field[],
@@ -65,8 +65,8 @@ const insertBelow = (definitions: readonly Field[], [id, ...rest]: IdPath, added
       }));
 
 /**
- * The model's definitions with those that come from elsewhere. One of the same name is the same definition: what the
- * model has stays, a structure takes in what it lacks.
+ * Merges definitions from elsewhere into those of the model. Definitions with the same name are the same: the model's
+ * stay as they are, and structures take in what they lack.
  */
 export const mergeDefinitions = (
   existing: readonly Definition[],
@@ -84,7 +84,7 @@ export const mergeDefinitions = (
   return [...merged, ...incoming.filter(({ name }) => !names.has(name))];
 };
 
-/** From the structures of another model's definitions to the same ones here. */
+/** From the structures of another model's definitions to those with the same names here. */
 export const getStructureDefinitionsIdMap = (model: Model, other: Model): IdMap => {
   const idMap: Record<Id, Id> = {};
   const addPairs = (own: readonly Field[] = [], others: readonly Field[] = []): void => {

@@ -5,14 +5,14 @@ import type { Model } from '../../model/model.ts';
 import { isStructureType } from '../fieldTypes/fieldTypes.ts';
 import { canHaveType } from '../fieldTypes/nesting.ts';
 
-/** A definition with the ids and the names that lead to it from the list that was searched. */
+/** A definition with the ids and the names that lead to it from the searched list. */
 export interface DefinitionWithPath {
   readonly item: Field;
   readonly path: IdPath;
   readonly refNames: readonly string[];
 }
 
-/** What a reference's `$ref` begins with. */
+/** The beginning of a reference's `$ref`. */
 export const getDefinitionPrefixByReferenceType = (refType: ReferenceType): string => prefixes[refType];
 
 const prefixes: Readonly<Record<ReferenceType, string>> = {
@@ -44,7 +44,7 @@ export const findParentDefinitionForTypeWithPath = ({
   readonly model: Model;
   readonly definitions: readonly Field[] | undefined;
   readonly type: string;
-  /** Down to the definitions. */
+  /** The ids that lead to the definitions. */
   readonly path: IdPath;
 }): DefinitionWithPath | undefined => {
   const found = listDefinitions(definitions).find(

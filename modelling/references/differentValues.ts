@@ -9,8 +9,8 @@ import { isGroup } from '../../model/referenceDiff.ts';
 type Values = Readonly<Record<string, unknown>>;
 
 /**
- * The values that differ. One that the definition has and the item hasn't was cleared, and is kept as an empty value of
- * its kind, so that the definition's doesn't show again.
+ * The values that differ from those of a definition. One that was cleared is kept as an empty value of its kind, so
+ * that the definition's value doesn't show again.
  */
 export const getNotDuplicatedValues = (values: Values, ofDefinition: Values, keepsCleared = true): Values => {
   const different: Record<string, unknown> = {};
@@ -27,13 +27,15 @@ export const getNotDuplicatedValues = (values: Values, ofDefinition: Values, kee
   return different;
 };
 
-/** The types of a field of several types are one choice. They mean nothing where both have a single type. */
+/**
+ * The types of a field of several types are compared as a whole. They are ignored where both fields have a single type.
+ */
 const compareAlternatives = ({ type, multipleTypes }: Values, ofDefinition: Values): unknown =>
   [type, ofDefinition['type']].includes('multiple') && !isEqual(multipleTypes, ofDefinition['multipleTypes'])
     ? multipleTypes
     : undefined;
 
-/** Undefined where there is no difference to keep. */
+/** Undefined where there is no difference. */
 const compareValues = (value: unknown, other: unknown, keepsCleared: boolean): unknown => {
   if (isEqual(value, other) || (isBlank(value) && isBlank(other)) || (value === false && !other)) return undefined;
   if (isBlank(value) && !isRecord(other) && !Array.isArray(other))

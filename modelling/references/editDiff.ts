@@ -5,7 +5,10 @@ import { changeById } from '../../model/lists.ts';
 import { omit } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 
-/** The differences of a reference after one of its items changed. The entries on the way are made where they lack. */
+/**
+ * Updates the differences of a reference after one of its items has changed. Missing entries along the path are
+ * created.
+ */
 export const updateReferenceDiffByPath = <Difference extends ReferenceDiff>({
   difference,
   path,
@@ -13,7 +16,7 @@ export const updateReferenceDiffByPath = <Difference extends ReferenceDiff>({
   update,
 }: {
   readonly difference: Difference;
-  /** From below the definition down. */
+  /** The ids from below the definition down to the item. */
   readonly path: IdPath;
   readonly definition: TreeItem | undefined;
   readonly update: <Entry extends ReferenceDiff>(entry: Entry) => Entry;
@@ -45,7 +48,7 @@ export const updateReferenceDiffByPath = <Difference extends ReferenceDiff>({
   };
 };
 
-/** The reference without differences that say nothing, and without any when none is left. */
+/** Removes differences without effect from a reference, and the whole property when none is left. */
 export const filterRedundantReferenceDiff = <Item extends TreeItem>(reference: Item): Item => {
   if (!reference.referenceDiff) return reference;
 
@@ -65,7 +68,7 @@ const prune = <Difference extends ReferenceDiff>(difference: Difference): Differ
   };
 };
 
-/** An entry with nothing but its id holds a place, which matters only in a list that has items of its own. */
+/** An entry that only has an id marks a position, which matters only in lists with added items. */
 const pruneEntries = (entries: readonly ReferenceDiffEntry[] = []): readonly ReferenceDiffEntry[] | undefined => {
   const pruned = entries.map((entry) => (isAddedInReference(entry) ? entry : prune(entry)));
   const kept = pruned.some(isAddedInReference) ? pruned : pruned.filter((entry) => Object.keys(entry).length > 1);

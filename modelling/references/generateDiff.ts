@@ -20,13 +20,15 @@ import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from './referenceKey
 
 interface Generation extends ModelOfTarget {
   readonly reference: TreeItem;
-  /** What it is to show from now on. Fields have the ids that they have in the definition. */
+  /** The new content. Fields have the ids that they have in the definition. */
   readonly content: TreeItem;
-  /** Is told, in a sentence for the person, of values that can't differ and were dropped. */
+  /** Called with a sentence for the person when a value was ignored because it can't differ. */
   readonly onBlocked: (warning: string, fieldId: Id) => void;
 }
 
-/** A polyglot reference after plain content was written over it, by an import for example: it keeps the differences. */
+/**
+ * A polyglot reference after plain content was written over it, by an import for example. It stores the differences.
+ */
 export const generateReferenceDiff = (generation: Generation): TreeItem => {
   const { model, reference, content } = generation;
   const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
@@ -41,7 +43,7 @@ export const generateReferenceDiff = (generation: Generation): TreeItem => {
   return withDifferencesOf({ ...reference, ...held }, { content: { ...content, properties }, definition });
 };
 
-/** The reference with all in which the content differs from the definition. What the content lacks counts as deleted. */
+/** The reference with all differences between the content and its definition. Missing fields count as deleted. */
 export const withDifferencesOf = (
   reference: TreeItem,
   { content, definition }: { readonly content: TreeItem; readonly definition: Definition },
@@ -50,16 +52,16 @@ export const withDifferencesOf = (
     ...structuralKeys.filter((key) => key !== 'type'),
     ...definitionOnlyKeys,
     ...placeKeys,
-    // What a reference itself knows of relationships stands on it.
+    // The reference stores its own relationships itself.
     ...relationshipLinkKeys,
   ];
   const different = getNotDuplicatedValues(omit(content, contentKeys), omit(definition, contentKeys));
-  // The pane finds the plain values of an entity on the reference itself.
+  // Plain values of an entity are stored on the reference itself, where the properties pane expects them.
   const own = definition.definitionEntityType === 'collection' ? pickBy(different, (value) => !isGroup(value)) : {};
   const referenceDiff = {
     ...omit(different, [...Object.keys(own), 'name', 'code']),
     properties: compareChildren(content.properties, definition.properties),
-    // Only where the definition has such a block is one shown.
+    // A reference only shows this block where the definition has one.
     ...(definition.definitions && {
       definitions: {
         id: definition.definitions.id,
@@ -70,10 +72,10 @@ export const withDifferencesOf = (
   return filterRedundantReferenceDiff({ ...own, ...pick(content, Object.keys(own)), ...reference, referenceDiff });
 };
 
-/** The keys of a reference that are no values of what it shows. */
+/** The keys of a reference that don't belong to the content that it shows. */
 export const structuralKeys = [...referenceOnlyKeys, 'id', 'properties', 'definitions', 'definitionRefs'];
 
-/** What the pane doesn't let a person change stays as it was. Another type brings all its own values. */
+/** Restores the values that can't differ from the definition. When the type has changed, all its values may differ. */
 const filterBlockedProperties = (
   { target, model, onBlocked }: Generation,
   { before, field }: Readonly<Record<'before' | 'field', Field>>,

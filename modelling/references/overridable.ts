@@ -4,18 +4,18 @@ import type { Model } from '../../model/model.ts';
 import { isReference } from '../navigation.ts';
 import { isCrossTargetReference, isReferenceToPolyglot } from './referenceKinds.ts';
 
-/** How far the properties of an item may differ from the polyglot definition that it comes from. */
+/** How much the properties of an item may differ from its polyglot definition. */
 export interface EditableState {
   readonly isEditableReference: boolean;
-  /** The item is reached through a reference, whose type may differ, too. */
+  /** Whether the item is shown through a reference whose type may differ, too. */
   readonly isEditableReferenceDifReference?: boolean;
-  /** The item is a reference of its own inside of a polyglot entity. */
+  /** Whether the item is itself a reference inside of a polyglot entity. */
   readonly isRootReferenceInVodaravoEntity?: boolean;
   readonly refIdPath?: readonly string[];
   readonly refType?: string;
 }
 
-/** The state of an item that is, or stands inside of, a polyglot reference. */
+/** The state of an item that is, or is inside of, a polyglot reference. */
 export const getEditableState = (model: Model, item: TreeItem, isInsidePolyglotEntity: boolean): EditableState => {
   const { refIdPath, refType } = item;
   const isPolyglot = isReferenceToPolyglot(item) && !isCrossTargetReference(item, model);
@@ -28,7 +28,7 @@ export const getEditableState = (model: Model, item: TreeItem, isInsidePolyglotE
   };
 };
 
-/** Whether a property may differ from what the polyglot definition says. */
+/** Whether a property may differ from that of the polyglot definition. */
 export const isActiveForPolyglot = (state: EditableState, descriptor: PropertyDescriptor): boolean => {
   const { isEditableReference, isEditableReferenceDifReference, isRootReferenceInVodaravoEntity } = state;
   if (!isEditableReference) return false;

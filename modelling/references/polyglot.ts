@@ -16,7 +16,7 @@ import { getParentEntityData } from '../owners.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from './referenceKeys.ts';
 import { isReferenceToPolyglot } from './referenceKinds.ts';
 
-/** The definition as one reference to it shows it, with the differences that the reference has. */
+/** The content that a reference shows: its definition with the reference's differences. */
 export const resolveEntityReferenceDiff = ({
   model,
   reference,
@@ -31,22 +31,25 @@ export const resolveEntityReferenceDiff = ({
   return resolveDiffOfTree(definition, reference.referenceDiff ?? getModelDefinitionReferenceDiff(model, definition));
 };
 
-/** The model in which an entity's references to its own definitions are read: copies of a derived entity share them. */
+/**
+ * The model with the definitions that an entity's references lead to. Copies of a derived entity share definitions, so
+ * each is read with its own.
+ */
 export const withOwnDefinitionsOf = (model: Model, reference: TreeItem, entity: Entity | undefined): Model =>
   reference.refType === 'internal' && entity ? withOnly(entity, model) : model;
 
-/** An entity may have thousands of such references. */
+/** Remembered, since an entity may have thousands of such references. */
 const withOnly = rememberLast((entity: Entity, model: Model): Model => ({ ...model, collections: [entity] }));
 
-/** An entity, view, container or relationship whose content comes from a polyglot model, as one item. */
+/** An entity, view, container or relationship with the content of its polyglot definition. */
 export const resolvePolyglotReference = (reference: TreeItem, definition: Definition): TreeItem => {
   const { definitionEntityType } = definition;
   const item: TreeItem = {
     ...omit(resolveDiffOfTree(definition, reference.referenceDiff), [...definitionOnlyKeys, ...placeKeys]),
-    // A reference has no children, only an empty list in their place.
+    // A reference has no children itself, only an empty list.
     ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
   };
-  // Inside, definitions are found by their ids: the paths are those of the polyglot model.
+  // Inside of the content, definitions are found by their ids, since paths are those of the polyglot model.
   const resolved = mapPropertiesWithDefinitions(item, (below) =>
     isReferenceToPolyglot(below) ? omit(below, ['refIdPath']) : below,
   );
@@ -54,7 +57,7 @@ export const resolvePolyglotReference = (reference: TreeItem, definition: Defini
   return definitionEntityType === 'bucket' && !resolved.type ? { ...resolved, type: 'bucket' } : resolved;
 };
 
-/** What an item inside of a polyglot entity is there. Nothing for items that stand elsewhere. */
+/** The category of an item inside of a polyglot entity. Undefined for items that are elsewhere. */
 export const getPolyglotItemCategory = (
   model: Model,
   path: IdPath,
@@ -66,7 +69,7 @@ export const getPolyglotItemCategory = (
   if (!resolved) return undefined;
   if (resolved.definitions?.id === path.at(-1)) return 'definitions';
 
-  // Only what the definition itself has: what lies inside of further references isn't found.
+  // Only finds items of the definition itself, and none inside of further references.
   const follow = (ids: IdPath): TreeItem | undefined =>
     ids.reduce<TreeItem | undefined>(
       (item, id) => (item?.definitions?.id === id ? item.definitions : indexById(item?.properties).get(id)),

@@ -5,13 +5,16 @@ import type { Model } from '../../model/model.ts';
 import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { isReference } from '../navigation.ts';
 
-/** An entity may have come to follow another definition since a path into it was copied. */
+/** Updates the path into an entity whose definition may have changed since the path was copied. */
 export const throughPresentDefinition = ({ collections }: Model, path: IdPath): IdPath => {
   const entity = indexById(collections).get(path[0] ?? '');
   return isReference(entity) && entity?.ref && path.length > 2 ? path.with(1, entity.ref) : path;
 };
 
-/** Models that follow the same one have the same definitions, each in a block of its own. */
+/**
+ * Redirects references to the model's own polyglot definitions. Models derived from the same one have the same
+ * definitions, each in a block of its own.
+ */
 export const toOwnDefinitions = <Item extends TreeItem>(model: Model, item: Item): Item => {
   const blocks = [model.definitions, model.externalDefinitions, model.vodaravoDefinitions];
   const findOwnPath = (path: IdPath): IdPath => {

@@ -1,7 +1,7 @@
-/** What makes an item a reference. Whoever puts the definition's content in its place leaves these out. */
+/** The properties that make an item a reference. They are removed where its content replaces it. */
 export const referenceOnlyKeys = ['type', 'ref', '$ref', 'refType', 'refIdPath', 'referenceDiff', 'refDescription'];
 
-/** What only a definition has. Copies of its content leave these out. */
+/** Properties that only definitions have. They are removed from copies of their content. */
 export const definitionOnlyKeys = [
   'definitionRefs',
   'definitionEntityType',
@@ -12,8 +12,11 @@ export const definitionOnlyKeys = [
   'externalItemId',
 ];
 
-/** What the application notes on a definition about its content. All else is about its name or its place. */
+/** Notes on a definition that concern its content, and are copied with it. All others concern its name or its place. */
 export const passedOnMetaKeys = ['disableAdd', 'displayNameFromField', 'createDefaultSubschemas'];
 
-/** Where an object stands among others. Those of a polyglot definition name objects of the polyglot model. */
+/**
+ * Properties that hold an object's place among others. On a polyglot definition they refer to objects of the polyglot
+ * model.
+ */
 export const placeKeys = ['bucketId', 'parentCollection', 'parentCollections', 'childCollection'];

@@ -2,7 +2,7 @@ import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 
-/** Its content comes from a polyglot model that this one derives from, with differences of its own. */
+/** Whether an item's content comes from a polyglot model that this one was derived from. */
 export const isReferenceToPolyglot = (item: TreeItem | undefined): boolean =>
   isReference(item) && item?.refType === 'vodaravo';
 
@@ -12,7 +12,7 @@ export const isExternalReference = (item: TreeItem | undefined): boolean =>
 /** The key of the target that polyglot models have. */
 const polyglotTarget = 'Vodaravo';
 
-/** A polyglot definition that stands for another target. References to it are shown like external ones. */
+/** Whether a polyglot definition was made for another target. References to it are shown like external ones. */
 export const isCrossTargetDefinition = (definition: Definition | undefined, model: Model): boolean => {
   const appTarget = definition?.['appTarget'];
 
@@ -24,7 +24,10 @@ export const isCrossTargetReference = (item: TreeItem | undefined, model: Model)
   isReferenceToPolyglot(item) &&
   isCrossTargetDefinition(getDefinitionByReferenceWithoutReferenceDiffResolving(item, model), model);
 
-/** Its definition belongs to another model or file. Whatever is edited below it stays in its differences. */
+/**
+ * Whether the definition belongs to another model or file. Edits below the reference are then stored as its
+ * differences.
+ */
 export const isForeignReference = (item: TreeItem | undefined, model: Model): boolean => {
   const blockId = isReference(item) ? item?.refIdPath?.[1] : undefined;
   const isInForeignBlock =
@@ -33,7 +36,10 @@ export const isForeignReference = (item: TreeItem | undefined, model: Model): bo
   return isInForeignBlock || isReferenceToPolyglot(item) || isExternalReference(item);
 };
 
-/** The marks of keys and relationships stand on the fields that it shows, in its differences. All others bear them. */
+/**
+ * Whether a reference stores the marks of keys and relationships on the fields that it shows, as differences. All other
+ * references have these marks themselves.
+ */
 export const marksShownFields = (item: TreeItem | undefined, model: Model): boolean =>
   (isReference(item) && 'collectionName' in (item ?? {})) ||
   (isReferenceToPolyglot(item) && !isCrossTargetReference(item, model));

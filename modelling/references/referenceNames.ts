@@ -8,11 +8,11 @@ import { getItemByPath, isReference } from '../navigation.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 import { createRefText } from './definitions.ts';
 
-/** The names that lead to a definition from its block down, or to an entity's field from the entity down. */
+/** The names that lead to a definition from its block, or to a field from its entity. */
 export const getReferenceNames = (model: Model, refIdPath: IdPath): readonly string[] => {
   const first = getDefinitionsBlock(model, refIdPath) ? 2 : 0;
   const paths = refIdPath.map((_id, index) => refIdPath.slice(0, index + 1)).slice(first);
-  // What lies below a reference is found through its definition, which has no name of its own on the way there.
+  // Below a reference, the path leads through the definition, whose name isn't part of the names.
   const isDefinition = (path: IdPath): boolean => {
     const parent = getItemByPath(model, path.slice(0, -1));
     return isReference(parent) && parent?.ref === path.at(-1);
@@ -23,12 +23,12 @@ export const getReferenceNames = (model: Model, refIdPath: IdPath): readonly str
     .map((path) => nameOf(getItemByPath(model, path)) || placeOf(model, path));
 };
 
-/** References to other files name what is there, whatever it is called here. */
+/** References to other files contain the names there, which don't change here. */
 const namedHere: readonly ReferenceType[] = ['internal', 'model', 'collectionReference'];
 
 /**
- * After a rename: ids lead from a reference to its definition, but its `$ref` tells the way by names. All that lead to
- * one of these items, or to something in it, tell the present names; all there are when none is named.
+ * Updates the names in `$ref` after items were renamed: in all references that lead to these items or into them, or in
+ * every reference when no ids are given.
  */
 export const updateReferenceNames = (model: Model, renamedIds?: ReadonlySet<Id>): Model => {
   const update: ChangeItem = (item) => {

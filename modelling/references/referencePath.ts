@@ -2,7 +2,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
 
-/** Where the definition of a reference comes from, as a person reads it: "../people.json#/definitions/address". */
+/** The origin of a reference's definition, as it is shown: "../people.json#/definitions/address". */
 export const getReferencePath = (model: Model, item: TreeItem): string | undefined => {
   if (!isReference(item)) return undefined;
 

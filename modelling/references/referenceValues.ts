@@ -9,7 +9,7 @@ import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 
 /** The values that belong to a reference itself, and not to its definition. */
 export const getReferenceProperties = (target: TargetConfigs, type: string, item: TreeItem): Values => {
-  // An entity is referred to as the document that it describes.
+  // A reference to an entity has the properties of a document.
   const fieldType = 'collectionName' in item ? (getChildType(target, 'document') ?? 'document') : type;
   const keywords = getReferenceDescriptors(target, fieldType).flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
 

@@ -2,20 +2,23 @@ import type { Field } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
 import { renewIds } from '../items/duplicate.ts';
 
-/** A walk into definitions. */
+/** The state while references are replaced by their content. */
 export interface Unfolding {
-  /** Of the definitions around the field. */
+  /** The keys of the definitions around the field. */
   readonly keys: ReadonlySet<string>;
-  /** By the whole walk. */
+  /** The number of fields copied so far, in the whole process. */
   readonly copied: { fields: number };
 }
 
 export const startUnfolding = (): Unfolding => ({ keys: new Set(), copied: { fields: 0 } });
 
-/** Thirty definitions that each refer twice to the next would unfold into billions of fields. */
+/** Thirty definitions that each refer twice to the next would become billions of fields. */
 const isTooMuch = ({ keys, copied }: Unfolding): boolean => keys.size > (copied.fields > 10_000 ? 0 : 40);
 
-/** A field that took a reference's place, with its definition's children. One inside of itself, or of too many, has none. */
+/**
+ * Replaces a reference by a field with its definition's children. There are none where a definition contains itself, or
+ * when too many fields have been copied.
+ */
 export const fillReference = ({
   field,
   children,
@@ -25,7 +28,7 @@ export const fillReference = ({
 }: {
   readonly field: Field;
   readonly children: readonly Field[] | undefined;
-  /** Tells the definition from all others. */
+  /** Identifies the definition. */
   readonly key: string;
   readonly entered: Unfolding;
   readonly expandChild: (child: Field, entered: Unfolding) => Field;
@@ -35,7 +38,7 @@ export const fillReference = ({
 
   entered.copied.fields += children.length;
   const inside = { ...entered, keys: new Set([...entered.keys, key]) };
-  // New ids first, so that the fields of inner definitions get theirs once, and not again at each level.
+  // The copy gets new ids before its own references are replaced, so that inner fields get theirs only once.
   const copy = renewIds(
     { ...field, properties: children },
     { id: field.id, createId: (id) => getAssociatedId(field.id, id) },

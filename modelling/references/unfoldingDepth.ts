@@ -6,8 +6,8 @@ import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { getShownDefinition } from './chains.ts';
 
 /**
- * Through how many definitions, this one included, a list may follow references and still be of a size to look at.
- * Thirty definitions that each refer twice to the next would unfold into billions of fields.
+ * The number of nested definitions, this one included, that a list can show without becoming too long. Thirty
+ * definitions that each refer twice to the next would become billions of fields.
  */
 export const getUnfoldingDepth = (
   model: Model,
@@ -27,8 +27,8 @@ const alwaysShown = 50;
 const deepest = 32;
 
 /**
- * Below one reference. Where a model has thousands of them, each gets less, or together they would be millions. Only
- * twice as many make a difference, so that hardly any edit changes what all references show.
+ * The number of fields that a list shows below one reference. The more references a model has, the fewer fields each
+ * may show. The number is a power of two, so that hardly any edit changes it for all references.
  */
 export const getMostFields = memoize(({ collections = [], definitions }: Model): number => {
   const references = [...collections, ...(definitions ? [definitions] : [])].reduce(
@@ -38,7 +38,7 @@ export const getMostFields = memoize(({ collections = [], definitions }: Model):
   return Math.min(1000, 2 ** Math.round(Math.log2(200_000 / references)));
 });
 
-/** Kept for whole items only: a record of each field would cost more than a look at it. */
+/** Only remembered for whole items: remembering each field would cost more than counting it. */
 const countReferences = memoize((item: TreeItem): number => countReferencesBelow(item));
 
 const countReferencesBelow = ({ properties = [], definitions }: TreeItem): number =>
@@ -48,11 +48,11 @@ const countReferencesBelow = ({ properties = [], definitions }: TreeItem): numbe
   );
 
 interface Counted {
-  /** References count as one field each. */
+  /** The number of the item's own fields. References count as one each. */
   readonly own: number;
-  /** What they lead to, once for each. */
+  /** The definitions that its references lead to, once for each reference. */
   readonly inner: readonly TreeItem[];
-  /** By depth: all that is shown. */
+  /** The number of fields shown at each depth. */
   readonly sums: number[];
 }
 

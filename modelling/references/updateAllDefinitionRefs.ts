@@ -12,13 +12,13 @@ import { findAllReferences, isListedUser, type FoundReference } from './allRefer
 type DefinitionBlock = (typeof definitionBlocks)[number];
 
 /**
- * Lets every definition know the references that lead to it, and no others.
- * @param blocks those of the model that are meant; the definitions of its entities always are
+ * Updates the lists of references in all definitions.
+ * @param blocks the blocks of the model to update; the definitions of its entities are always updated
  */
 export const updateAllDefinitionRefs = (model: Model, blocks: readonly DefinitionBlock[] = definitionBlocks): Model =>
   atOnce(updateAllDefinitionRefsInSlices(model, blocks));
 
-/** The same for an import of thousands of definitions. */
+/** Does the same in slices, for imports of thousands of definitions. */
 export function* updateAllDefinitionRefsInSlices(
   model: Model,
   blocks: readonly DefinitionBlock[] = definitionBlocks,
@@ -54,7 +54,7 @@ export function* updateAllDefinitionRefsInSlices(
   const repair = <Item extends TreeItem>(item: Item, { path }: Place): Item =>
     withUsers(item, users.get(path.join()) ?? []);
 
-  // Only what stands among definitions can be referred to, and most entities have none of their own.
+  // Only definitions can be referred to, and most entities have none of their own.
   const repairOwn = <Item extends TreeItem>(item: Item): Item =>
     item.definitions?.properties?.length ? mapPropertiesWithDefinitions(item, repair) : item;
 

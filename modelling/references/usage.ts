@@ -16,7 +16,7 @@ export const getEntityIdsAffectedByDefinition = (
   ...paths: readonly IdPath[]
 ): readonly Id[] => createUsageSearch(target, model)(...paths);
 
-/** The same for whoever asks many times: it remembers what refers to what. */
+/** Creates a function that does the same many times, and remembers which definitions refer to which. */
 export const createUsageSearch = (
   target: TargetConfigs,
   model: Model,
@@ -29,18 +29,18 @@ export const createUsageSearch = (
   };
 };
 
-/** Who refers to a definition: entities and the like, and other definitions. */
+/** The items that refer to a definition: entities and other objects, and other definitions. */
 interface Referrers {
   readonly ownerIds: ReadonlySet<Id>;
   readonly definitionIds: ReadonlySet<Id>;
 }
 
-/** A change below a definition concerns whoever refers to the definition, too, and whoever refers to those. */
+/** A change inside of a definition affects everything that refers to it, and everything that refers to that. */
 const createReferrerSearch = (model: Model): ((paths: readonly IdPath[]) => ReadonlySet<Id>) => {
   const trees = definitionBlocks.map((name) => indexById<TreeItem>(model[name]?.properties));
   const listed = new Map<Id, readonly IdPath[]>();
   const known = new Map<Id, Referrers>();
-  /** The ids on a path that anything refers to. Thousands of paths lead through the same few definitions. */
+  /** The ids along a path that anything refers to. Thousands of paths lead through the same few definitions. */
   const listReferred = (path: IdPath): readonly Id[] => {
     let inTree: ReadonlyMap<Id, readonly IdPath[]> | undefined;
     return path.filter((id) => {
@@ -62,7 +62,7 @@ const createReferrerSearch = (model: Model): ((paths: readonly IdPath[]) => Read
 
   return (paths) => {
     const referrers = new Set<Id>();
-    // It grows while it is walked through.
+    // The loop also reaches the ids that it adds.
     const definitionIds = new Set(paths.flatMap(listReferred));
     for (const id of definitionIds) {
       const direct = known.get(id) ?? findDirect(id);
@@ -74,7 +74,7 @@ const createReferrerSearch = (model: Model): ((paths: readonly IdPath[]) => Read
   };
 };
 
-/** By the id of a definition, or of one that stands below it: the references that lead there. */
+/** The references of a tree, by the id of the definition, or of the item below one, that they lead to. */
 const listReferrers = memoize((tree: TreeItem): ReadonlyMap<Id, readonly IdPath[]> => {
   const referrers = new Map<Id, readonly IdPath[]>();
   const add = (item: TreeItem & Partial<Definition>): void => {
@@ -87,9 +87,9 @@ const listReferrers = memoize((tree: TreeItem): ReadonlyMap<Id, readonly IdPath[
 });
 
 export interface DrawnDefinitions {
-  /** In the form of entities, so that a diagram can draw them. */
+  /** The definitions in the form of entities, as diagrams draw them. */
   readonly collections: readonly Entity[];
-  /** Where those definitions stand in the model. */
+  /** The path of these definitions in the model. */
   readonly rootPath: IdPath;
 }
 

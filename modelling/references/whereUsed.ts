@@ -12,18 +12,19 @@ import { findAllReferences, type FoundReference } from './allReferences.ts';
 import { resolveEntityReferenceDiff } from './polyglot.ts';
 import { isReferenceToPolyglot } from './referenceKinds.ts';
 
-/** A place that a change of an attribute concerns. */
+/** A place that is affected when a field changes. */
 export interface Use {
-  /** Of a field, an entity or a relationship. */
+  /** The path of a field, an entity or a relationship. */
   readonly path: IdPath;
   readonly kind: 'origin' | 'reference' | 'parentKey' | 'foreignKey' | 'relationship' | 'key';
-  /** Of a key or an index. */
+  /** The name of a key or an index. */
   readonly name?: string;
 }
 
 /**
- * Where an attribute is declared, and all that stands on it: references to it and to what holds it, the fields of views,
- * keys and indexes, and foreign keys, also those that lead to such a one. A reference counts as what it refers to.
+ * Finds the definition of a field and everything that uses it: references to it and to the items around it, fields of
+ * views, keys and indexes, and foreign keys, also those that refer to other foreign keys. For a reference, the uses of
+ * its definition are found.
  */
 export const findUses = (target: TargetConfigs, model: Model, selected: IdPath): readonly Use[] => {
   const origin = findOrigin(model, selected);
@@ -34,7 +35,8 @@ export const findUses = (target: TargetConfigs, model: Model, selected: IdPath):
     return !uses.has(key) && uses.set(key, use).size > 0;
   };
 
-  // Each with the id that keys know the attribute by there. The loop also comes to those that it adds.
+  // The places where the field is shown, each with the id that keys use there. The loop also reaches those that it
+  // adds.
   const places = [{ path: origin, fieldId: origin.at(-1) ?? '' }];
   add({ path: origin, kind: 'origin' });
   for (const { path, fieldId } of places) {
@@ -54,10 +56,10 @@ export const findUses = (target: TargetConfigs, model: Model, selected: IdPath):
   return [...uses.values()];
 };
 
-/** The path at which the selected field is written down: a way through references ends in their definition. */
+/** The path where the selected field is defined, when it was selected through references. */
 const findOrigin = (model: Model, selected: IdPath): IdPath => {
   let path = selected;
-  // References that lead in a circle have no origin.
+  // References that lead in a circle are followed only once.
   for (const passed = new Set<Id>(); ;) {
     const at = path.findLastIndex((_id, index) => isReference(getItemByPath(model, path.slice(0, index + 1))));
     const reference = getItemByPath(model, path.slice(0, at + 1));
@@ -88,11 +90,11 @@ interface End {
   readonly relationshipId: Id;
   readonly isParent: boolean;
   readonly own: IdPath;
-  /** The field at the same place of the other end. */
+  /** The joined field at the other end. */
   readonly other: IdPath | undefined;
 }
 
-/** References by the id of what they refer to, and the ends of relationships by the id of their field. */
+/** References by the ids that they lead to, and the ends of relationships by the ids of their fields. */
 const indexUsers = memoize((model: Model) => {
   const { collections = [], views = [], graphConnections = [], relationships = [], definitions } = model;
   const blocks = [definitions, model.externalDefinitions].filter((block) => block !== undefined);
@@ -109,7 +111,7 @@ const indexUsers = memoize((model: Model) => {
   };
 });
 
-/** A derived entity or definition holds none of the fields that it shows. */
+/** Finds the references among the fields that a derived entity or definition shows, but doesn't store itself. */
 const findShownReferences = (model: Model, reference: TreeItem, above: IdPath = []): readonly FoundReference[] => {
   const shown = isReferenceToPolyglot(reference) ? resolveEntityReferenceDiff({ model, reference }) : undefined;
   return shown ? findAllReferences(shown, [...above, reference.id]) : [];

@@ -5,10 +5,11 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { isBlank, isRecord, omit, pick } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 
-// Files and plugins' code have the single values that a plugin or a person adds to relationships in `customProperties`.
-// In an open model they are properties like all others, which conditions, defaults and checks find.
+// In files, and for the code of plugins, the properties that a plugin or a person adds to relationships are in
+// `customProperties`. In an open model they stand on the relationship itself, where conditions, defaults and checks
+// find them.
 
-/** As an open model has it. What no descriptor declares stays where it is. */
+/** Converts a relationship from a file for the open model. Undeclared properties stay in `customProperties`. */
 export const spreadCustomProperties = (target: TargetConfigs, relationship: RelationshipRecord): RelationshipRecord => {
   const { customProperties, ...own } = relationship;
   if (!isRecord(customProperties)) return relationship;
@@ -20,7 +21,7 @@ export const spreadCustomProperties = (target: TargetConfigs, relationship: Rela
   return { ...declared, ...own, ...(!isBlank(others) && { customProperties: others }) };
 };
 
-/** As a file has it. */
+/** Converts a relationship of the open model for a file. */
 export const gatherCustomProperties = (target: TargetConfigs, relationship: RelationshipRecord): RelationshipRecord => {
   const declared = pick(relationship, getCustomKeywords(target));
   if (isBlank(declared)) return relationship;
@@ -29,7 +30,7 @@ export const gatherCustomProperties = (target: TargetConfigs, relationship: Rela
   return { ...omit(relationship, getCustomKeywords(target)), customProperties };
 };
 
-/** What a plugin adds to relationships: ON DELETE, say. */
+/** The keywords of the properties that a plugin adds to relationships, such as ON DELETE. */
 export const getCustomKeywords = memoize((target: TargetConfigs): readonly string[] =>
   getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' })
     .filter(({ changeAction, structure }) => changeAction === relationshipActions.changeAction && !structure)

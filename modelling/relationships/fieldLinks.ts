@@ -10,8 +10,8 @@ import { relationshipLinkKeys, type RelationshipLinks } from '../items/relations
 import { getRelationshipLinksOfFields } from './population.ts';
 
 /**
- * The model with these relationships in place of its own. Fields repeat the relationships that end at them, and this is
- * the one place that keeps both in step: every edit of a relationship goes through it.
+ * Replaces the relationships of a model. Fields repeat the relationships that end at them, and only this function keeps
+ * both the same, so every edit of a relationship must use it.
  */
 export const withRelationships = (model: Model, relationships: readonly RelationshipRecord[]): Model => {
   const { relationships: before = [] } = model;
@@ -20,7 +20,7 @@ export const withRelationships = (model: Model, relationships: readonly Relation
   return linkFields({ ...model, relationships }, new Set(findChanged(before, relationships).flatMap(getEnds)));
 };
 
-/** Lets the fields of these entities say what the relationships say that end at them. */
+/** Updates what the fields of these entities repeat of the relationships that end at them. */
 export const linkFields = (model: Model, owners: ReadonlySet<Id>): Model => {
   const { relationships = [], collections, definitions } = model;
   const joined = relationships.filter((relationship) => getEnds(relationship).some((id) => owners.has(id)));
@@ -39,7 +39,10 @@ export const linkFields = (model: Model, owners: ReadonlySet<Id>): Model => {
   };
 };
 
-/** Both forms of those that differ. An edit touches few of thousands, mostly side by side. */
+/**
+ * The old and the new form of the relationships that have changed. An edit changes few of thousands, mostly side by
+ * side.
+ */
 const findChanged = (
   before: readonly RelationshipRecord[],
   after: readonly RelationshipRecord[],
@@ -57,7 +60,7 @@ const findChanged = (
   return [...gone.filter((each) => !present.has(each)), ...come.filter((each) => !old.has(each))];
 };
 
-/** Where it begins and ends: at entities, or at the model itself where definitions are joined. */
+/** The ids of the entities at both ends, or of the model where definitions are joined. */
 const getEnds = ({ parentCollection, childCollection, parentField, childField }: RelationshipRecord): readonly Id[] =>
   [parentCollection, childCollection, getFieldPaths(parentField)[0]?.[0], getFieldPaths(childField)[0]?.[0]].filter(
     (id): id is Id => Boolean(id),
@@ -65,7 +68,7 @@ const getEnds = ({ parentCollection, childCollection, parentField, childField }:
 
 const setLinks = <Item extends TreeItem>(item: Item, found: RelationshipLinks | undefined): Item => {
   const links: RelationshipLinks = pickBy(found, (value) => !isBlank(value));
-  // Without a relationship, the foreign entity may be one that a person has chosen before the field.
+  // Without a relationship, a person may have chosen the foreign entity before the foreign field.
   const isChild = Boolean(item.parentRelationship || links.parentRelationship);
   const cleaned = omit(item, isChild ? relationshipLinkKeys : ['childRelationships']);
   const linked: Item = { ...cleaned, ...links };

@@ -10,17 +10,19 @@ import { getForeignKeyRelationshipName } from './relationshipName.ts';
 
 interface Joining {
   readonly target: TargetConfigs;
-  /** Holds the entities, after which a relationship without a name is called. */
+  /** The model with the entities. A relationship without a name is named after them. */
   readonly model: Model;
   readonly name?: string;
   readonly type?: string;
-  /** Paths that begin with their entity's id. A child field goes with the parent field at the same place. */
+  /**
+   * Paths that begin with the id of their entity. Each child field is joined with the parent field at the same place.
+   */
   readonly parentField: readonly IdPath[];
   readonly childField: readonly IdPath[];
   readonly childCardinality: Cardinality;
 }
 
-/** One relationship over all pairs of fields where the target has composite ones, otherwise one for each pair. */
+/** Joins pairs of fields: in one relationship where the target has composite ones, otherwise in one for each pair. */
 export const joinFields = (joining: Joining): readonly RelationshipRecord[] => {
   const { target, model, name, type = relationshipTypes.foreignKey, childCardinality } = joining;
   if (connectsEntitiesOnly(target)) return [joinEntities(joining)];
@@ -50,7 +52,7 @@ export const joinFields = (joining: Joining): readonly RelationshipRecord[] => {
   });
 };
 
-/** The edges of a graph join nodes as a whole. */
+/** In a graph, edges join whole nodes. */
 const joinEntities = ({
   target,
   model,

@@ -3,7 +3,10 @@ import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 
-/** For changes that leave the ends alone: no field hears of them. The same model when none changes. */
+/**
+ * Changes relationships without changing their ends, so that their fields needn't be updated. The same model is
+ * returned when nothing changes.
+ */
 export const mapRelationships = (
   model: Model,
   change: (relationship: RelationshipRecord) => RelationshipRecord,

@@ -6,15 +6,15 @@ import { getPathOfMarkedField } from '../structure.ts';
 import { relationshipsOf } from './relationshipsOf.ts';
 
 /**
- * Fields repeat the relationships that end at them: a parent field lists them, a child field names its parent. This
- * tells what the field at a path of this entity should say.
+ * Creates a function that returns what the field at a path repeats of its relationships: a parent field lists them, a
+ * child field names its parent.
  */
 export const getRelationshipLinksOfFields = (
   model: Model,
   entityId: Id,
 ): ((path: IdPath) => RelationshipLinks | undefined) => {
   const linksByField = new Map<string, RelationshipLinks & { childRelationships?: Id[] }>();
-  // Spares most fields the joining of their paths.
+  // Most fields have no relationships, and are recognised without joining their paths.
   const lastIds = new Set<Id | undefined>();
   const getLinks = (path: IdPath) => {
     const marked = getPathOfMarkedField(model, path);
@@ -30,7 +30,7 @@ export const getRelationshipLinksOfFields = (
 
     const parentPaths = getFieldPaths(ends.parentField);
     for (const path of parentPaths) {
-      // One key may be the parent of thousands.
+      // One key may be the parent of thousands of relationships.
       const children = path[0] === entityId ? (getLinks(path).childRelationships ??= []) : undefined;
       if (children?.at(-1) !== id) children?.push(id);
     }

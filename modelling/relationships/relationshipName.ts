@@ -11,7 +11,7 @@ import { isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { findJoinedDefinition } from './rules.ts';
 
-/** What a relationship is called by default, after what it joins: "fk_Customer_number_to_Order_customerNumber". */
+/** The default name of a relationship, made of what it joins: "fk_Customer_number_to_Order_customerNumber". */
 export const getForeignKeyRelationshipName = ({
   target,
   model,
@@ -43,7 +43,7 @@ export const getForeignKeyRelationshipName = ({
   return joinEndNames(target, nameOf(parentCollection, parentField), nameOf(childCollection, childField));
 };
 
-/** The same from the names themselves: at each end that of the entity, and that of the field. */
+/** The default name made from given names: those of the entity and the field at each end. */
 export const joinEndNames = (target: TargetConfigs, ...ends: readonly (readonly string[])[]): string => {
   const separator =
     checkStrictlyFeatureByPath(target, 'relationships.entityNameSeparator') ??
@@ -68,7 +68,7 @@ const getFieldNames = ({
   readonly path: IdPath;
   readonly isTechnical: boolean;
 }): readonly string[] => {
-  // The fields of a polyglot entity are its definition's, whose id comes between.
+  // The fields of a derived entity belong to its definition, whose id comes next in the path.
   const [properties, below] = isReference(entity)
     ? [resolveEntityReferenceDiff({ model, reference: entity })?.properties, path.slice(2)]
     : [entity.properties, path.slice(1)];

@@ -9,7 +9,7 @@ export const relationshipsOf = (model: Model, entityId: Id): readonly Relationsh
 
 const noRelationships: readonly RelationshipRecord[] = [];
 
-/** Grouped once for each list: whatever is drawn or checked asks for every entity. */
+/** Grouped only once for each list, since diagrams and checks ask for every entity. */
 const groupByEntity = memoize((relationships: readonly RelationshipRecord[]) => {
   const groups = new Map<Id, RelationshipRecord[]>();
   for (const relationship of relationships) {

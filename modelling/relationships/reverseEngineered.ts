@@ -12,8 +12,8 @@ import { getRelationship, newRelationshipName } from '../items/newRelationships.
 import { hasRelationshipLevels } from './rules.ts';
 
 /**
- * Makes relationships of the references that documents of a database hold to one another: `{ $ref, $id, $db }`.
- * The fields learn of them from the relationships, as all fields do.
+ * Creates relationships from references between documents of a database: `{ $ref, $id, $db }`. The fields are updated
+ * from the relationships, as everywhere.
  */
 export const relationshipDbRef = (
   target: TargetConfigs,
@@ -43,7 +43,7 @@ export const relationshipDbRef = (
     );
 };
 
-/** The id parts of the references, since those hold the value. */
+/** Finds the id parts of such references, which hold the value. */
 const findDbRefs = (
   fields: readonly Field[] | undefined,
   above: IdPath,
@@ -102,7 +102,7 @@ export const getRelationshipsFromDB = ({
     });
 
     if (connection) graphConnectionData.push({ ...connection, id: relationship.id });
-    // Only what joins entities as a whole belongs to a container; a relationship of fields goes with its fields.
+    // Only relationships between whole entities belong to a container.
     const ownBucketId = connection ? bucketId : level === 'entity' ? (data.bucketId ?? bucketId) : undefined;
     return ownBucketId ? { ...relationship, bucketId: ownBucketId } : relationship;
   });

@@ -8,7 +8,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { getParentType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 
-/** Whether both ends are there, as its level needs them: others can't be drawn. */
+/** Whether a relationship has both ends that its level needs. Others can't be drawn. */
 export const isValid = (relationship: RelationshipRecord, model: Model): boolean => {
   const { level, parentCollection = '', childCollection = '', parentField, childField } = relationship;
   const entities = indexById(model.collections);
@@ -21,7 +21,10 @@ export const isValid = (relationship: RelationshipRecord, model: Model): boolean
   return hasEntities && hasChild(relationship) && paths.every((path) => getItemByPath(model, path) !== undefined);
 };
 
-/** Some targets draw definitions as entities. An end at one names it, and its fields by their whole paths. */
+/**
+ * Finds the definition at an end of a relationship, for targets that draw definitions as entities. Paths of its fields
+ * begin with the model's id.
+ */
 export const findJoinedDefinition = (model: Model, id: Id, fieldPath: IdPath = []): TreeItem | undefined =>
   fieldPath[0] === model.id && fieldPath.includes(id)
     ? getItemByPath(model, fieldPath.slice(0, fieldPath.indexOf(id) + 1))
@@ -29,19 +32,19 @@ export const findJoinedDefinition = (model: Model, id: Id, fieldPath: IdPath = [
 
 const hasChild = ({ childField }: RelationshipRecord): boolean => getFieldPaths(childField).length > 0;
 
-/** One that doesn't say its level is from a time when its target joined fields only. */
+/** Relationships without a level come from a time when their target joined fields only. */
 export const filterRelationshipsByType = (
   relationships: readonly RelationshipRecord[] | undefined,
   level: RelationshipRecord['level'],
 ): readonly RelationshipRecord[] =>
   (relationships ?? []).filter((relationship) => (relationship.level ?? 'field') === level);
 
-/** Targets that connect entities as well as fields ask of each relationship which of the two it is. */
+/** Whether the target has relationships between entities as well as between fields. */
 export const checkHasTwoTypesOfRelationships = (target: TargetConfigs): boolean =>
   checkFeature(target, 'relationships.connectOnEntityLevel') &&
   checkFeature(target, 'relationships.connectOnFieldLevel');
 
-/** Whether relationships say if they join entities or fields. Where there is only one kind, they don't. */
+/** Whether relationships store their level. They don't where there is only one. */
 export const hasRelationshipLevels = (target: TargetConfigs): boolean =>
   checkHasTwoTypesOfRelationships(target) || checkFeature(target, 'graphDB');
 
@@ -63,7 +66,10 @@ export const checkFieldsAllowRelationshipType = ({
     }),
   );
 
-/** The keywords of which a parent field of a composite relationship must have one set. Empty when it is free. */
+/**
+ * Keywords of which a parent field of a composite relationship must have at least one. Empty when there is no such
+ * rule.
+ */
 export const getCompositeRelationshipConstraints = (target: TargetConfigs): readonly string[] => {
   const path = 'relationships.compositeRelationships';
   const composite = checkStrictlyFeatureByPath(target, path);
@@ -73,7 +79,7 @@ export const getCompositeRelationshipConstraints = (target: TargetConfigs): read
   return Array.isArray(keywords) ? keywords : ['primaryKey'];
 };
 
-/** How the warning about these constraints is worded. */
+/** These constraints as the warning about them names them. */
 export const getCompositeRelationshipSupportedConstraints = (
   target: TargetConfigs,
 ): { readonly primaryKeyConstraint: boolean; readonly uniqueConstraint: boolean } => {
@@ -85,7 +91,7 @@ export const getCompositeRelationshipSupportedConstraints = (
   };
 };
 
-/** The first of the parent fields that should be a key, and isn't. */
+/** The first parent field that must be a key, but isn't. */
 export const findFieldWithoutKey = ({
   target,
   model,

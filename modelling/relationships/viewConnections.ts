@@ -3,7 +3,10 @@ import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 
-/** The members of a diagram view with the graph connections between them, and no others. The same list if it is so. */
+/**
+ * The members of a diagram view with all graph connections between them. The same list is returned when nothing
+ * changes.
+ */
 export const withGraphConnections = (
   { graphConnections = [], relationships }: Model,
   members: readonly Id[],

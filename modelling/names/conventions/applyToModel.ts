@@ -18,20 +18,20 @@ import { type NamingConvention, pickNaming } from './namingOptions.ts';
 
 export interface NamingScope {
   readonly applyTo: 'entire_model' | 'coupled_names';
-  /** Only counts where the convention couples nothing: a coupled name would come back at once. */
+  /** Only used where the convention couples no names, since a coupled name would be derived again at once. */
   readonly clearTechnicalNames?: boolean;
 }
 
 interface ModelNaming extends ModelOfTarget, NamingScope {
   readonly convention: NamingConvention;
-  /** Items as they were named before, by id. Of these, only those whose leading name has changed since are named. */
+  /** Items as they were named before, by id. These are only renamed where their leading name has changed since. */
   readonly former?: ReadonlyMap<Id, NamedItem>;
   readonly breathe: Breathe;
 }
 
 /**
- * Names a model by a convention. What it derived from a polyglot model is named as the next update would bring it;
- * the definitions of other files keep the names that they have there.
+ * Names the items of a model by a convention. Items from a polyglot model get the names that the next update would give
+ * them, and definitions of other files keep theirs.
  */
 export const applyConventionToModel = async (naming: ModelNaming): Promise<Model> => {
   const { target, model, convention, breathe } = naming;
@@ -80,12 +80,12 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
     views: views && (await mapBreathing(views, (view) => nameFields(nameView(view)), breathe)),
     definitions: definitions && nameFields(definitions),
     relationships,
-    // The next update takes the names that stand here for those of the source.
+    // The next update then compares with the names that the source's items have here.
     vodaravoModelPaths:
       convention.nameCoupling === 'no'
         ? model.vodaravoModelPaths
         : model.vodaravoModelPaths?.map((row) => ({ ...row, naming: pickNaming(convention) })),
-    // What a relationship carries is called after it.
+    // The properties of a relationship in a graph are named after it.
     graphConnections: graphConnections?.map((each) =>
       withChanges(nameFields(each), { name: indexById(relationships).get(each.id)?.name ?? each.name }),
     ),
@@ -113,7 +113,7 @@ const nameItem = <Item extends NamedItem>(
   if (present && applyTo === 'coupled_names') return couple(item, present);
   if (convention.nameCoupling === 'no') return present ? couple(item, '') : item;
 
-  // An item's only name is the one that it leads with.
+  // Where an item has only one name, that name leads.
   const [leader, follower] =
     convention.nameCoupling === 'businessToTechnical' ? [businessKey, 'code'] : ['code', businessKey];
   return couple(item[leader] ? item : { ...item, [leader]: item[follower] }, follower);

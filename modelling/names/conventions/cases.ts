@@ -1,4 +1,4 @@
-/** How the words of a name are spelt, and what stands between them. */
+/** The spelling of a name's words, and the separator between them. */
 export interface CaseStyle {
   readonly separator: string;
   readonly spell: (word: string, place: number) => string;
@@ -37,7 +37,10 @@ export const businessCases = {
 export type TechnicalCase = 'none' | keyof typeof technicalCases;
 export type BusinessCase = 'none' | keyof typeof businessCases;
 
-/** "orderID", "order_id" and "Order ID" have the same two words. Digits belong to the word in front of them. */
+/**
+ * Splits a name into words: "orderID", "order_id" and "Order ID" have the same two. Digits belong to the word before
+ * them.
+ */
 export const splitWords = (name: string): readonly string[] => name.split(betweenWords).filter(Boolean);
 
 const betweenWords = /[\s_./-]+|(?<=[\p{Ll}\p{N}])(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}(?!s(?!\p{Ll}))\p{Ll})/u;

@@ -14,7 +14,7 @@ const getConverters = memoize((convention: NamingConvention) => ({
   toBusiness: createConverter((code) => toBusinessName(code, convention)),
 }));
 
-/** The fields of a model have the same few names again and again. */
+/** Remembers results, since fields of a model often have the same names. */
 const createConverter = (convert: (name: string) => string): ((name: string) => string) => {
   const known = new Map<string, string>();
   return (name) => {
@@ -24,7 +24,7 @@ const createConverter = (convert: (name: string) => string): ((name: string) => 
   };
 };
 
-/** Under any other spelling, "_id" would be a field like all others to its database. */
+/** Names such as "_id" have a meaning for the database, and are never converted. */
 const databasesOwn = /^_+[a-z]+$/;
 
 const toTechnicalName = (name: string, { vocabulary, businessToTechnicalConversion: rules }: NamingConvention) => {
@@ -36,7 +36,9 @@ const toTechnicalName = (name: string, { vocabulary, businessToTechnicalConversi
   return joinWords(words.filter(Boolean).map(shorten), technicalCases[rules.caseType]);
 };
 
-/** A word keeps its first letter: nobody would know "rdr" for an order. */
+/**
+ * The vowels that are left out when a word is shortened. The first letter stays, so that the word can be recognised.
+ */
 const innerVowels = /(?<=\p{L})[aeiou]|(?<=\p{Lu})[AEIOU]/gu;
 
 const withValidCharacters = (text: string, { invalidCharacters, replaceBy }: TechnicalConversion): string =>

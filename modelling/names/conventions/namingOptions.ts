@@ -3,7 +3,7 @@ import type { NameKind } from '../../labels/objectName.ts';
 import { businessCases, technicalCases, type BusinessCase, type TechnicalCase } from './cases.ts';
 import type { Vocabulary } from './vocabulary.ts';
 
-/** Which name of a new item follows the other. */
+/** Which of a new item's names is derived from the other. */
 type NameCoupling = 'no' | 'businessToTechnical' | 'technicalToBusiness';
 
 /** How a person wants the items of one target named. */
@@ -12,7 +12,7 @@ export interface NamingOptions {
   readonly displayName: NameKind;
   readonly nameCoupling: NameCoupling;
   readonly conversionSource: { readonly type: 'withoutFile' | 'file'; readonly pathToFile: string };
-  /** Inputs of names offer the terms of the file. */
+  /** Whether inputs of names suggest the terms of the file. */
   readonly enableAutoComplete: boolean;
   readonly businessToTechnicalConversion: TechnicalConversion;
   readonly technicalToBusinessConversion: { readonly caseType: BusinessCase };
@@ -21,17 +21,17 @@ export interface NamingOptions {
 export interface TechnicalConversion {
   readonly caseType: TechnicalCase;
   readonly removeVowels: boolean;
-  /** All but letters, digits and the underscore. */
+  /** What happens to characters other than letters, digits and the underscore. */
   readonly invalidCharacters: 'ignore' | 'remove' | 'replace';
   readonly replaceBy: string;
 }
 
-/** The options, with what their file holds once it is read. */
+/** The options with the vocabulary from their file. */
 export interface NamingConvention extends NamingOptions {
   readonly vocabulary?: Vocabulary | undefined;
 }
 
-/** Out of a file that anybody may have edited: what is missing or unknown is as usual. */
+/** Reads stored options. They may have been edited by hand, so missing and unknown values are replaced by defaults. */
 export const readNamingOptions = (stored: unknown): NamingOptions => {
   const all = recordOrEmpty(stored);
   const source = recordOrEmpty(all['conversionSource']);
@@ -56,7 +56,7 @@ export const readNamingOptions = (stored: unknown): NamingOptions => {
   };
 };
 
-/** What tells two people's names apart. Their vocabularies are files of their own. */
+/** The options that decide how names are converted. Vocabularies are left out, since they are files of their own. */
 export const pickNaming = (options: NamingOptions): Readonly<Record<string, unknown>> =>
   pick(options, ['nameCoupling', 'businessToTechnicalConversion', 'technicalToBusinessConversion']);
 
@@ -68,6 +68,6 @@ const oneOf = <const Value>(value: unknown, choices: readonly [Value, ...Value[]
 
 export const defaultNamingOptions = readNamingOptions({});
 
-/** Nothing where names are converted without a file. */
+/** The file of the vocabulary. Undefined where names are converted without one. */
 export const getVocabularyPath = ({ conversionSource: { type, pathToFile } }: NamingOptions): string | undefined =>
   type === 'file' && pathToFile ? pathToFile : undefined;

@@ -3,10 +3,13 @@ import { memoize } from '../../../common/memoize.ts';
 import type { NameKind } from '../../labels/objectName.ts';
 import { splitWords } from './cases.ts';
 
-/** Words and phrases of the business, each with what stands for it in technical names. */
+/** Words and phrases of the business with their technical terms. */
 export type Vocabulary = readonly Readonly<Record<NameKind, string>>[];
 
-/** A CSV file: business terms in the first column, technical ones in the second, unless a first line says otherwise. */
+/**
+ * Reads a CSV file with business terms in the first column and technical terms in the second, unless its first line has
+ * titles that say otherwise.
+ */
 export const readVocabulary = (text: string): Vocabulary => {
   const rows = readCsv(text);
   const findColumn = (title: RegExp) => rows[0]?.findIndex((cell) => title.test(cell.trim())) ?? -1;
@@ -20,7 +23,7 @@ export const readVocabulary = (text: string): Vocabulary => {
     .filter((term) => term.business && term.technical);
 };
 
-/** The words with the vocabulary's terms in place of their phrases: the longest first, and of those the leftmost. */
+/** Replaces phrases of the vocabulary by their terms: the longest first, and of equally long ones the leftmost. */
 export const translateWords = (words: readonly string[], vocabulary: Vocabulary, from: NameKind): readonly string[] => {
   const { terms, longest } = getIndexes(vocabulary)[from];
   for (let length = Math.min(words.length, longest); length > 0; length -= 1) {
@@ -54,7 +57,7 @@ const createIndex = (vocabulary: Vocabulary, from: NameKind, to: NameKind) => {
 
 const toKey = (words: readonly string[]): string => words.join(' ').toLowerCase();
 
-/** The name as it would go on with each term that its last words begin. */
+/** Suggests names: the given one, completed by each term that begins with its last words. */
 export const completeName = (name: string, vocabulary: Vocabulary, kind: NameKind): readonly string[] => {
   const starts = [...name.matchAll(/[^\s_]+/g)].map(({ index }) => index);
   const completed = starts.flatMap((start) => {
