@@ -1,7 +1,7 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 
-/** The entities of one container by name, in the places that they have among all others. */
+/** Sorts the entities of one container by name. All others keep their places in the list. */
 export const sortEntities = ({
   entities,
   bucketId,
@@ -9,7 +9,7 @@ export const sortEntities = ({
 }: {
   readonly entities: readonly Entity[];
   readonly bucketId: Id;
-  /** By technical names, where there are any. */
+  /** Uses technical names where there are any. */
   readonly isTechnical?: boolean;
 }): readonly Entity[] => {
   const nameOf = ({ code, collectionName }: Entity): string => (isTechnical && code ? code : collectionName);

@@ -25,7 +25,7 @@ export const getIndex = ({
   return ofTarget ? { id, ...ofTarget } : getBlockItem({ target, category: 'collection', fieldKeyword, entity, id });
 };
 
-/** What the targets without presets in their index properties give an index. */
+/** Default values of indexes for targets whose properties don't preset any. */
 const newIndexes: Readonly<Record<string, Values | undefined>> = {
   MONGODB: {
     name: 'New Index',
@@ -45,7 +45,7 @@ const newIndexes: Readonly<Record<string, Values | undefined>> = {
     collation: {},
   },
   DYNAMODB: {
-    // A blank is refused.
+    // The target doesn't accept a name with a blank.
     name: 'New_Index',
     isActivated: true,
     lsi: false,
@@ -55,7 +55,7 @@ const newIndexes: Readonly<Record<string, Values | undefined>> = {
   },
 };
 
-/** A new part of a key, with what its list presets: an order for each part, or several properties. */
+/** A new part of a key, with the presets of its list: an order for each part, or several properties. */
 export const getPropertyKeyDefaultData = (keyId: Id, types: PropertyDescriptor['types']): Values => {
   if (isList(types)) {
     const [first] = types;
@@ -74,7 +74,7 @@ const getPreset = (property: unknown): unknown => {
   return propertyType === 'text' ? (defaultValue ?? '') : '';
 };
 
-/** Whether the entity has a primary key: in a field, or as a key that lists any. A row that is still empty is none. */
+/** Whether the entity has a primary key: a marked field, or a row with any fields. */
 export const hasPrimaryKeyConstraint = (entity: Entity): boolean => {
   const listsFields = (row: unknown): boolean =>
     isRecord(row) && ('keyId' in row || Object.values(row).flat().some(listsFields));

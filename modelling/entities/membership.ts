@@ -5,8 +5,8 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 
 /**
- * Puts entities into a container, or into none. Those nested in them go along: they lie where their parent lies.
- * Entity and container name each other, so both sides change here and nowhere else.
+ * Moves entities into a container, or out of any, with all entities nested in them. Entities and containers refer to
+ * each other, and only this function changes both sides.
  */
 export const placeInContainer = (model: Model, entityIds: readonly Id[], containerId: Id | undefined): Model => {
   const { collections = [], buckets = [] } = model;
@@ -33,13 +33,13 @@ export const placeInContainer = (model: Model, entityIds: readonly Id[], contain
 export const withNested = (model: Model, entityIds: readonly Id[]): ReadonlySet<Id> => {
   const entities = indexById(model.collections);
   const found = new Set(entityIds);
-  // A set that grows while it is walked gives the new members, too.
+  // The loop also reaches the entities that it adds.
   for (const id of found) for (const child of entities.get(id)?.childCollection ?? []) found.add(child);
 
   return found;
 };
 
-/** The entities, and those that can't stay without them: a nested one goes with the last of its parents. */
+/** The entities, and all that are nested in nothing else and can't stay without them. */
 export const withOrphans = (model: Model, entityIds: readonly Id[]): ReadonlySet<Id> => {
   const entities = indexById(model.collections);
   const found = new Set(entityIds);
@@ -53,7 +53,7 @@ export const withOrphans = (model: Model, entityIds: readonly Id[]): ReadonlySet
   return found;
 };
 
-/** The item with the name of its container, or without one. */
+/** The item with the id of its container, or without one. */
 export const withContainer = <Item extends { readonly bucketId?: Id }>(
   item: Item,
   containerId: Id | undefined,

@@ -9,11 +9,11 @@ import { omit } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { withNested } from './membership.ts';
 
-/** All that an entity is nested in directly, in the person's order. The main one is among them. */
+/** The parents of an entity in the order that the person chose, the main one among them. */
 export const getParentIds = ({ parentCollection, parentCollections = [] }: Entity): readonly Id[] =>
   [...new Set([...parentCollections, parentCollection ?? ''])].filter(Boolean);
 
-/** The entities that are nested in each, in the order of the model. */
+/** The entities nested in each parent, in the order of the model. */
 export const groupByParent = (entities: readonly Entity[]): ReadonlyMap<Id, readonly Entity[]> => {
   const pairs = entities.flatMap((child) =>
     getParentIds(child).flatMap((id) => (indexById(entities).has(id) ? { id, child } : [])),
@@ -27,8 +27,9 @@ interface Parents {
 }
 
 /**
- * Nests an entity in these and no others. Parent and child name each other, so both sides change here. The main parent
- * stays while it is among them; then it is the one that came in its place, or else the first.
+ * Nests an entity in these parents and no others. Parents and children refer to each other, and only this function
+ * changes both sides. If the main parent is removed, the one that replaces it becomes the main parent, or else the
+ * first one.
  */
 export const withParents = ({ target, model }: ModelOfTarget, { childId, parentIds: wanted }: Parents): Model => {
   const { collections = [] } = model;
@@ -63,13 +64,16 @@ export const withParents = ({ target, model }: ModelOfTarget, { childId, parentI
 
 export const hasSeveralParents = (target: TargetConfigs): boolean => checkNestingFeature(target, 'hasMultipleParents');
 
-/** Whether a child that is taken from its last parent leaves the model. Elsewhere it goes on as an entity of its own. */
+/** Whether a child is deleted with its last parent. In other targets it becomes an entity outside of all others. */
 export const needsParent = (target: TargetConfigs): boolean =>
   (hasSeveralParents(target) && !checkNestingFeature(target, 'standAlone')) ||
   checkNestingFeature(target, 'isVirtual') ||
   (hasNestedEntities(target) && checkFeature(target, 'apiTarget'));
 
-/** Entities of the same container that aren't nested yet, so that none ever contains itself. */
+/**
+ * The entities that can be nested in a parent: those of the same container that aren't nested yet, so that no entity
+ * ever contains itself.
+ */
 export const getNestableEntities = ({ collections = [] }: Model, parentId: Id): readonly Entity[] => {
   const parent = indexById(collections).get(parentId);
   if (!parent) return [];
@@ -84,7 +88,7 @@ export const getNestableEntities = ({ collections = [] }: Model, parentId: Id): 
   );
 };
 
-/** The entity and all that it is nested in. A damaged file may nest entities in a circle. */
+/** The entity, its parents, the parents of those, and so on. In a damaged file, entities may be nested in a circle. */
 export const withAncestors = (entityId: Id, parentsOf: (id: Id) => readonly Id[] | undefined): ReadonlySet<Id> => {
   const found = new Set([entityId]);
   for (const id of found) for (const parentId of parentsOf(id) ?? []) found.add(parentId);

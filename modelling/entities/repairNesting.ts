@@ -8,8 +8,8 @@ import { omit, withChanges } from '../../model/objects.ts';
 import { getParentIds, groupByParent, withAncestors } from './nesting.ts';
 
 /**
- * A parent lists its children, and each of them names it. Where the two disagree, the child is believed; where it names
- * no parent, those that list it. A circle is cut, or none of its entities would have a place in the object browser.
+ * Makes parents and children refer to each other again. Where they disagree, the child's parents count or, if it has
+ * none, those that list it. A circle is cut, since its entities would have no place in the object browser.
  */
 export const repairNesting = (model: Model): Model =>
   model.collections ? withChanges(model, { collections: alignNesting(model.collections) }) : model;

@@ -4,21 +4,21 @@ import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts'
 import type { Field, TreeItem } from '../../model/field.ts';
 import { ownValue } from '../../model/objects.ts';
 
-/** All that questions about types need of a target, so that a worker can ask with the field level alone. */
+/** The parts of a target that functions about types need, so that a worker can call them with these alone. */
 export type FieldTypes = Pick<TargetConfigs, 'fieldConfiguration' | 'featuresConfigJSON'>;
 
-/** The type that an item's properties and rules go by: the target's own type, where there is one. */
+/** The type that decides an item's properties and rules: the target's own type, if there is one. */
 export const typeOf = (item: TreeItem | undefined): string => {
   const childType = item?.childType;
 
   return (typeof childType === 'string' && childType) || item?.type || '';
 };
 
-/** All that a field can be. */
+/** All types that a field has. */
 export const listTypes = (field: Field): readonly string[] =>
   field.type === 'multiple' ? (field.multipleTypes ?? []).map(typeOf) : [typeOf(field)];
 
-/** The target's own type for a common one: "object" for "document". Nothing when the target has none. */
+/** The target's own type for a common one: "object" for "document". Undefined when the target has none. */
 export const getChildType = ({ fieldConfiguration }: FieldTypes, type: string): string | undefined => {
   const { defaults, parentTo } = fieldConfiguration.parentChildMap;
 
@@ -29,13 +29,13 @@ export const getChildType = ({ fieldConfiguration }: FieldTypes, type: string): 
 export const getParentType = ({ fieldConfiguration }: FieldTypes, type: string): string =>
   ownValue(fieldConfiguration.parentChildMap.childOf, type) ?? type;
 
-/** Whose editor enters the values of a type: its own, or that of the family which it belongs to. */
+/** The type whose editor is used for values of a type: the type itself, or its family. */
 export const getEditorType = (target: FieldTypes, type: string): string =>
   Object.hasOwn(target.fieldConfiguration.defaults, type) ? type : getParentType(target, type);
 
-/** The type of a field that nothing else is known of. */
+/** The type of a field of which nothing else is known. */
 export const getDefaultType = (target: FieldTypes): string => {
-  // Plugins put headings among their types.
+  // Some plugins have headings among their types.
   const types = Object.keys(target.fieldConfiguration.options).filter((type) => !type.startsWith('___'));
   const text = getChildType(target, 'string') ?? 'string';
 
@@ -45,7 +45,7 @@ export const getDefaultType = (target: FieldTypes): string => {
 export const isExistingType = ({ fieldConfiguration }: FieldTypes, type: string): boolean =>
   Object.hasOwn(fieldConfiguration.structure, type) || Object.hasOwn(fieldConfiguration.options, type);
 
-/** The type of this name, in whatever letters somebody has typed it. */
+/** The type with this name, regardless of upper and lower case. */
 export const findTypeByName = ({ fieldConfiguration }: FieldTypes, name: string): string | undefined => {
   const { options, structure } = fieldConfiguration;
   const types = [...Object.keys(options), ...Object.keys(structure)];
@@ -66,26 +66,29 @@ export const isChoice = (item: TreeItem | undefined): boolean => item?.type === 
 export const isSubschema = (item: TreeItem | undefined): boolean =>
   item?.subschema === true || item?.type === 'subschema';
 
-/** Structures don't hold data: they give definitions of a kind their place, as an API description does. */
+/**
+ * Whether a definition is a structure: it has no data itself, but groups definitions of one kind, as API descriptions
+ * do.
+ */
 export const isStructureType = (item: TreeItem | undefined): boolean => Boolean(item?.structureType);
 
-/** What holds the children that a field of several types has as one of them. */
+/** Whether an item is the part of a field of several types that holds the children of one of them. */
 export const isMultipleStructureField = (item: TreeItem | undefined): boolean => multipleParts.has(typeOf(item));
 
-/** Types that stand for a construct of the schema, not for data. */
+/** Whether a type is a construct of the schema and not of the data. */
 export const isTechnicalType = (type: string, alsoTechnical: readonly string[] = []): boolean =>
   technicalTypes.has(type) || alsoTechnical.includes(type);
 
 export const checkIsTypeScalar = (target: FieldTypes, type: string): boolean =>
   !isComplexType(target, type) && !isTechnicalType(type);
 
-/** The types that a new child may take, its default first. Empty when the parent says nothing about them. */
+/** The types that a new child may have, the default first. Empty when the parent has no rules for them. */
 export const getChildValueTypes = (target: FieldTypes, type: string, subtype?: string): readonly string[] =>
   getSubtypeConfigByType(target, type, subtype)?.childValueType ??
   ownValue(target.fieldConfiguration.parentChildMap.contain, type) ??
   [];
 
-/** What a new child starts with because of its parent's subtype. */
+/** Values of a new child that depend on its parent's subtype. */
 export const getFieldDefaultValuesByParentType = (
   target: FieldTypes,
   type: string,
@@ -113,7 +116,7 @@ export const getFieldMode = ({ mode }: Field): string => mode ?? '';
 export const canHaveMode = ({ fieldConfiguration }: FieldTypes, type: string): boolean =>
   ownValue(fieldConfiguration.structure, type)?.some(({ fieldKeyword }) => fieldKeyword === 'mode') ?? false;
 
-/** The type of the part that holds the children which a field of several types has as this one. */
+/** The type of the part in which a field of several types holds the children of this one. */
 export const getMultipleStructureType = (target: FieldTypes, type: string): string | undefined => {
   if (isDocument(target, type)) return 'multipleDocument';
 

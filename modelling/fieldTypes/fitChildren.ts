@@ -14,13 +14,16 @@ import {
   parentOf,
 } from './nesting.ts';
 
-/** After a field has got another type: its children get types that it can hold, each the nearest to its own. */
+/**
+ * Changes the types of children after their field has got another type: each gets the closest type that the field can
+ * hold.
+ */
 export const fitChildren = (target: TargetConfigs, parent: Field): Field =>
   withChanges(parent, {
     properties: parent.properties && mapList(parent.properties, (child) => fitChild(target, parent, child)),
   });
 
-/** The field with a type that the parent can hold, and so with all below it. */
+/** Changes the types of a field, and of everything below it, to those that the parent can hold. */
 export const fitChild = (target: TargetConfigs, parent: TreeItem, child: Field): Field => {
   const fits = (nestedType: string): boolean => canContainType(target, { ...parentOf(parent), nestedType });
   if (isTechnicalType(child.type) || isAllowedByParent(target, { ...parentOf(parent), nestedType: typeOf(child) }))
@@ -43,7 +46,7 @@ export const fitChild = (target: TargetConfigs, parent: TreeItem, child: Field):
     : changed;
 };
 
-/** The types inside of a JSON text belong to the same families as the target's own. */
+/** The types inside of JSON texts belong to the same families as the target's own types. */
 const getFamily = (target: TargetConfigs, type: string): string => {
   const family = getParentType(target, type);
   const name = family === type ? getJsonTypeName(target, type) : family;

@@ -4,7 +4,7 @@ import { getItemByPath } from '../navigation.ts';
 import { isChoice } from './fieldTypes.ts';
 import type { FieldPlace } from './nesting.ts';
 
-/** Tells for each kind of choice whether the item at a path may get one. In most targets it can have one of each. */
+/** For each kind of choice, whether the item at a path can get one. In most targets it can have one of each kind. */
 export const getAvailabilityOfOption = ({
   target,
   model,

@@ -1,10 +1,10 @@
 import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import type { FieldTypes } from './fieldTypes.ts';
 
-/** What JSON calls its values. */
+/** The types of values in JSON. */
 export type JsonKind = keyof typeof jsonTextTypeNames;
 
-/** Whether fields of the type stand inside of a JSON text. Such a target keeps the whole text in one field. */
+/** Whether fields of the type are inside of a JSON text. Targets with such types store the whole text in one field. */
 export const isJsonType = ({ fieldConfiguration }: FieldTypes, type: string): boolean =>
   fieldConfiguration.parentChildMap.jsonTypes.types.includes(type);
 
@@ -12,7 +12,7 @@ export const isJsonType = ({ fieldConfiguration }: FieldTypes, type: string): bo
 export const isJsonRootType = ({ fieldConfiguration }: FieldTypes, type: string): boolean =>
   fieldConfiguration.parentChildMap.jsonTypes.jsonRootTypes.includes(type);
 
-/** The type as JSON Schema calls it: "object" for "jsonObject". Types that stand outside of JSON texts stay. */
+/** The name of a type in JSON Schema: "object" for "jsonObject". Other types than those of JSON texts stay. */
 export const getJsonTypeName = (target: FieldTypes, type: string): string => {
   const { nameMap } = target.fieldConfiguration.parentChildMap.jsonTypes;
   if (Object.hasOwn(nameMap, type)) return nameMap[type] ?? type;
@@ -24,7 +24,7 @@ export const getJsonTypeName = (target: FieldTypes, type: string): string => {
 export const findJsonType = (target: FieldTypes, kind: JsonKind): string | undefined =>
   target.fieldConfiguration.parentChildMap.jsonTypes.types.find((type) => getJsonTypeName(target, type) === kind);
 
-/** Whether a value of the type has others inside. */
+/** Whether values of the type contain others. */
 export const isStructuralJson = (target: FieldTypes, type: string): boolean =>
   isJsonType(target, type) && ['object', 'array'].includes(getJsonTypeName(target, type));
 

@@ -6,7 +6,7 @@ import { getNewGuid } from '../../model/ids.ts';
 import { getMultipleStructureType, isArray, isDocument, typeOf } from './fieldTypes.ts';
 import { kindsByJsonType } from './jsonTypes.ts';
 
-/** The default of a field of several types, as a value of one of them. What fits none stays, or is cleared. */
+/** The default of a field of several types, converted to one of them. A value that fits none stays, or is cleared. */
 export const getMultipleDefaultValue = ({
   value,
   multipleTypes,

@@ -21,7 +21,7 @@ import {
   typeOf,
 } from './fieldTypes.ts';
 
-/** A place in the open model, and the target whose rules hold there. */
+/** The path of a field in the open model, and the target whose rules apply. */
 export interface FieldPlace {
   readonly target: TargetConfigs;
   readonly model: Model;
@@ -38,8 +38,8 @@ interface Nesting {
 }
 
 /**
- * Whether a field has others inside: a document or a list, a text whose subtype says that it holds one as JSON, a
- * choice, or the "if", "then" or "else" of a conditional.
+ * Whether a field can have children: documents, lists, texts whose subtype says that they hold these as JSON, choices,
+ * and the "if", "then" or "else" of a conditional.
  */
 export const holdsFields = (target: TargetConfigs, field: TreeItem | undefined): boolean =>
   isChoice(field) || field?.type === 'conditionalItem' || isComplexType(target, getHeldType(target, field));
@@ -49,7 +49,7 @@ export const canContainType = (target: FieldTypes, nesting: Nesting): boolean =>
   !target.fieldConfiguration.fieldTypesDescriptions?.[nesting.nestedType]?.isNotSelectable &&
   isAllowedByParent(target, nesting);
 
-/** The same for a field that has its type already, though nobody could choose it. */
+/** The same for a field that has its type already. Such a type needn't be offered for choice. */
 export const isAllowedByParent = (target: FieldTypes, nesting: Nesting): boolean => {
   const { parentType, nestedType } = nesting;
   const allowed = getTypesParentAttributeCanContain(target, nesting);
@@ -58,7 +58,7 @@ export const isAllowedByParent = (target: FieldTypes, nesting: Nesting): boolean
   const { options, parentChildMap } = target.fieldConfiguration;
   const { types, jsonRootTypes } = parentChildMap.jsonTypes;
   if (!types.includes(nestedType) || jsonRootTypes.includes(nestedType) || types.includes(parentType)) return true;
-  // An entity is a document too, but of no type that a field could have.
+  // An entity is a document, too, but its type isn't one that fields can have.
   const isComplexField = isComplexType(target, parentType) && Object.hasOwn(options, parentType);
   return isComplexField && checkFeature(target, 'useJsonTypesWithComplexTypes');
 };
@@ -75,7 +75,7 @@ export const getTypesParentAttributeCanContain = (
   return ofReferences ?? getChildValueTypes(target, parentType, subtype);
 };
 
-/** Tells for each type whether the field at a path may have it. */
+/** Creates a function that returns for each type whether the field at a path may have it. */
 export const getChildFieldTypeChecker = (place: FieldPlace): TypeChecker => {
   const { target, model, path } = place;
   if (path.length === 0) return () => true;
@@ -120,11 +120,14 @@ export const canHaveType = ({ type, ...place }: FieldPlace & { readonly type: st
     : canContainType(place.target, { ...parentOf(item), nestedType: type });
 };
 
-/** For a field that stands directly below an entity whose type says nothing. */
+/** Whether a type is allowed directly below an entity without a type of its own. */
 export const canContainTypeWhenEmptyParent = (target: FieldTypes, nestedType: string): boolean =>
   canContainType(target, { parentType: '', nestedType });
 
-/** The alternatives of a document describe that same document. Elsewhere they are as free as other children. */
+/**
+ * Whether an alternative of a choice may have a type. Those of a document must be documents; others may have any type
+ * that the parent can hold.
+ */
 export const canSubschemaHasType = (
   target: FieldTypes,
   nesting: Nesting & { readonly isCollectionRootLevel?: boolean },
@@ -133,7 +136,7 @@ export const canSubschemaHasType = (
     ? isDocument(target, nesting.nestedType)
     : canContainType(target, nesting);
 
-/** Whether the target's own condition for a type holds for the field. */
+/** Whether the field meets the condition that the target has for a type. */
 export const isTypeEnabled = ({
   type,
   field,
@@ -145,7 +148,7 @@ export const isTypeEnabled = ({
   return checkDependency({ condition: description.dependency, item: field, context: getDependencyContext(place) });
 };
 
-/** A field of several types, seen as a field of the one type whose children the part holds. */
+/** Treats a part of a field of several types as a field of the one type whose children it holds. */
 const getParentFieldAsSingleFromMultipleStructureField = (owner: TreeItem, part: TreeItem): TreeItem => {
   const type = part.multipleParentType;
   const alternatives = owner.multipleTypes;
@@ -159,7 +162,7 @@ const getParentFieldAsSingleFromMultipleStructureField = (owner: TreeItem, part:
 const itemAt = ({ model, path }: FieldPlace, end: number): TreeItem | undefined =>
   getItemByPath(model, path.slice(0, end));
 
-/** An item as the parent of others. */
+/** The properties of an item that decide which children it can have. */
 export const parentOf = (item: TreeItem): Omit<Nesting, 'nestedType'> => ({
   parentType: typeOf(item),
   subtype: textOf(item.subtype),

@@ -9,11 +9,11 @@ export interface TypeOption {
   readonly value: string;
   readonly isDisabled: boolean;
   readonly disabledTooltip?: string | undefined;
-  /** The heading that it stands below, where a target groups its types. */
+  /** The heading above the type, where a target groups its types. */
   readonly group?: string;
 }
 
-/** The types that a person can choose for the field at a path, with those that don't fit there disabled. */
+/** The types that are offered for the field at a path. Types that don't fit there are disabled. */
 export const getTypeList = (place: FieldPlace): readonly TypeOption[] => {
   const { fieldConfiguration } = place.target;
   const checkers = [getChildFieldTypeChecker(place), getFieldTypeCheckerByEncryption(place), getKeyTypeChecker(place)];
@@ -39,7 +39,7 @@ export const getTypeList = (place: FieldPlace): readonly TypeOption[] => {
 
 export const getTypeName = (target: TargetConfigs, type: string): string => findTypeName(target, type) ?? type;
 
-/** An encrypted field can only become what can be encrypted, too. */
+/** An encrypted field can only get types that can be encrypted, too. */
 const getFieldTypeCheckerByEncryption = ({ target, model, path }: FieldPlace): TypeChecker => {
   if (getItemByPath(model, path)?.encrypt !== true) return () => true;
 
@@ -47,7 +47,7 @@ const getFieldTypeCheckerByEncryption = ({ target, model, path }: FieldPlace): T
   return (type) => structure[type]?.some(({ fieldKeyword }) => fieldKeyword === 'encrypt') ?? false;
 };
 
-/** Some databases spread their data by keys of a few types only. */
+/** In some databases, keys that distribute the data can only have a few types. */
 const getKeyTypeChecker = ({ target, model, path }: FieldPlace): TypeChecker => {
   const field = getItemByPath(model, path);
   const types = checkStrictlyFeatureByPath(target, 'partitionKeys.availableDataTypes');

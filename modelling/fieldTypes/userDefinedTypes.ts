@@ -5,7 +5,7 @@ import { type DefinitionWithPath, getNonStructureDefinitionsWithPath } from '../
 import { isChoice, isStructureType, typeOf } from './fieldTypes.ts';
 import type { FieldPlace } from './nesting.ts';
 
-/** A model definition in the menu of types. Choosing it makes the field a reference. */
+/** A model definition that is offered as a type. Choosing it makes the field a reference. */
 export interface UserDefinedType {
   readonly name: string;
   readonly value: Id;
@@ -17,7 +17,7 @@ export interface UserDefinedType {
   readonly changeAction: 'replaceByDefinition';
 }
 
-/** The model definitions that may be the type of the field at a path, in groups of one type each. */
+/** The model definitions that are offered as types for the field at a path, grouped by their own type. */
 export const getUserDefinedTypeList = (place: FieldPlace): readonly (readonly UserDefinedType[])[] => {
   const { target, model, path } = place;
   const holder = findParent(place);

@@ -8,8 +8,8 @@ import { typeOf } from './fieldTypes.ts';
 import type { FieldPlace } from './nesting.ts';
 
 /**
- * Judges one value of a field, which need not be the one that it has, by the property that is shown for it there.
- * Empty when the field has no such property.
+ * Checks a value for a field, which may be another than its present one, by the rules of its property. Empty when the
+ * field has no such property.
  */
 export const validateFieldPropertyByKeyword = ({
   field,

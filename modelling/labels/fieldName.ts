@@ -2,14 +2,14 @@ import type { Field } from '../../model/field.ts';
 import { isChoice, isMultipleStructureField, isSubschema } from '../fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from './objectName.ts';
 
-/** What a field is called in the tree: its name, or its role where it needs none. */
+/** The label of a field in the tree: its name, or its role where it needs none. */
 export const getFieldName = ({
   field,
   place,
   displayName,
 }: {
   readonly field: Field;
-  /** Its place among its siblings, by which items of arrays are told apart. */
+  /** The place among its siblings, by which items of arrays are identified. */
   readonly place: number;
   readonly displayName: NameKind;
 }): string => {

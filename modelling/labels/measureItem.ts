@@ -1,12 +1,12 @@
 import { memoize } from '../../common/memoize.ts';
 import type { TreeItem } from '../../model/field.ts';
 
-/** What the rows of an item show: only what is in it, definitions of the model too, or even other entities. */
+/** Whether the rows of an item only show its own content, or also definitions of the model or other entities. */
 export type ShownParts = 'itself' | 'definitions' | 'entities';
 
 export interface ItemSize {
   readonly shows: ShownParts;
-  /** Its rows, as long as each stands for something in the item itself. */
+  /** The number of rows. Undefined when some show other content than the item's own. */
   readonly length: number | undefined;
 }
 

@@ -14,18 +14,18 @@ import { getFieldMode, getFieldSubtype, isDocument, isSubschema, typeOf } from '
 
 interface Reading {
   readonly target: TargetConfigs;
-  /** Says the most specific thing about the type that the field knows: its format, mode or subtype. */
+  /** Whether to show the most specific part of the type: its format, mode or subtype. */
   readonly enableAbbreviationMode: boolean;
   readonly model: Model;
 }
 
 interface TypedField {
   readonly field: Field;
-  /** From the entity down to the field. Only read where the type depends on what is around the field. */
+  /** The ids from the entity down to the field. Only read where the type depends on the fields around it. */
   readonly path: IdPath;
 }
 
-/** A field's type in few letters, as the tree and the diagrams show it beside its name: "str", "varchar(20)". */
+/** A short text for a field's type, as the tree and the diagrams show it beside the name: "str", "varchar(20)". */
 export const getTypeAbbreviation = (reading: Reading, typed: TypedField): string =>
   fieldTypeDecorator(reading, typed, cutGuillemets(getAbbreviationText(reading, typed.field)));
 
@@ -47,13 +47,15 @@ const getAbbreviationText = ({ target, enableAbbreviationMode }: Reading, field:
   return short ?? details[0] ?? abbreviation;
 };
 
-/** The tables write types in guillemets, which only the tree diagram shows. */
+/** The tables of abbreviations have types in guillemets, which only the tree diagram shows. */
 const cutGuillemets = memoizeFew((text: string): string => text.replace(/[<>«»]/g, ''));
 
-/** Types of JSON itself say all there is to say. */
+/** The types of JSON have no more specific part. */
 const jsonTypes: ReadonlySet<string> = new Set(['string', 'number', 'integer', 'boolean', 'object', 'array', 'null']);
 
-/** An alternative of a document is shown as what it is, unless the target thinks in such structures. */
+/**
+ * An alternative of a document is shown with the type of its content, unless the target has types for such structures.
+ */
 const getShownType = (target: TargetConfigs, field: Field): string => {
   const isPlainSubschema =
     isSubschema(field) &&
@@ -64,7 +66,7 @@ const getShownType = (target: TargetConfigs, field: Field): string => {
 };
 
 interface TypeDecorator {
-  /** Shown for a checkbox that is on: "max". */
+  /** The text that is shown when a checkbox is on: "max". */
   readonly value?: string;
   readonly useAsTypeName?: boolean;
   readonly useAngleBrackets?: boolean;
@@ -77,7 +79,7 @@ interface Decorating {
   readonly decorator: TypeDecorator;
 }
 
-/** Adds what the target counts as part of the type, such as a length or a precision. */
+/** Adds properties that the target counts as part of the type, such as a length or a precision. */
 export const fieldTypeDecorator = (
   { target, model }: Pick<Reading, 'target' | 'model'>,
   typed: TypedField,
@@ -88,7 +90,7 @@ export const fieldTypeDecorator = (
   if (decorating.every(({ fieldKeyword }) => field[fieldKeyword] === undefined)) return initialType;
 
   const context = getDependencyContext({ target, model, path: typed.path });
-  // Of several for one keyword, the first that applies.
+  // Where several belong to the same keyword, the first that applies is used.
   const ofKeywords: Decorating[] = [];
   for (const each of decorating) {
     const { fieldKeyword, dependency, decorator } = each;
@@ -124,7 +126,7 @@ const joinValues = (field: Field, decorating: readonly Decorating[]): string =>
     .filter((value) => value !== undefined && value !== null && value !== '' && typeof value !== 'object')
     .join(',');
 
-/** By type: the properties that decorate it. Most targets have none. */
+/** The properties that are shown with each type. Most targets have none. */
 const getDecorating = memoize(
   ({ fieldConfiguration }: TargetConfigs): ReadonlyMap<string, readonly Decorating[]> =>
     new Map(

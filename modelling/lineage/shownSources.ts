@@ -8,8 +8,8 @@ import { isExternalReference, isReferenceToPolyglot } from '../references/refere
 import { getFieldSources, getModelSources, type FieldSource } from './sources.ts';
 
 /**
- * An entity has no sources of its own: it shows those of all its fields, the newest of each first. A field from
- * another file brings those of what it stands for.
+ * The sources of an entity are those of all its fields, the newest of each field first. A field that refers to another
+ * file has the sources of its definition.
  */
 export const getEntitySources = (model: Model, entity: TreeItem): readonly FieldSource[] => {
   const followed = new Set<Id>();
@@ -25,11 +25,11 @@ export const getEntitySources = (model: Model, entity: TreeItem): readonly Field
   return gather(entity);
 };
 
-/** Its source was removed from the model. The entry stays until the person removes it too. */
+/** Whether the source of an entry was removed from the model. The entry stays until it is removed, too. */
 export const isUnresolved = (model: Model, { lineageSourceGUID }: FieldSource): boolean =>
   Boolean(lineageSourceGUID) && !indexById(getModelSources(model)).has(lineageSourceGUID ?? '');
 
-/** Of a field, or of all fields of an entity. */
+/** Removes such entries from a field, or from all fields of an entity. */
 export const withoutUnresolvedSources = <Item extends TreeItem>(model: Model, item: Item): Item => {
   const clean = <Each extends TreeItem>(field: Each): Each => {
     const sources = getFieldSources(field).filter((source) => !isUnresolved(model, source));

@@ -7,7 +7,7 @@ interface SourceKindEntry {
   readonly format: keyof typeof lineageSourceFormats;
 }
 
-/** What a source of a model is called when it comes by itself. */
+/** The default names of a model's sources. */
 export const sourceKinds = {
   ddl: { name: 'LINEAGE___RE_DDL_FILE', type: 'LINEAGE___SOURCE_TYPE_OPTION_DDL', format: 'file' },
   jsonDocument: {

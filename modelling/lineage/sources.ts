@@ -9,7 +9,7 @@ import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getName } from '../items/idToNames.ts';
 import { sourceKinds, type SourceKind } from './sourceKinds.ts';
 
-/** Where data of a model come from: a file, a database, or the model itself. */
+/** A file or a database that data of a model came from, or the model itself. */
 export interface ModelSource {
   readonly id: Id;
   readonly sourceName?: string;
@@ -20,7 +20,7 @@ export interface ModelSource {
   readonly lineageTimestamp?: string;
 }
 
-/** What a field was called in one of the model's sources. */
+/** The name of a field in one of the model's sources. */
 export interface FieldSource {
   readonly id: Id;
   readonly lineageSourceGUID?: Id;
@@ -30,17 +30,17 @@ export interface FieldSource {
   readonly lineageSrcEntityTechName?: string;
   readonly lineageSourceAttrBusName?: string;
   readonly lineageSourceAttrTechName?: string;
-  /** The foreign key that an embedded entity stands for, and the field that it led to. */
+  /** The foreign key that was replaced by an embedded entity, and the field that it led to. */
   readonly lineageForeignKeys?: Readonly<Record<string, unknown>>;
 }
 
 export const getModelSources = (model: Model): readonly ModelSource[] => (model.sources ?? []) as ModelSource[];
 
 export const getFieldSources = (field: TreeItem): readonly FieldSource[] =>
-  // A schema that was imported may use the word for something else.
+  // An imported schema may use this keyword for something else.
   Array.isArray(field.sources) ? (field.sources.filter(isRecord) as never) : [];
 
-/** @param path the file, or the name of the connection; the model itself, while it has none, is "Current model" */
+/** @param path the file, or the name of the connection. A model without a file is called "Current model" */
 export const createModelSource = (kind: SourceKind, path?: string): ModelSource => {
   const { name, type, format } = sourceKinds[kind];
 
@@ -62,8 +62,8 @@ export const withModelSource = (model: Model, source: ModelSource): Model =>
     : { ...model, sources: [...getModelSources(model), source] };
 
 /**
- * The source of something that was read. Read again, it is the same one at a new time: else a model would grow each time
- * that its database is looked at.
+ * The source of something that was read. If it was read before, the source keeps its id and gets a new time: otherwise
+ * a model would get another source each time that its database is read.
  */
 export const renewSource = (model: Model, created: ModelSource): ModelSource => {
   const known = getModelSources(model).find((source) => placeOfSource.every((key) => source[key] === created[key]));
@@ -77,13 +77,13 @@ const placeOfSource = [
   'lineageSourceConnectionName',
 ] as const;
 
-/** The model with a source that it may have from an earlier time. */
+/** Adds a source to the model, or updates it. */
 export const withRenewedSource = (model: Model, source: ModelSource): Model => {
   const known = withModelSource(model, source);
   return { ...known, sources: changeById(getModelSources(known), source.id, () => source) };
 };
 
-/** What held a field in its source. */
+/** The items that contained a field in its source. */
 export interface Origin {
   readonly sourceId: Id;
   readonly container?: TreeItem | undefined;
@@ -101,26 +101,26 @@ export const createFieldSource = ({ sourceId, container, entity }: Origin, field
   lineageSourceAttrTechName: field.code ?? '',
 });
 
-/** An entry that says the same as the newest one is left out. */
+/** Adds a source to a field, unless it equals the newest one. */
 export const withFieldSource = <Item extends TreeItem>(field: Item, source: FieldSource): Item => {
   const sources = getFieldSources(field);
   const last = sources.at(-1);
   return last && isSameOrigin(last, source) ? field : { ...field, sources: [...sources, source] };
 };
 
-/** Those of the sources that a field doesn't have yet. */
+/** The sources that a field doesn't have yet. */
 export const listNewSources = (field: TreeItem, sources: readonly FieldSource[]): readonly FieldSource[] =>
   sources.filter((source) => !getFieldSources(field).some((own) => isSameOrigin(own, source)));
 
 const isSameOrigin = (own: FieldSource, source: FieldSource): boolean =>
   Object.entries(source).every(([key, value]) => key === 'id' || Reflect.get(own, key) === value);
 
-/** Notes the origin on every field below the item, its own definitions included. */
+/** Adds the origin to every field below the item, also in its own definitions. */
 export const extendEntityWithSource = <Item extends TreeItem>(item: Item, origin: Origin): Item =>
   mapPropertiesWithDefinitions(item, (below) =>
     below.id === item.id ? below : withFieldSource(below, createFieldSource(origin, below)),
   );
 
-/** The same for a field, and all below it. */
+/** Adds the origin to a field and everything below it. */
 export const extendFieldWithSource = (field: Field, origin: Origin): Field =>
   withFieldSource(extendEntityWithSource(field, origin), createFieldSource(origin, field));

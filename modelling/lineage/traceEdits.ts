@@ -24,11 +24,11 @@ import {
   type Origin,
 } from './sources.ts';
 
-// What edits leave in the lineage of a model. Without lineage, each gives the model as it is.
+// These functions add the traces of edits to the lineage of a model. Without lineage, each returns the same model.
 
 export interface Renamed {
   readonly category: keyof typeof renameKinds;
-  /** Of fields; the ids alone of all others. */
+  /** The paths of fields; for all other items, only their ids. */
   readonly paths: readonly IdPath[];
 }
 
@@ -40,7 +40,7 @@ const renameKinds = {
   relationship: 'renamedRelationship',
 } as const satisfies Record<string, SourceKind>;
 
-/** After items of a kind were renamed: every field that it concerns notes the names that lead to it now. */
+/** After items were renamed: adds their new names to the lineage of every field in them. */
 export const traceRename = (model: Model, { category, paths }: Renamed, modelPath: string | undefined): Model => {
   if (!model.isLineageEnabled) return model;
 
@@ -62,7 +62,7 @@ export const traceRename = (model: Model, { category, paths }: Renamed, modelPat
   return traced === model ? model : withModelSource(traced, source);
 };
 
-/** Notes on all fields of those entities, views and edges that have an origin. */
+/** Adds an origin to all fields of the entities, views and edges that `find` returns one for. */
 const traceOwners = (model: Model, find: (owner: TreeItem) => Origin | undefined): Model => {
   const trace = <Item extends TreeItem>(items: readonly Item[] | undefined): readonly Item[] | undefined =>
     items &&
@@ -80,17 +80,17 @@ const traceOwners = (model: Model, find: (owner: TreeItem) => Origin | undefined
 };
 
 export interface Pasted {
-  /** Where the copies stand, and where their originals do. */
+  /** The paths of the copied fields and of their originals. */
   readonly copies?: readonly { readonly path: IdPath; readonly originalPath: IdPath; readonly original: Field }[];
-  /** Of whole entities, views and edges: from the originals to the copies. */
+  /** For whole entities, views and edges: from the originals to the copies. */
   readonly idMap?: IdMap;
   /** The model that has the originals. */
   readonly from: Model;
-  /** Its file, or what stands for it. */
+  /** The path of that model, or the text that replaces it. */
   readonly fromPath: string | undefined;
 }
 
-/** After a paste: each new field notes where it was copied from. */
+/** After a paste: adds to each new field where it was copied from. */
 export const tracePaste = (model: Model, { copies = [], idMap = {}, from, fromPath }: Pasted): Model => {
   if (!model.isLineageEnabled) return model;
 
@@ -103,14 +103,14 @@ export const tracePaste = (model: Model, { copies = [], idMap = {}, from, fromPa
   });
   for (const { path, originalPath, original } of copies) {
     const origin = findOrigin(from, originalPath, source.id);
-    // The copy may have another name by now.
+    // The original's name is stored, since the copy may have another one.
     const told = createFieldSource(origin, original);
     traced = changeField(traced, path, (field) => withFieldSource(extendEntityWithSource(field, origin), told));
   }
   return traced === model ? model : withModelSource(traced, source);
 };
 
-/** After a file has edited a model: every field that is new, or that says something else, notes that file. */
+/** After a file was read into a model: adds this file to every field that is new or has changed. */
 export const traceFile = (model: Model, before: Model, created: ModelSource): Model => {
   if (!model.isLineageEnabled) return model;
   const source = renewSource(model, created);
@@ -139,10 +139,10 @@ export const traceFile = (model: Model, before: Model, created: ModelSource): Mo
   return traced === model ? model : withRenewedSource(traced, source);
 };
 
-/** What stands below a field has sources itself. */
+/** These hold other fields, which have sources themselves, or the sources. */
 const notOwn = ['properties', 'definitions', 'sources'] as const;
 
-/** A new reference has its data from where its definition has them. */
+/** Gives a new reference the sources of its definition. */
 export const copyDefinitionSource = (model: Model, reference: Field, definition: TreeItem): Field => {
   const sources = model.isLineageEnabled ? getFieldSources(definition) : [];
 
@@ -151,7 +151,7 @@ export const copyDefinitionSource = (model: Model, reference: Field, definition:
     : reference;
 };
 
-/** A new definition from another file notes that file, and hands it on to the references to it. */
+/** Adds its file to a new external definition. References to it get the same source. */
 export const traceExternalDefinition = (
   model: Model,
   field: Field,
@@ -165,7 +165,7 @@ export const traceExternalDefinition = (
   return { model: withModelSource(model, source), field: withFieldSource(field, told) };
 };
 
-/** All edits of one kind share their source. */
+/** All edits of one kind share a source. */
 const findOrCreateSource = (
   model: Model,
   created: ModelSource,

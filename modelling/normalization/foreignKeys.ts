@@ -9,25 +9,28 @@ import { getField } from '../items/newFields.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { copyAs } from './unfold.ts';
 
-/** An entity while its fields are gathered. */
+/** An entity whose fields are still being collected. */
 export interface Table {
   readonly entity: Entity;
   readonly fields: Field[];
   readonly makeUnique: (name: string) => string;
-  /** Of a document or an array: it was no entity before. */
+  /** Whether it was made of a document or an array. */
   readonly isMade: boolean;
 }
 
 export interface Link {
   readonly id: Id;
-  /** What the child was to the parent. With "document" it held the parent, and a "part" has the parent's key for its own. */
+  /**
+   * What the child was in its parent. For "document", the former child holds the former parent's key; a "part" shares
+   * the parent's key.
+   */
   readonly kind: 'document' | 'part' | 'items' | 'values';
   readonly parent: Table;
   readonly child: Table;
-  /** What the names of the child's new fields begin with. */
+  /** The beginning of the names of the child's new fields. */
   readonly prefix: Names;
   readonly required?: boolean | undefined;
-  /** Of the one field that leads to the parent. */
+  /** The description of the one field that leads to the parent. */
   readonly description?: string | undefined;
 }
 
@@ -44,11 +47,11 @@ export interface KeyMaking {
 interface Linking {
   readonly tables: readonly Table[];
   readonly links: readonly Link[];
-  /** Those that were there before, leading to where their fields are now. */
+  /** The relationships of the model, with the new paths of their fields. */
   readonly relationships: readonly RelationshipRecord[];
 }
 
-/** Gives the tables the fields that link them, and tells the ends of the relationships to be made. */
+/** Adds the foreign keys to the tables, and returns the ends of the new relationships. */
 export const addForeignKeys = (making: KeyMaking, { tables, links, relationships }: Linking) => {
   const byChild = Map.groupBy(relationships, ({ childCollection }) => childCollection);
   const byId = new Map(tables.map((table) => [table.entity.id, table]));
@@ -57,7 +60,8 @@ export const addForeignKeys = (making: KeyMaking, { tables, links, relationships
   return links.flatMap((link) => {
     const { kind, parent, child } = link;
     const known = byChild.get(child.entity.id) ?? [];
-    // Values that lead to their own holder's entity lead to another row of it.
+    // An array of values may refer to the entity that contains it. Each value then leads to another row of the same
+    // table.
     if (kind !== 'values' && known.some(({ parentCollection }) => parentCollection === parent.entity.id)) return [];
 
     const mayJoin = (kind === 'items' || kind === 'values') && child.isMade && holders.get(child)?.length === 1;
@@ -72,7 +76,10 @@ const isKey = ({ primaryKey, compositePrimaryKey }: Field): boolean => Boolean(p
 
 const isCalledId = ({ name = '', type }: Field): boolean => /^_?id$/i.test(name) && type !== 'multiple';
 
-/** Items that lead to other entities join those with their holder: their foreign keys become parts of their key. */
+/**
+ * Turns the entity of items that refer to other entities into a junction between those and the parent: the foreign keys
+ * become parts of its key.
+ */
 const makeJunction = (
   { kind, parent: holder, child }: Link,
   relationships: readonly RelationshipRecord[],
@@ -83,7 +90,7 @@ const makeJunction = (
       getFieldPaths(childField).map((path, index) => [path.at(-1), getFieldPaths(parentField)[index] ?? []]),
     ),
   );
-  // An item has no name, unless it has a caption.
+  // Items have no name, but may have a caption.
   const nameValue = ({ id, name = '', displayName }: Field): string => {
     const [entityId = '', keyId] = parentPaths.get(id) ?? [];
     const parent = tables.get(entityId);
@@ -104,7 +111,9 @@ const asKey = { primaryKey: true, required: true };
 
 const joinNames = (prefix = '', name = ''): string => (prefix ? `${prefix}_${name.replace(/^_/, '')}` : name);
 
-/** Where what it is called after has technical names, it gets one too: a script would have business names otherwise. */
+/**
+ * The key gets a technical name where the items in its name have one. Scripts would otherwise contain business names.
+ */
 const nameForeignKey = ({ fields, makeUnique }: Table, prefix: Names, key: Field): Names => {
   const name = joinNames(prefix.name, key.name);
   const code = joinNames(prefix.code || prefix.name, key.code || key.name);

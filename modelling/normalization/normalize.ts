@@ -20,9 +20,15 @@ import { copyAs, createUnfolder, type Unfolded } from './unfold.ts';
 
 export interface Normalization extends Partial<Normalized>, KeyMaking {
   readonly model: Model;
-  /** A document that stands in one place only takes the key of its holder, where that has one and it has none. */
+  /**
+   * Whether a document that is used only once takes the key of its holder, if the holder has one and the document has
+   * none.
+   */
   readonly invertsDocuments?: boolean | undefined;
-  /** Entities that were made of the same model before. They keep their names, whatever else is called so now. */
+  /**
+   * Entities that were made of the same model before. They keep their names, even if other items have the same ones
+   * now.
+   */
   readonly former?: readonly TreeItem[] | undefined;
 }
 
@@ -34,10 +40,10 @@ interface Normalized {
 }
 
 /**
- * Entities without nesting: each document and each array becomes an entity, joined to its holder by a foreign key.
- * An array of foreign keys becomes a junction entity, and an entity that is nested in another shares its key.
- * A definition becomes one entity however often it is used, so types that contain themselves come to an end.
- * What is made has ids that follow from those of its source: a derived model finds it again at the next update.
+ * Removes nesting: each document and each array becomes an entity, joined to its holder by a foreign key. An array of
+ * foreign keys becomes a junction entity, and an entity nested in another shares its key. A definition becomes only one
+ * entity however often it is used, so types that contain themselves are possible. New items get ids made from those of
+ * their sources, so that a derived model finds them again at the next update.
  */
 export const normalize = (normalization: Normalization): Normalized => {
   const { target, model, collections = [], definitions = [], relationships = [], views = [] } = normalization;
@@ -102,12 +108,12 @@ const takeApart = (normalization: Normalization, unfold: (holder: TreeItem) => r
       if (nested) {
         const made = tableOf(nested, table);
         links.push(toLink(unfolded, { id: idHere(), holder: table, made }));
-        // Whatever leads to the list means its values.
+        // Links to the list now lead to its values.
         const [value] = nested.properties ?? [];
         if (holdsValues && value) pathsByField.set(field.id, [made.entity.id, value.id]);
         continue;
       }
-      // The fields of a definition may stand in several entities.
+      // The fields of a definition may be copied to several entities.
       const id = pathsByField.has(field.id) ? idHere() : field.id;
       table.fields.push({ ...copyAs(id, field), name: table.makeUnique(field.name ?? '') });
       pathsByField.set(id, [table.entity.id, id]);
@@ -126,12 +132,12 @@ const takeApart = (normalization: Normalization, unfold: (holder: TreeItem) => r
   return {
     tables,
     links: [...linkNestedEntities(normalization, tables), ...(normalization.invertsDocuments ? invert(links) : links)],
-    /** To where the field at the end of a path is now. */
+    /** Returns the new path of a field. */
     follow,
   };
 };
 
-/** Names are free within their container. */
+/** Names need to be unique within their container only. */
 const createEntityMaker = ({ target, collections = [], definitions = [], former = [] }: Normalization) => {
   const present = indexById(collections);
   const made = former.filter(({ id }) => !present.has(id));
@@ -162,7 +168,7 @@ const createEntityMaker = ({ target, collections = [], definitions = [], former 
   };
 };
 
-/** The ids of all entities that may be made of these items and what they hold. */
+/** The ids of all entities that can be made of these items and their content. */
 const listMadeIds = (items: readonly TreeItem[]): ReadonlySet<Id> =>
   new Set(
     items.flatMap((item): readonly Id[] => {
@@ -180,14 +186,17 @@ interface Among {
   readonly known: readonly TreeItem[];
 }
 
-/** What is known keeps its name for as long as its source is called so: that may have got a number. */
+/**
+ * Creates a function that names new entities. A known entity keeps its name, which may have got a number, as long as
+ * its source has the same name.
+ */
 const createNamer = (fieldKeyword: 'collectionName' | 'code', { siblings, known }: Among) => {
   const getFreeName = createNameChecker({ fieldKeyword, siblings: [...siblings, ...known] });
   const taken = new Set(siblings.map((sibling) => sibling[fieldKeyword]));
   const knownIds = new Map(known.map((each) => [each[fieldKeyword], each.id]));
   return (id: Id, wanted: string): string => {
     const name = textOf(indexById(known).get(id)?.[fieldKeyword]) ?? '';
-    // Where "street_1" is taken, its number is counted on.
+    // Where "street_1" is taken, the next number is used.
     const isTaken = taken.has(wanted) || (knownIds.get(wanted) ?? id) !== id;
     const isNamedSo =
       [name, withoutNumber(name)].includes(wanted) || (isTaken && withoutNumber(name) === withoutNumber(wanted));
@@ -202,7 +211,7 @@ const toLink = (
   { id, holder, made }: { readonly id: Id; readonly holder: Table; readonly made: Table },
 ): Link => {
   const { name, code, required = false } = field;
-  // The made entity is described as its definition is.
+  // The new entity has the description of its definition.
   const description = textOf(field.refDescription);
 
   return isRepeated
@@ -222,7 +231,10 @@ const invert = (links: readonly Link[]): readonly Link[] => {
   });
 };
 
-/** Where the target nests no entities, each is a part of its parents. Those come first, since it takes their keys. */
+/**
+ * Joins nested entities with their parents, where the target doesn't nest. Parents come first, since their keys are
+ * copied.
+ */
 const linkNestedEntities = ({ target, collections = [] }: Normalization, tables: readonly Table[]): readonly Link[] => {
   if (hasNestedEntities(target)) return [];
 

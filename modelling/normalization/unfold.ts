@@ -9,17 +9,20 @@ import { isReference } from '../navigation.ts';
 import { definitionOnlyKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { getValuesId } from './madeIds.ts';
 
-/** A field as a flat entity sees it: a plain value, or the place of something that needs an entity of its own. */
+/** A field of a flat entity: a plain value, or the place of something that becomes an entity itself. */
 export interface Unfolded {
   readonly field: Field;
-  /** What holds the fields of that entity. It has the same id wherever it is met. */
+  /** The item with the fields of that entity. It has the same id wherever it is used. */
   readonly nested?: TreeItem;
   readonly isRepeated?: boolean;
-  /** It is an array of plain values, and that entity's one field stands for them. */
+  /** Whether it is an array of plain values. Its entity has one field for them. */
   readonly holdsValues?: boolean;
 }
 
-/** Gives the fields of an entity or a document with references followed and choices dissolved. */
+/**
+ * Creates a function that returns the fields of an entity or a document, with references and choices replaced by their
+ * content.
+ */
 export const createUnfolder = (
   entities: readonly Entity[],
   definitions: readonly Definition[],
@@ -57,7 +60,10 @@ const findFilledPart = ({ name, properties }: TreeItem): TreeItem | undefined =>
   return part && { ...part, name };
 };
 
-/** A row has the columns of all alternatives, and those of one are empty in the rows of another. */
+/**
+ * Replaces choices by the fields of all their alternatives. Rows have no values in the columns of the other
+ * alternatives.
+ */
 const dissolve = (holder: TreeItem, follow: Follow, passed: Set<Id>): readonly Field[] => {
   if (passed.has(holder.id)) return [];
   passed.add(holder.id);
@@ -95,7 +101,7 @@ const unfoldField = (field: Field, follow: Follow): Unfolded => {
 
 const toPlainField = (field: Field, content: TreeItem): Field => {
   const own = isReference(field) ? omit(field, referenceOnlyKeys) : field;
-  // Only a reference that leads nowhere, or back to itself, is still one here.
+  // A remaining reference leads nowhere, or back to itself.
   const ofContent = isReference(content)
     ? { type: 'string' }
     : copyAs(field.id, omit(content, [...definitionOnlyKeys, 'properties']));
@@ -105,6 +111,6 @@ const toPlainField = (field: Field, content: TreeItem): Field => {
   ]);
 };
 
-/** The types of a multiple field and the rows of its properties have ids, too. A copy gets others. */
+/** A copy with new ids, also for the types of a field of several types and the rows of its properties. */
 export const copyAs = <Item extends TreeItem>(id: Id, item: Item): Item =>
   item.id === id ? item : renewIds(item, { id, createId: (old) => getAssociatedId(old, id) }).item;

@@ -1,30 +1,33 @@
 const setOf = (words: string): ReadonlySet<string> => new Set(words.trim().split(/\s+/));
 
-/** Their values are the application's own words, and tell how the model is built. */
+/** Keys whose values are words of the application that describe the structure of the model. */
 export const structuralKeys = setOf(`
   appTarget dbVendor dbVersion persistenceSchemaVersion pluginVersion pluginEngineVersion
   entityType definitionEntityType roleType structureType multipleParentType refType choice conditional fileType
   relationshipType parentCardinality childCardinality relationshipOnDelete relationshipOnUpdate
   compositeKey namingConvention displayNameFromField`);
 
-/** Mostly a target's words too. But a file or a person may have put any text there, such as a format of their own. */
+/**
+ * Keys whose values are mostly words of the target, but may be any text from a file or a person, such as a special
+ * format.
+ */
 export const typeKeys = setOf('type childType mode subtype synonym physicalType format kind level snippet $schema');
 
-/** What the application keeps in models, and no target's configuration has to mention. */
+/** Keys that the application stores in models, and that the configuration of a target needn't mention. */
 export const applicationWords = setOf(`
   reference definitions choice conditional conditionalItem multiple multipleDocument multipleArray joinSubquery
   bucket entity field view annotation rectangle absolute relative backgroundColor color rgba
   diagramView modelDefinition stage shape sides`);
 
-/** What a person wrote, also where it looks like an id or like one of the target's words. */
+/** Keys whose values were written by people, even if they look like ids or words of the target. */
 export const writtenKeys = setOf('name code modelName collectionName title description comments sampleName');
 
-/** Data, in whatever form. */
+/** Keys whose values are data, in any form. */
 export const valueKeys = setOf('sample default const examples enum');
 
 /**
- * Marks are worked out anew, lineage is all names and paths, functions that make data wouldn't run any more, and what a
- * server said of its documents isn't what the copy would.
+ * Keys that are removed: marks are computed again, lineage consists of names and paths, functions that generate data
+ * wouldn't work any more, and a server's statistics don't fit the copy.
  */
 export const droppedKeys = setOf(`
   error validationErrors sources fakerFunction idToNameHashTable modelSourceMeta directory validatorOnServer`);

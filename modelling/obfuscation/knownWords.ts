@@ -5,7 +5,7 @@ import { isRecord } from '../../model/objects.ts';
 import { allSystemKeys } from '../pane/systemKeys.ts';
 import { applicationWords } from './keywords.ts';
 
-/** All keys and texts of the application and its targets: a model may hold definitions of another target. */
+/** All keys and texts of the application and its targets, since a model may contain definitions of another target. */
 export const getKnownWords = memoize((target: TargetConfigs): ReadonlySet<string> => {
   const known = new Set([...applicationWords, ...allSystemKeys]);
   walkRecords([target, ...builtInTargets], (record) => {
@@ -14,7 +14,7 @@ export const getKnownWords = memoize((target: TargetConfigs): ReadonlySet<string
   return known;
 });
 
-/** By keyword, what the target offers to choose from. */
+/** The options that the target offers for each keyword. */
 export const getChoices = memoize((target: TargetConfigs): ReadonlyMap<string, ReadonlySet<unknown>> => {
   const choices = new Map<string, Set<unknown>>();
   walkRecords(target, ({ fieldKeyword, options, dependencyOptions }) => {

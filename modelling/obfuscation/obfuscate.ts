@@ -18,13 +18,13 @@ interface Hiding {
   readonly scramble: Scramble;
   readonly choices: ReadonlyMap<string, ReadonlySet<unknown>>;
   readonly known: ReadonlySet<string>;
-  /** The words of SQL, but for those that the model has in a name. */
+  /** The words of SQL, except those that occur in the model's names. */
   readonly keptInSql: ReadonlySet<string>;
 }
 
 /**
- * A copy that is built like the model and tells nothing of its subject. Every text is replaced unless it is known to be
- * harmless, so a property that a plugin or another tool added can't give anything away either.
+ * Makes a copy with the structure of the model that doesn't reveal its subject. Every text is replaced unless it is
+ * known to be harmless, so that properties added by a plugin or another tool can't reveal anything either.
  */
 export function* obfuscateModel({ model, layout }: Document, target: TargetConfigs): Sliced<Document> {
   const texts = new Set<string>();
@@ -42,7 +42,7 @@ export function* obfuscateModel({ model, layout }: Document, target: TargetConfi
   const nameWords = new Set([...names].flatMap((name) => name.toLowerCase().split(/[^a-z]+/)));
   const keptInSql = new Set([...sqlWords].filter((word) => !nameWords.has(word)));
   const hiding = { scramble, choices: getChoices(target), known: getKnownWords(target), keptInSql };
-  // Ids that somebody made by hand may be names.
+  // Ids that were written by hand may be names.
   const hideInLayout = (text: string, key: string) =>
     (ids.has(text) && !generatedId.test(text)) || writtenKeys.has(key) ? scramble(text) : text;
 
@@ -55,7 +55,7 @@ export function* obfuscateModel({ model, layout }: Document, target: TargetConfi
 const generatedId = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}\S*$/i;
 const harmless = /^(#[\da-f]{3,8}|rgba?\([\d\s.,]+\)|\[\d+\])$/i;
 
-/** Item by item: a large model takes seconds. */
+/** Runs item by item, since a large model takes seconds. */
 function* hideModel(model: Values, hiding: Hiding): Sliced<Values> {
   const lists: Record<string, readonly unknown[]> = {};
   for (const key of itemLists) {
@@ -82,12 +82,12 @@ const hideRecord = (record: Values, hiding: Hiding): Values => {
   return hidden;
 };
 
-/** What another tool or a schema's author added. Its keys may be names, and its numbers data. */
+/** Whether a property was added by another tool or a schema's author. Its keys may be names, and its numbers data. */
 const isForeign = (key: string, value: unknown, { known }: Hiding): boolean =>
   !known.has(key) &&
   (key.startsWith('x-') || [value].flat().some((each) => isRecord(each) && !('id' in each || 'keyId' in each)));
 
-/** A made-up word is no date and no number: those go without anything in their place. */
+/** Replaces texts among data. Dates and numbers are removed, since made-up words can't replace them. */
 const hideData = (value: unknown, field: Values, scramble: Scramble): unknown => {
   if (Array.isArray(value)) {
     const hidden = value.flatMap((each) => hideData(each, field, scramble) ?? []);
@@ -113,7 +113,7 @@ const hideValue = (value: unknown, place: Place): unknown => {
 const hideText = (text: string, { key, record, hiding: { scramble, choices, known, keptInSql } }: Place): string => {
   if (text === '' || text === '_id' || structuralKeys.has(key) || choices.get(key)?.has(text)) return text;
   if (typeKeys.has(key) && known.has(text)) return text;
-  // With other words in it, an expression may be none any more.
+  // With other words in it, the expression might be invalid.
   if (key === 'pattern') return '.*';
   if (record['isPatternField'] && (key === 'name' || key === 'code')) return `^${scramble(text).replace(/\W/g, '')}$`;
   if (writtenKeys.has(key)) return scramble(text);
@@ -125,7 +125,10 @@ const hideText = (text: string, { key, record, hiding: { scramble, choices, know
   return scramble(text, /statement|expression|query|condition/i.test(key) ? keptInSql : undefined);
 };
 
-/** Pipelines and filters keep their operators, and the numbers that only mean "with", "without" and "descending". */
+/**
+ * Hides names in pipelines and filters. Operators stay, and so do numbers that only mean "with", "without" or
+ * "descending".
+ */
 const hideJson = (value: unknown, scramble: Scramble): unknown => {
   if (typeof value === 'string') return scramble(value);
   if (typeof value === 'number') return Math.sign(value);

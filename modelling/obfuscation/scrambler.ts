@@ -1,12 +1,12 @@
-/** Gives a text made-up words in place of its own, but for those that are to stay. All between the words is kept. */
+/** Replaces the words of a text by made-up ones, except those that are kept. Everything between the words stays. */
 export type Scramble = (text: string, kept?: ReadonlySet<string>) => string;
 
 const words = /[\p{L}\p{M}\p{N}]+/gu;
 
 /**
- * The same word always becomes the same, so whatever names an item still does. What it becomes depends only on its
- * length and on when it came up: nothing can be worked out backwards.
- * @param original all texts that there are: no made-up word is one of theirs
+ * Creates a function that always replaces a word by the same one, so that references by name still work. The new word
+ * depends only on the length of the old one and the order in which words occur, so that nothing can be reconstructed.
+ * @param original all texts of the model: no made-up word is among them
  */
 export const createScrambler = (original: Iterable<string>): Scramble => {
   const taken = new Set<string>();
@@ -17,7 +17,7 @@ export const createScrambler = (original: Iterable<string>): Scramble => {
 
   const makeUp = (word: string): string => {
     const alphabets = /^\d+$/.test(word) ? ['123456789'] : ['bdfgklmnprstvz', 'aeiou'];
-    // Short words run out: each attempt that fails makes the next a little longer.
+    // There are few short words, so each failed attempt makes the next word a little longer.
     for (let length = Math.max(word.length, alphabets.length * 2); ; length += 0.25) {
       const made = Array.from({ length }, (_, place) => pick(alphabets[place % alphabets.length] ?? '')).join('');
       if (taken.has(made)) continue;

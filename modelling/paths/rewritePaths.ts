@@ -11,27 +11,30 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { mapProperties, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { beginsWith } from '../itemPaths.ts';
 
-/** Items that were moved, or got new ids. */
+/** A change of paths after items were moved, or got new ids. */
 export interface PathChange {
   readonly oldPath: IdPath;
   readonly newPath: IdPath;
   /** New ids of the items below. */
   readonly idMap?: IdMap;
   /**
-   * A reference in a definition has become what it showed. It is shown wherever that definition is, so paths pass it
-   * whatever they begin with.
+   * Whether a reference inside of a definition was replaced by its content. The definition may be shown anywhere, so
+   * the change applies to paths with any beginning.
    */
   readonly isShared?: boolean;
-  /** It has moved inside of a definition: its path there also ends those that come by way of a reference. */
+  /**
+   * Whether the item has moved within a definition. The change then also applies to the ends of paths that lead there
+   * through references.
+   */
   readonly isDefined?: boolean;
 }
 
-/** The path with each id replaced that has a new one. */
+/** The path with all ids replaced that have new ones. */
 export const rewriteIds = (path: IdPath, idMap: IdMap): IdPath => mapList(path, (id) => ownValue(idMap, id) ?? id);
 
 /**
- * Rewrites every id path that the model stores, after items moved from one path to another. It takes all changes in one
- * walk: an import moves thousands of fields.
+ * Updates every id path that the model stores after items have moved. All changes are made in one pass, since an import
+ * moves thousands of fields.
  */
 export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: readonly PathChange[]): Model => {
   const rewrite = createRewriter(changes);
@@ -40,7 +43,7 @@ export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: 
     const properties = block?.properties && mapProperties(block.properties, rewriteItem);
     return properties === block?.properties ? block : { ...block, id: block?.id ?? '', properties };
   };
-  // Containers name the fields of their keys by whole paths.
+  // Containers store whole paths in their keys.
   const properties = getConfigStructureByItemAndCategory({ target, item: {}, category: 'bucket' });
   const keyLists = getStructurePathsByFieldType(properties, ['tagInput', 'bucketTagInput']);
   const rewriteRow = (row: unknown): unknown => (isRecord(row) ? rewriteKeys(row, ['path'], rewrite) : row);
@@ -70,7 +73,7 @@ type Rewrite = (path: IdPath) => IdPath;
 const fieldPathKeys = ['definitionRefs', 'refIdPath', 'foreignField'];
 const endKeys: readonly (keyof RelationshipRecord & string)[] = ['parentField', 'childField'];
 
-/** Looks a path's beginnings up, the longest first, instead of trying every change. */
+/** Looks up the beginnings of a path, the longest first, instead of trying every change. */
 const createRewriter = (changes: readonly PathChange[]): Rewrite => {
   const changesByPath = new Map(changes.map((change) => [change.oldPath.join(), change]));
   const lengths = [...new Set(changes.map(({ oldPath }) => oldPath.length))].toSorted((left, right) => right - left);
@@ -105,7 +108,7 @@ const createRewriter = (changes: readonly PathChange[]): Rewrite => {
   };
 };
 
-/** Rewrites the path, or the list of paths, under each key. */
+/** Updates the path, or the list of paths, under each key. */
 const rewriteKeys = <Item extends object>(item: Item, keys: readonly string[], rewrite: Rewrite): Item => {
   let changed = item;
   for (const key of keys) {

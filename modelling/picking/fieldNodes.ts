@@ -11,20 +11,20 @@ import { findNamedDefinition } from '../polyglot/asOwnItem.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 
-/** An item of a model, its own or another file's, in the tree from which a person picks fields. */
+/** An item in the tree where fields are chosen. It belongs to the model or to another file. */
 export interface FieldNode {
   readonly item: TreeItem;
-  /** The item itself, where it is a reference and `item` what it refers to. */
+  /** The item itself. If it is a reference, `item` is its definition. */
   readonly source: TreeItem;
-  /** Its place among its siblings. */
+  /** The place among its siblings. */
   readonly itemIndex: number | undefined;
-  /** Its own id; of a reference that shows its definition, both ids. */
+  /** The item's id. For a reference that shows its definition, both ids. */
   readonly ids: IdPath;
   readonly name: string;
   readonly parent?: FieldNode | undefined;
   readonly isRef: boolean;
   readonly isVodaravoRef: boolean;
-  /** Made when somebody opens the node: a whole model has too many. */
+  /** Creates the children when the node is opened, since a whole model has too many. */
   readonly getChildren: () => readonly FieldNode[];
 }
 
@@ -32,18 +32,18 @@ interface FieldNodeRequest {
   readonly model: Model;
   readonly data: TreeItem;
   readonly parent?: FieldNode | undefined;
-  /** References show what they refer to. */
+  /** Whether references show the content of their definitions. */
   readonly resolvesReferences?: boolean;
   readonly displayName?: NameKind | undefined;
-  /** The lists in which parents of entities are found. */
+  /** The lists that contain the parents of entities. */
   readonly collections?: readonly Entity[];
   readonly buckets?: readonly Container[];
-  /** The ids above the item. A definition that holds itself isn't walked again. */
+  /** The ids above the item. They prevent that a definition which contains itself is walked endlessly. */
   readonly path?: IdPath;
   readonly itemIndex?: number | undefined;
 }
 
-/** Links an item to what it stands in, and a reference to its definition. */
+/** Creates the node of an item, with links to its parent and, for a reference, to its definition. */
 export const setParents = (request: FieldNodeRequest): FieldNode => {
   const { model, data, path = [], resolvesReferences, itemIndex } = request;
   const definition =
@@ -73,13 +73,13 @@ export const setParents = (request: FieldNodeRequest): FieldNode => {
   return node;
 };
 
-/** As in the object browser: what has no name is called by its place or its role. */
+/** The label, as in the object browser: items without a name have their place or their role. */
 const getLabel = ({ data, itemIndex, displayName = 'business' }: FieldNodeRequest): string =>
   itemIndex === undefined
     ? getObjectName(data, displayName)
     : getFieldName({ field: data as Field, place: itemIndex, displayName });
 
-/** An entity stands below the one that it is nested in, or else in its container. */
+/** The parent of an entity is the one that it is nested in, or else its container. */
 const findParent = (request: FieldNodeRequest, item: TreeItem): FieldNode | undefined => {
   const { parent, collections, buckets, path = [] } = request;
   const { parentCollection, bucketId } = item;
@@ -93,7 +93,7 @@ const findParent = (request: FieldNodeRequest, item: TreeItem): FieldNode | unde
     : parent;
 };
 
-/** The id path of a picked item, as the rest of the window has it. */
+/** The id path of a chosen item, as the rest of the window uses it. */
 export const getForeign = ({
   model,
   item,

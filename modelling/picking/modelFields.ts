@@ -10,14 +10,20 @@ import { setParents, type FieldNode } from './fieldNodes.ts';
 
 export interface FieldsRequest {
   readonly target: TargetConfigs;
-  /** The open one, or one that was read from another file. */
+  /** The open model, or one that was read from another file. */
   readonly model: Model;
   readonly displayName?: NameKind;
-  /** Entities, views and edges, in the order in which they are offered. Without it, all entities and the definitions. */
+  /**
+   * The ids of entities, views and edges, in the order in which they are offered. Without it, all entities and the
+   * definitions.
+   */
   readonly entityIds?: readonly Id[] | undefined;
 }
 
-/** The top of the tree in which fields are picked: containers with their entities, what lies in none, and definitions. */
+/**
+ * The top level of the tree in which fields are chosen: containers with their entities, entities without a container,
+ * and definitions.
+ */
 export const getFields = (request: FieldsRequest): readonly FieldNode[] => {
   const { model, displayName, entityIds = (model.collections ?? []).map(({ id }) => id) } = request;
   const { buckets = [], collections = [] } = model;
@@ -42,7 +48,7 @@ export const getFields = (request: FieldsRequest): readonly FieldNode[] => {
 
 const findEntity = ({ collections, views, graphConnections, relationships }: Model, id: Id): TreeItem | undefined => {
   const edge = indexById(graphConnections).get(id);
-  // An edge is called as its relationship is.
+  // An edge has the name of its relationship.
   if (edge) return { ...edge, name: indexById(relationships).get(id)?.name ?? '' };
   return indexById(collections).get(id) ?? indexById(views).get(id);
 };
@@ -53,7 +59,7 @@ const getDefinitionsNode = ({ target, model, displayName }: FieldsRequest): Fiel
   return setParents({ model, data, displayName, resolvesReferences: true });
 };
 
-/** Some targets draw their definitions as entities, and join those. */
+/** Some targets draw their definitions as entities, which can be joined by relationships. */
 const findDrawnDefinition = ({ target, model }: FieldsRequest, block: FieldNode, id: Id): FieldNode | undefined =>
   [...getDrawnDefinitions(target, model).rootPath.slice(2), id].reduce<FieldNode | undefined>(
     (node, childId) => node?.getChildren().find(({ source }) => source.id === childId),

@@ -5,7 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
 import { convertDifferences, convertFieldTypes, type TargetChange } from './convertTypes.ts';
 
-/** A model of one target as one of another: all its fields have types that this target knows. */
+/** Converts a model to another target, so that all its fields have types of that target. */
 export function* convertTypesToTarget(change: TargetChange, model: Model): Sliced<Model> {
   const convertItem = <Item extends TreeItem>(item: Item): Item => ({
     ...item,
@@ -23,7 +23,7 @@ export function* convertTypesToTarget(change: TargetChange, model: Model): Slice
   return {
     ...model,
     appTarget: change.to.target.link,
-    // A version of the old database would hide properties of the new one.
+    // The version belongs to the old database, and would hide properties of the new one.
     ...(model.appTarget !== change.to.target.link && {
       dbVendor: textOf(dbVendor),
       dbVersion: textOf(dbVersion),

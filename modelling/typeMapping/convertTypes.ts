@@ -29,7 +29,7 @@ export interface TargetChange extends TypeMapping {
   readonly checkTypeAllowed?: (field: Field, path: IdPath, type: string) => boolean;
 }
 
-/** Fields of one target as another one has them, at every depth. */
+/** Converts fields to the types of another target, at every depth. */
 export const convertFieldTypes = (
   change: TargetChange,
   fields: readonly Field[] | undefined,
@@ -37,13 +37,13 @@ export const convertFieldTypes = (
 ): readonly Field[] =>
   mapProperties(fields, (field, { path: own, parent }) => convertChild(change, { field, parent, path: own }), { path });
 
-/** @param place.parent converted already: it may allow a few types only */
+/** @param place.parent the converted parent, which may allow only a few types */
 const convertChild = (
   change: TargetChange,
   { field, parent, path }: { readonly field: Field; readonly parent: TreeItem | undefined; readonly path: IdPath },
 ): Field => {
   const { to, checkTypeAllowed = () => true } = change;
-  // A polyglot model's entities stand among its definitions. They have no type to change.
+  // In a polyglot model, entities are among the definitions. They have no type to convert.
   if (field['definitionEntityType'] && field['definitionEntityType'] !== 'modelDefinition') {
     return withConvertedDefinitions(change, field, path);
   }
@@ -63,7 +63,7 @@ const convertChild = (
     : detectSubtype(change, field, converted);
 };
 
-/** A list that didn't say what it holds takes the subtype that admits its first child. The usual one stays unsaid. */
+/** A list without a subtype gets the one that allows its first child, unless that is the default subtype. */
 const detectSubtype = (change: TargetChange, original: Field, converted: Field): Field => {
   const subtypes = original.subtype ? [] : getSubtypesChildTypes(change.to, typeOf(converted));
   const first = subtypes.length > 0 && original.properties?.find(({ type }) => !isTechnicalType(type));
@@ -76,7 +76,7 @@ const detectSubtype = (change: TargetChange, original: Field, converted: Field):
   return index ? { ...converted, subtype: subtypes[index]?.subtype } : converted;
 };
 
-/** The subtypes of a type, the usual one first, each with the types that it admits below it. */
+/** The subtypes of a type, the default first, each with the types that it allows for children. */
 const getSubtypesChildTypes = ({ fieldConfiguration }: TargetConfigs, type: string) =>
   Object.entries(fieldConfiguration.parentChildMap.subtypes[type] ?? {}).map(([subtype, { childValueType = [] }]) => ({
     subtype,
@@ -91,7 +91,7 @@ const withConvertedDefinitions = (change: TargetChange, item: Field, path: IdPat
   return { ...item, definitions: { ...definitions, properties } };
 };
 
-/** One field with a type of the other target, and the properties that this type has there. Its children stay. */
+/** Converts one field: its type, and the properties that the new type has. Its children stay as they are. */
 export const convertFieldType = (change: TargetChange, field: Field, path: IdPath = []): Field => {
   if (field.type === 'multiple')
     return convertAlternatives(withKnownKeys(change.to, field), (each) => convertFieldType(change, each, path));
@@ -111,7 +111,9 @@ export const convertFieldType = (change: TargetChange, field: Field, path: IdPat
   return withOpenEnds(change, field, { result, found });
 };
 
-/** What the old type has left open, the new one leaves open too, though its target asks for a type and a mode. */
+/**
+ * Notes on the field which type or mode was only chosen because the new target needs one, while the old field had none.
+ */
 const withOpenEnds = ({ from }: TargetChange, field: Field, { result, found }: Conversion): Field => {
   const isTypeOpen = field.quorvelanMeta?.untoldType === typeOf(field);
   const { mode } = found.values ?? {};
@@ -127,7 +129,7 @@ interface Conversion {
   readonly found: FoundType;
 }
 
-/** A reference may be a part of composite keys too, but only of those that the target has. */
+/** Removes a reference's flags for composite keys that the target doesn't have. */
 const withKnownKeys = (target: TargetConfigs, field: Field): Field => {
   const keywords = getCompositeKeywords(field);
   if (keywords.length === 0) return field;
@@ -138,7 +140,7 @@ const withKnownKeys = (target: TargetConfigs, field: Field): Field => {
   return { ...omit(field, ['compositeKey', ...unknown]), ...(valid && { compositeKey: valid }) };
 };
 
-/** What a polyglot reference has of its own, beside the fields of its definition, changes with the model. */
+/** Converts the differences that a polyglot reference has from its definition. */
 export const convertDifferences = <Difference extends ReferenceDiff>(
   change: TargetChange,
   difference: Difference,
@@ -160,7 +162,7 @@ export const convertDifferences = <Difference extends ReferenceDiff>(
   };
 };
 
-/** Two types may be one in the other target. A field with a single type left is an ordinary one. */
+/** Two types may be the same one in the other target. A field with a single type left becomes an ordinary one. */
 const convertAlternatives = (field: Field, convert: (alternative: Field) => Field): Field => {
   const converted = (field.multipleTypes ?? []).map(convert);
   const multipleTypes = [...Map.groupBy(converted, typeOf).values()].flatMap((same) => same.slice(0, 1));
@@ -169,7 +171,7 @@ const convertAlternatives = (field: Field, convert: (alternative: Field) => Fiel
   return multipleTypes.length === 1 ? convertMultipleToRegularField(changed, multipleTypes[0]) : changed;
 };
 
-/** Inside of a JSON text there are no types but those of JSON. */
+/** Inside of a JSON text there are only the types of JSON. */
 const convertToJsonType = (change: TargetChange, field: Field): Field => {
   const { from, to } = change;
   if (field.type === 'multiple') return convertAlternatives(field, (each) => convertToJsonType(change, each));
@@ -179,7 +181,7 @@ const convertToJsonType = (change: TargetChange, field: Field): Field => {
   return withType(to, field, { type: findJsonType(to, kind) ?? kind });
 };
 
-/** What a field's values are in plain JSON. */
+/** The JSON type of a field's values. */
 export const getJsonKind = (target: TargetConfigs, field: Field): JsonKind => {
   const name = getJsonTypeName(target, getHeldType(target, field));
 
@@ -211,7 +213,10 @@ const withType = (target: TargetConfigs, field: Field, { type, mode, values }: F
   };
 };
 
-/** A new field of a type, and what a converted one keeps of its own. Fields can't share one that has ids in it. */
+/**
+ * The properties of a new field of a type, and those that a converted one keeps. Values with ids are created for each
+ * field.
+ */
 const describeType = memoize((target: TargetConfigs) =>
   memoizeFew((type: string) => {
     const create = (id: string) => withIdsOf(id, () => getFieldByType({ target, type }));
@@ -229,7 +234,9 @@ const describeType = memoize((target: TargetConfigs) =>
   }),
 );
 
-/** A mode that the new type has: the same one, one called after the old type, the type's own default, or its first. */
+/**
+ * Chooses a mode of the new type: the same one, one with the name of the old type, the type's default, or its first.
+ */
 const withMode = ({
   target,
   field,
@@ -261,7 +268,7 @@ const withSubtype = (target: TargetConfigs, field: Field, subtype: string | unde
 
 const typeKeys = ['type', 'childType', 'mode', 'subtype', 'synonym'];
 
-/** Who the field is and where it stands, which no target declares. */
+/** Properties that identify the field and its place. They are declared by no target. */
 const keptKeys = [
   'name',
   'code',

@@ -11,16 +11,19 @@ export interface FoundType {
   readonly type: string;
   readonly mode?: string;
   readonly subtype?: string;
-  /** What says more than the type's name does: the format of a text, for example. */
+  /** Further properties that belong to the type: the format of a text, for example. */
   readonly values?: Readonly<Record<string, unknown>>;
 }
 
 export interface TypeMapping {
   readonly from: TargetConfigs;
   readonly to: TargetConfigs;
-  /** Documents and arrays become entities afterwards: they stay what they are, also where the target has no such types. */
+  /**
+   * Whether documents and arrays become entities afterwards. They then keep their types, even if the target has none
+   * for them.
+   */
   readonly normalization?: boolean;
-  /** By family: a field of it takes the family's own type, where the target has that beside a default one. */
+  /** For each family, whether its fields get the family's own type where the target has that beside a default one. */
   readonly keepParentTypeConfig?: Readonly<Record<string, boolean>>;
 }
 
@@ -30,7 +33,10 @@ interface TypeSearch extends TypeMapping {
   readonly isUsable: (type: string) => boolean;
 }
 
-/** What a field's type is in another target: by its names, by what both targets say about it, by its family. */
+/**
+ * Finds the type of a field in another target: by its names, by the descriptions that both targets have of their types,
+ * or by its family.
+ */
 export const findType = (search: TypeSearch): FoundType => {
   const { from, to, field, isUsable, normalization } = search;
   const isAllowed = (type: string): boolean => Object.hasOwn(to.fieldConfiguration.options, type) && isUsable(type);
@@ -39,16 +45,17 @@ export const findType = (search: TypeSearch): FoundType => {
       (found, name) => found ?? (typeof name === 'string' && name ? findTypeByName(to, name, isAllowed) : undefined),
       undefined,
     );
-  // A text that holds JSON is what the JSON is, unless the other target has such texts, too.
+  // A text that holds JSON gets the type of its content, unless the other target has such texts, too.
   const held = getHeldType(from, field);
   const isText = held === typeOf(field) || getHeldType(to, field) === held;
-  // A text says by its format that it holds a UUID.
+  // Texts with UUIDs are recognised by their format.
   const uuid = field.format === 'uuid' && 'uuid';
   const names = isText ? [uuid, field.mode, field.subtype, field.synonym, field.childType] : [];
   const named = findByFirstName(names);
   if (named && (named.mode || getModes(to, named.type).length === 0)) return named;
 
-  // A name may fit a type whose modes are far apart: "numeric" says nothing of decimals.
+  // The description is more precise where a name fits a type with very different modes: "numeric" says nothing about
+  // decimals.
   const levels = { from: from.fieldConfiguration, to: to.fieldConfiguration };
   const described = isText ? findItemTypeByDescriptor({ ...levels, item: field }) : undefined;
   const describedType = described?.['childType'] ?? described?.['type'];
@@ -56,7 +63,8 @@ export const findType = (search: TypeSearch): FoundType => {
   if (saysMore && typeof describedType === 'string' && isAllowed(describedType)) {
     return { type: describedType, values: omit(described ?? {}, ['type', 'childType']) };
   }
-  // Where the target has only a rarer name for it, a decimal would get any mode of its family, also a whole one.
+  // A decimal would otherwise get any mode of its family, even one for whole numbers, where the target only has a rarer
+  // name for it.
   const otherNames = isText ? (ownValue(synonyms, field.mode ?? '') ?? []) : [];
   const namesake = named ?? findByFirstName(otherNames);
   if (namesake) return namesake;
@@ -64,7 +72,7 @@ export const findType = (search: TypeSearch): FoundType => {
   const relative = findRelatives(search, held).find(isAllowed);
   if (!isComplexType(from, held) || (relative && !isJsonRootType(to, relative))) {
     const type = relative ?? getDefaultType(to);
-    // Bytes without a length would get the one byte of the fixed mode.
+    // The fixed mode would only hold one byte if there is no length.
     const mode = field.length ? undefined : getModes(to, type).find((name) => name === `var${held}`);
     return { type, ...(mode && { mode }) };
   }
@@ -87,7 +95,7 @@ const findJsonHolder = (
   return type === undefined ? undefined : { type, subtype: fitting?.[0] };
 };
 
-/** The modes that a type has: those that it stands for, and those that a person can choose. */
+/** The modes of a type: those that it implies, and those that can be chosen. */
 export const getModes = ({ fieldConfiguration }: TargetConfigs, type: string): readonly string[] =>
   generateTypeToModeHashMap(fieldConfiguration).get(type) ?? [];
 
@@ -103,7 +111,7 @@ const generateTypeToModeHashMap = memoize(
   },
 );
 
-/** A type of this name, or one that has it as a mode. */
+/** The type with this name, or the one that has it as a mode. */
 export const findTypeByName = (
   to: TargetConfigs,
   name: string,
@@ -145,7 +153,7 @@ const synonyms: Readonly<Record<string, readonly string[]>> = {
   ],
 };
 
-/** The type of what stands in a field: a field's subtype may say that its text is JSON, and of which kind. */
+/** The type of a field's content: the subtype may say that a text holds JSON, and of which type. */
 export const getHeldType = ({ fieldConfiguration }: TargetConfigs, field: TreeItem | undefined): string => {
   const type = typeOf(field);
   const subtype = field?.subtype;
@@ -154,7 +162,7 @@ export const getHeldType = ({ fieldConfiguration }: TargetConfigs, field: TreeIt
   return (typeof subtype === 'string' ? subtypes?.[subtype]?.parentType : undefined) ?? type;
 };
 
-/** The same type, that of its family in the other target, and others of that family. */
+/** The same type, its family's type in the other target, and other types of that family. */
 const findRelatives = ({ from, to, field, keepParentTypeConfig = {} }: TypeSearch, type: string): readonly string[] => {
   const name = getJsonTypeName(from, type);
   const family = families[name] ?? getParentType(from, name);
@@ -165,11 +173,11 @@ const findRelatives = ({ from, to, field, keepParentTypeConfig = {} }: TypeSearc
     name === family ? undefined : name,
     ...ofFamily,
     ...(parentTo[family] ?? []),
-    // A mode may say otherwise: a blob may be one of letters.
+    // With a mode, the synonyms may be wrong: a blob may hold characters.
     ...(field.mode ? [] : listSynonyms(name)),
     getParentType(to, family),
   ].filter((relative) => relative !== undefined);
 };
 
-/** What targets call the families of the types of JSON. */
+/** The names that targets have for the families of JSON's types. */
 const families: Readonly<Record<string, string>> = { object: 'document', number: 'numeric', integer: 'numeric' };

@@ -9,13 +9,16 @@ import { getFieldByType } from '../items/newFields.ts';
 type Values = Readonly<Record<string, unknown>>;
 type TypeNames = Pick<Field, 'type' | 'childType' | 'mode'>;
 
-/** A field that is about to get the type of `created`, with its size said as that type says it: its values must still fit. */
+/**
+ * Adapts the size of a field that will get the type of `created` to the properties of that type, so that its values
+ * still fit.
+ */
 export const withSizesFor = (target: TargetConfigs, created: TypeNames, given: Field): Field => {
   const implied = getImpliedValues(given.mode || typeOf(given), created);
   const ownLength = given.length || (given.hasMaxLength ? undefined : given.maxLength);
   const field = { ...omit(implied, ownLength ? ['hasMaxLength'] : []), ...given, ...pick(implied, ['format']) };
   const length = field.hasMaxLength ? undefined : ownLength || implied['length'];
-  // The letters that stand for bytes are more than those.
+  // Bytes are written with more characters than there are bytes, so their length can't be used for a text.
   if (typeof length !== 'number' || given.type === 'binary') return field;
 
   const descriptors = getConfigStructureByItemAndCategory({ target, item: created, category: 'field' });
@@ -28,8 +31,8 @@ export const withSizesFor = (target: TargetConfigs, created: TypeNames, given: F
 };
 
 /**
- * What the target counts as part of a type: `VARCHAR(20)`, `DECIMAL(10,2)`. With each keyword comes the value that a new
- * field of the type has.
+ * The properties that the target counts as part of a type, as in `VARCHAR(20)` or `DECIMAL(10,2)`, with the values of a
+ * new field.
  */
 export const getTypeSizes = (target: TargetConfigs, type: string): Values => {
   const known = sizesByType(target);
@@ -50,7 +53,7 @@ const findSizes = (target: TargetConfigs, type: string): Values => {
   return Object.fromEntries(keywords.map((keyword) => [keyword, created[keyword]]));
 };
 
-/** What the name of a type says by itself, and a type that only stands in for it has to be told. */
+/** The size that the name of a type implies. A type that replaces it must state the size. */
 export const getImpliedValues = (name: string, { type, childType, mode }: Partial<TypeNames> = {}): Values => {
   const saysItself = [type, childType, mode].some((own) => ownValue(impliedByName, textOf(own) ?? ''));
   return (saysItself ? undefined : ownValue(impliedByName, name)) ?? {};
@@ -62,7 +65,7 @@ const unlimited = { hasMaxLength: true };
 const impliedByName: Readonly<Record<string, Values>> = {
   money: { precision: 19, scale: 4 },
   smallmoney: { precision: 10, scale: 4 },
-  // Keys are made of these, and no key can be a text without a limit.
+  // UUIDs are used in keys, which can't be texts without a limit.
   uuid,
   uniqueidentifier: uuid,
   hierarchyid: { length: 892 },

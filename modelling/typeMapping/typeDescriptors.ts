@@ -11,7 +11,7 @@ export interface DescribedType {
   readonly defaultValues: Values;
 }
 
-/** The type of a target that fits a neutral description best. Nothing when none fits at all. */
+/** The target's type that fits a neutral description best. Undefined when none fits. */
 export const findTypeByDescriptor = (
   input: NeutralType,
   descriptors: readonly TypeDescriptor[],
@@ -26,7 +26,7 @@ export const findTypeByDescriptor = (
   return chosen && { schema: chosen.schema, defaultValues: chosen.defaultValues ?? {} };
 };
 
-/** The share of keys that agree. A descriptor that says more than was asked for fits less. */
+/** The share of keys that are equal. A descriptor with further keys fits less. */
 const getScore = (input: NeutralType, descriptor: TypeDescriptor): number => {
   const keys = Object.keys(omit(descriptor, ['schema']));
   const agreeing = keys.filter((key) => descriptor[key] === input[key]).length;
@@ -43,11 +43,12 @@ const chooseByCapacity = (
   const withMode = mode ? tied.filter((descriptor) => descriptor.mode) : [];
   const candidates = withMode.length > 0 ? withMode : tied.filter((descriptor) => descriptor.capacity !== undefined);
   const found = findTypeByCapacity(capacity, candidates);
-  // A whole number doesn't become a floating one because that is listed first among the types of its size.
+  // Prefers the kind of number that was asked for among types of the same size. A whole number would otherwise become a
+  // floating one if that is listed first.
   return candidates.find((each) => each.capacity === found?.capacity && each.mode === mode) ?? found;
 };
 
-/** The exact size, else the next larger one. Where all are too small, the last. */
+/** The type with the exact size, or else the next larger one. If all are too small, the last. */
 const findTypeByCapacity = (wanted: number, candidates: readonly TypeDescriptor[]): TypeDescriptor | undefined => {
   let [best] = candidates;
   for (const candidate of candidates.slice(1)) {
@@ -60,7 +61,7 @@ const findTypeByCapacity = (wanted: number, candidates: readonly TypeDescriptor[
   return best;
 };
 
-/** What an item's type is called in another target, by what both targets say about their types. */
+/** The type of an item in another target, found by the descriptions that both targets have of their types. */
 export const findItemTypeByDescriptor = ({
   from,
   to,
@@ -72,7 +73,10 @@ export const findItemTypeByDescriptor = ({
 }): Values | undefined =>
   listTranslations(to, from).find(({ signs }) => signs.every(([key, value]) => item[key] === value))?.schema;
 
-/** For each type that one target describes, how to tell it and what it is in the other. The best come first. */
+/**
+ * For each type that one target describes, the properties that identify it and the type in the other target. The best
+ * matches come first.
+ */
 const listTranslations = memoizeWith((to: FieldLevelConfig, from: FieldLevelConfig) => {
   const sizeOf = (schema: Values): number => Object.keys(schema).length;
 
@@ -82,7 +86,7 @@ const listTranslations = memoizeWith((to: FieldLevelConfig, from: FieldLevelConf
       const match = findTypeByDescriptor(omit(descriptor, ['schema', 'defaultValues']), to.typeDescriptors ?? []);
       if (!match) return [];
       const schema = { ...match.defaultValues, ...match.schema };
-      // A format or a size narrows a type down: any text may stand for one character, but isn't one.
+      // A type with a format or a size is narrower, and comes later: a text of any length isn't a single character.
       const narrowness = Number('format' in schema) + Number('size' in descriptor);
       return [
         { signs: Object.entries(asItem(from, descriptor.schema)), schema, narrowness, size: sizeOf(match.schema) },
