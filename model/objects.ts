@@ -1,6 +1,23 @@
 import { isRecordOrList } from '../common/records.ts';
-/** The object without these keys, which must be optional ones. The same object when it has none of them. */
-export const omit = <Value extends object>(object: Value, keys: readonly string[]): Value => {
+
+/** The keys that no object of the type lacks. */
+type RequiredKey<Value> = keyof {
+  [Key in keyof Value as string extends Key ? never : object extends Pick<Value, Key> ? never : Key]: never;
+};
+type Without<Value, Key> = { [Other in keyof Value as Other extends Key ? never : Other]: Value[Other] };
+/** Keys that are only known when the code runs pass for optional ones. */
+type OptionalOnly<Value, Key> = string extends Key ? unknown : Key & RequiredKey<Value> extends never ? unknown : never;
+
+/** The object without these keys, and so of the same type if they are optional. The same object when it has none of them. */
+export function omit<Value extends object, const Key extends string = string>(
+  object: Value,
+  keys: readonly Key[] & OptionalOnly<Value, Key>,
+): Value;
+export function omit<Value extends object, const Key extends string>(
+  object: Value,
+  keys: readonly Key[],
+): Without<Value, Key>;
+export function omit(object: object, keys: readonly string[]): object {
   if (!keys.some((key) => Object.hasOwn(object, key))) return object;
 
   // A copy of all, less a few, is much cheaper than picking the many.
@@ -8,7 +25,7 @@ export const omit = <Value extends object>(object: Value, keys: readonly string[
   for (const key of keys) Reflect.deleteProperty(copy, key);
 
   return copy;
-};
+}
 
 /** The object with these values in place of its own. The same object when it has them already. */
 export const withChanges = <Value extends object>(object: Value, changes: Partial<Value> = {}): Value => {

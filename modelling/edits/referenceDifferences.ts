@@ -77,7 +77,7 @@ export const changeInReference = <Reference extends TreeItem>(
   const update = <Entry extends ReferenceDiff>(entry: Entry): Entry => ({ ...entry, properties });
   const referenceDiff = updateReferenceDiffByPath({ difference, path: fieldPath, definition, update });
   const result = filterRedundantReferenceDiff({ ...reference, referenceDiff });
-  return shared && isEqual(result.referenceDiff, shared) ? omit(result, ['referenceDiff']) : result;
+  return shared && isEqual(result.referenceDiff, shared) ? omit<Reference>(result, ['referenceDiff']) : result;
 };
 
 const findAtPath = (root: TreeItem, path: IdPath): TreeItem | undefined =>
