@@ -8,13 +8,16 @@ export interface Script {
 }
 
 export interface ArrangedScripts<Member> {
-  /** The scripts of each are one, in an order in which they can run. */
+  /** The scripts of each database, in an order in which they can run as one. */
   readonly databases: readonly (readonly Member[])[];
-  /** Migration tools keep scripts that take back what the others do. */
+  /** Scripts that undo others, as migration tools keep them. */
   readonly undoing: readonly Member[];
 }
 
-/** Migrations change in one file what another one has created, and projects keep a file for each table. */
+/**
+ * Sorts scripts that belong together. Migrations change in one file what another one has created, and projects keep a
+ * file for each table.
+ */
 export const arrangeScripts = <Member extends Script>(scripts: readonly Member[]): ArrangedScripts<Member> => {
   const { length } = findFolder(scripts);
   const parts = inOrderOfNames(scripts.map((script) => describeScript(script, script.path.slice(length))));
@@ -28,13 +31,13 @@ export const arrangeScripts = <Member extends Script>(scripts: readonly Member[]
 
 interface Part<Member extends Script = Script> {
   readonly script: Member;
-  /** From the folder on that all share. */
+  /** The path below the folder that all scripts share. */
   readonly path: string;
   readonly tables: readonly ObjectName[];
   readonly views: readonly ObjectName[];
   readonly dropped: readonly ObjectName[];
   readonly changed: readonly ObjectName[];
-  /** By foreign keys, which may come before the table that they lead to. */
+  /** Tables that foreign keys refer to, which may be created later. */
   readonly referred: readonly ObjectName[];
 }
 
@@ -65,7 +68,7 @@ const describeScript = <Member extends Script>(script: Member, path: string): Pa
   return { script, path, tables, views, dropped, changed, referred };
 };
 
-/** Finds the scripts that create a table or a view. One that is named without its schema may be in any. */
+/** Creates a function that finds the scripts that create a table or a view. A name without a schema may be in any. */
 const createMakerSearch = <Member extends Part>(parts: readonly Member[]) => {
   const all = parts.flatMap((part) => [...part.tables, ...part.views].map((made) => ({ made, part })));
   const byName = Map.groupBy(all, ({ made }) => made.name.toLowerCase());
@@ -76,17 +79,18 @@ const createMakerSearch = <Member extends Part>(parts: readonly Member[]) => {
 };
 
 /**
- * Such a script brings nothing of its own, and is called like one that it takes back: `U1__a.sql` for `V1__a.sql`,
- * `a/down.sql` for `a/up.sql`. Or it drops all that there is, or only drops, and has no number that says when.
+ * Finds scripts that undo others. Such a script creates nothing of its own, and is named like one that it undoes:
+ * `U1__a.sql` for `V1__a.sql`, `a/down.sql` for `a/up.sql`. Or it drops everything, or only drops and has no number in
+ * its name.
  */
 const findUndoing = <Member extends Part>(parts: readonly Member[]): ReadonlySet<Member> => {
   const isNamedSo = ({ path }: Part) => undoingWord.test(path);
-  // The innermost name that says more than the way: "0001_a" of "rollback/0001_a.sql", "a" of "a/down.sql".
+  // The innermost name that isn't just a direction: "0001_a" of "rollback/0001_a.sql", "a" of "a/down.sql".
   const getSubject = ({ path }: Part) =>
     path
       .toLowerCase()
       .replace(/\.\w+$/, '')
-      // Behind a version, there may be anything.
+      // The text behind a version may be anything.
       .replace(/(?<=^|[\\/])[uv](\d[\d._]*)__.*/, '$1')
       .replaceAll(wayWord, '')
       .split(/[\\/]/)
@@ -116,8 +120,9 @@ const undoingWord = /(?<![a-z])(?:down|undo|revert|rollbacks?|u(?=\d))(?![a-z])/
 const wayWord = /(?<![a-z])(?:up|down|do|undo|deploy|revert|rollbacks?|create|drop)(?![a-z])/g;
 
 /**
- * Files that need nothing but their own tables, and have some of them in common, are of several databases. With most in
- * common they tell of the same one, and numbers in front tell of a history, in which a table may also be made anew.
+ * Groups scripts by database. Files that need only their own tables, and have some of those in common, are of different
+ * databases. If they have most tables in common, they describe the same one, and numbers in their names show a history,
+ * in which a table may be created again.
  */
 const findDatabases = <Member extends Part>(parts: readonly Member[]): readonly (readonly Member[])[] => {
   const findMakers = createMakerSearch(parts);
@@ -141,7 +146,10 @@ const findDatabases = <Member extends Part>(parts: readonly Member[]): readonly 
   return areSeparate ? [...files.values()] : [parts];
 };
 
-/** What changes a table waits for it. What also drops it makes room for one that is yet to come. */
+/**
+ * Scripts that change a table come after those that create it, and scripts that also drop it before those that create
+ * it again.
+ */
 const inWorkingOrder = <Member extends Part>(parts: readonly Member[]): readonly Member[] => {
   const findMakers = createMakerSearch(parts);
   const waiting = parts.map((part) => {
@@ -152,7 +160,7 @@ const inWorkingOrder = <Member extends Part>(parts: readonly Member[]): readonly
   const done = new Set<Member>();
   while (waiting.length > 0) {
     const next = waiting.findIndex(({ makers }) => makers.every((each) => each.some((maker) => done.has(maker))));
-    // Of those that wait for each other, the first goes ahead.
+    // If scripts wait for each other, the first one goes ahead.
     const [chosen] = waiting.splice(Math.max(next, 0), 1);
     if (chosen) done.add(chosen.part);
   }
@@ -160,8 +168,8 @@ const inWorkingOrder = <Member extends Part>(parts: readonly Member[]): readonly
 };
 
 /**
- * Whoever lists the files of a folder gets V10 before V2. Tables without a number were there before the migrations, and
- * all else without one, such as a view that is made anew each time, runs after them.
+ * Sorts scripts by name, with V2 before V10. Tables without a number come first, since they are older than the
+ * migrations. Everything else without one comes last, such as a view that is created again each time.
  */
 const inOrderOfNames = <Member extends Part>(parts: readonly Member[]): readonly Member[] => {
   const { compare } = new Intl.Collator('en', { numeric: true });
@@ -172,7 +180,7 @@ const inOrderOfNames = <Member extends Part>(parts: readonly Member[]): readonly
   return [...others.filter(isFirst), ...numbered, ...others.filter((part) => !isFirst(part))];
 };
 
-/** The innermost that holds them all, with the sign behind it. */
+/** The innermost folder that holds all scripts, with the separator behind it. */
 export const findFolder = (scripts: readonly Pick<Script, 'path'>[]): string => {
   const [first = '', ...others] = scripts.map(({ path }) => path);
   let shared = first;

@@ -1,8 +1,9 @@
 import { readTextLiteral } from './textLiterals.ts';
 
 /**
- * The statements that a block runs on tables, its own ones and those that it hands over as a text. Migrations ask the
- * database in blocks whether something is there already, as if nothing were. A text that is put together is unknown.
+ * The statements that a block runs on tables, both its own and those that it runs from a text. Migrations use blocks to
+ * ask the database whether something is there already; here they are read as if nothing were. A text that is put
+ * together at run time can't be read.
  */
 export const readBlock = (block: string): string => {
   const body = /^do\b[^$]*(\$\w*\$)([^]*)\1/i.exec(block)?.[2] ?? block;
@@ -17,7 +18,7 @@ export const readBlock = (block: string): string => {
     .join('\n');
 };
 
-/** Semicolons in texts, names and comments end none. */
+/** Semicolons in texts, names and comments don't end a statement. */
 const splitStatements = (body: string): readonly string[] => {
   const statements = [''];
   for (const [part] of body.matchAll(/'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|;|[^;'"/-]+|[^]/g)) {

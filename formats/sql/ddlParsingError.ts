@@ -1,7 +1,10 @@
 import type { DdlParsingErrorDetails } from './parsedDdl.ts';
 import { getPlaceAt } from '../reading/readFailure.ts';
 
-/** The first statement of a script that can't be read. Its details are the error's own, so they cross to the window. */
+/**
+ * The first statement of a script that can't be read. The details are properties of the error itself, so that they are
+ * sent to the window with it.
+ */
 export class DdlParsingError extends Error implements DdlParsingErrorDetails {
   readonly line: number;
   readonly column: number;

@@ -4,15 +4,15 @@ import { textOf } from '../../model/objects.ts';
 export interface SqlDialect {
   readonly key: string;
   readonly title: string;
-  /** Whether a grammar reads its scripts. The others go by the dialect table. */
+  /** Whether its scripts are read by a grammar. All others are read by the dialect table. */
   readonly antlr?: boolean;
-  /** Where the database puts what is named without a schema. */
+  /** The schema of objects that are named without one. */
   readonly defaultSchemaName?: string;
-  /** What targets and people call it besides. */
+  /** Other names that targets and people use. */
   readonly otherNames?: readonly string[];
 }
 
-/** The dialects whose scripts can be read. No parser is loaded for this list. */
+/** The dialects whose scripts can be read. This list doesn't load any parser. */
 export const sqlDialects: readonly SqlDialect[] = [
   { key: 'db2', title: 'Db2', antlr: true },
   { key: 'hive', title: 'Hive' },
@@ -27,7 +27,7 @@ export const sqlDialects: readonly SqlDialect[] = [
   { key: 'yugabytedb-ysql', title: 'YugabyteDB', antlr: true, defaultSchemaName: 'public' },
 ];
 
-/** By key or title, however it is spelt: "SQLServer", "postgresql". */
+/** Finds a dialect by its key or title, in any spelling: "SQLServer", "postgresql". */
 export const findDialect = (name: string): SqlDialect | undefined =>
   sqlDialects.find(({ key, title, otherNames = [] }) =>
     [key, title, ...otherNames].some((known) => simplify(known) === simplify(name)),
@@ -35,19 +35,22 @@ export const findDialect = (name: string): SqlDialect | undefined =>
 
 const simplify = (name: string): string => name.toLowerCase().replaceAll(/[^a-z\d]/g, '');
 
-/** The key of the dialect that the target is for, or writes. */
+/** The key of the dialect that belongs to the target. */
 export const getDefaultDialect = (target: TargetConfigs): string => findDialectOf(target)?.key ?? 'oracle';
 
-/** Nothing for targets that are no databases of tables. */
+/** Nothing for targets that aren't databases of tables. */
 export const findDialectOf = ({ target, forwardEngineeringConfig }: TargetConfigs): SqlDialect | undefined => {
   const names = [target.link, target.title, forwardEngineeringConfig?.['ddlType']];
   return names.flatMap((name) => (typeof name === 'string' && findDialect(name)) || [])[0];
 };
 
-/** In which the application itself writes the target's scripts. Nothing where a plugin does, or where there are none. */
+/**
+ * The dialect in which the application itself writes the target's scripts. Nothing if a plugin does, or if there are
+ * none.
+ */
 export const getWrittenDialect = ({ forwardEngineeringConfig }: TargetConfigs): string | undefined =>
   textOf(forwardEngineeringConfig?.['ddlType'])?.toLowerCase() || undefined;
 
-/** Of a database that other tools call by its maker and version, too: "Microsoft SQL Server 2008". */
+/** Finds the dialect in a database's full name with its maker and version: "Microsoft SQL Server 2008". */
 export const findDialectIn = (fullName: string): SqlDialect | undefined =>
   sqlDialects.find(({ key, title }) => [key, title].some((name) => simplify(fullName).includes(simplify(name))));

@@ -1,13 +1,13 @@
 import { createScanningError } from './ddlParsingError.ts';
 
-// Where the pieces of a script's text end: the offset after the last character, or 0 when none begins here.
+// Functions that find the end of a piece of text: the offset behind its last character, or 0 if none begins here.
 
 export const endOfMatch = (pattern: RegExp, script: string, at: number): number => {
   pattern.lastIndex = at;
   return pattern.test(script) ? pattern.lastIndex : 0;
 };
 
-/** Text between the quote at this offset and the next like one. Two of them inside stand for one. */
+/** A text up to the next quote of the same kind. Two of them inside stand for one. */
 export const endOfQuoted = (
   script: string,
   at: number,
@@ -30,7 +30,7 @@ const isEscaped = (script: string, at: number, from: number): boolean => {
   return backslashes % 2 === 1;
 };
 
-/** Comments in stars and slashes nest. One that never ends fails the script. */
+/** A comment in stars and slashes, which may be nested. One that never ends fails the script. */
 export const endOfComment = (script: string, at: number): number => {
   if (script.startsWith('--', at)) {
     const end = script.indexOf('\n', at);
@@ -46,7 +46,7 @@ export const endOfComment = (script: string, at: number): number => {
   throw createScanningError(script, at, 'this comment never ends');
 };
 
-/** As before, where comments don't nest. */
+/** The same for comments that don't nest. */
 export const endOfFlatComment = (script: string, at: number): number => {
   if (!script.startsWith('/*', at)) return endOfComment(script, at);
   const end = script.indexOf('*/', at + 2);
@@ -62,16 +62,19 @@ export const isFirstOnLine = (script: string, at: number): boolean => {
   return before < 0 || script.charAt(before) === '\n';
 };
 
-/** A name as the grammars' databases write it, for patterns that look for one before anything is parsed. */
+/** A name in the databases that have a grammar, for patterns that look for one before anything is parsed. */
 export const nameInSource = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
 
-/** Tools put another name in the place of `${schema}`, `$(schema)` or `{{ schema }}`, which may be a part of one. */
+/**
+ * Whether the text has a placeholder that a tool replaces: `${schema}`, `$(schema)` or `{{ schema }}`, maybe within a
+ * name.
+ */
 export const hasTemplate = (text: string): boolean => /\{\{|\$[{(]/.test(text);
 
 export const findTemplates = (script: string): ((at: number) => number) =>
   hasTemplate(script) ? (at) => endOfMatch(nameFromTemplate, script, at) : () => 0;
 
-/** For a parser that knows nothing of such tools. */
+/** Quotes placeholders for a parser that doesn't know such tools. */
 export const quoteTemplates = (query: string): string =>
   query.replaceAll(quotedOrTemplate, (part, template?: string) => (template ? `"${template}"` : part));
 
@@ -81,20 +84,26 @@ const quotedOrTemplate = new RegExp(
   'g',
 );
 
-/** Such a line begins a statement, whether the one before it has an end or not. GRANT may list what else it looks like. */
+/**
+ * Whether a new statement begins in this line, even if the one before has no end. GRANT may list words that look like
+ * one.
+ */
 export const beginsTableStatement = (script: string, at: number): boolean =>
   isFirstOnLine(script, at) && endOfMatch(tableStatement, script, at) > 0;
 
 const tableStatement =
   /(?:(?:create|alter)\s{1,99}(?:[a-z]{1,20}\s{1,99}){0,3}?(?:table|index)\s{1,99}(?!to\s)|comment\s{1,99}on\s{1,99}[a-z]+\s{1,99})["\w]/iy;
 
-/** A character that begins no token doesn't fail a script by itself: the parser judges what remains. */
+/** A character that begins no token doesn't fail a script by itself: the parser checks the rest. */
 export const skipCharacter = (script: string, at: number): number => {
   console.error(`token recognition error at: '${script.charAt(at)}', offset ${at}`);
   return at + 1;
 };
 
-/** Tells the lines of offsets that are asked for in rising order, in one walk through the script. */
+/**
+ * Creates a function that gives the line of an offset. Offsets must come in rising order, so that one walk through the
+ * script is enough.
+ */
 export const createLineCounter = (script: string): ((offset: number) => number) => {
   let line = 1;
   let lineEnd = script.indexOf('\n');

@@ -5,7 +5,7 @@ import type { Skip } from './commands/skippedStatements.ts';
 /** Reads a script of one dialect. Fails with a `DdlParsingError` at the first statement that is wrong. */
 export type GetCommands = (request: DdlRequest, skip?: Skip) => readonly DdlCommand[];
 
-/** Each parser takes a third of a second to load: only the one that is asked for is. */
+/** Loads only the parser that is needed, since each takes a third of a second. */
 export const loadParser = async (typeOfDb: string): Promise<GetCommands> => {
   switch (typeOfDb) {
     case 'postgres':

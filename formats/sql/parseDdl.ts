@@ -6,13 +6,13 @@ import { findDialect } from './dialectNames.ts';
 import { loadParser } from './loadParser.ts';
 import { withoutUndoingSection } from './undoingSection.ts';
 
-/** What a script does, before it is carried out. */
+/** The commands of a script, before they are carried out. */
 export interface ParsedScript {
   readonly commands: readonly DdlCommand[];
   readonly skipped: readonly SkippedKind[];
 }
 
-/** What a script defines, whatever the target. Fails with a `DdlParsingError` where it can't be read. */
+/** Parses what a script defines, independent of any target. Fails with a `DdlParsingError` if it can't be read. */
 export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
   const { commands, skipped } = await parseScript(request);
   const parsed = foldCommands(commands, request);
@@ -29,12 +29,12 @@ export const parseScript = async (request: DdlRequest): Promise<ParsedScript> =>
   return { commands, skipped: listSkipped(ddl, skipped) };
 };
 
-/** Some exports for Oracle write the sign between their statements as a comment. */
+/** Some exports for Oracle write the slash between their statements as a comment. */
 const commentedEnd = /^--\/(?=[ \t]*\r?\n\s*(?:create|alter|comment|drop|grant)\s)/gim;
 
 /**
- * People and servers leave out the last semicolon, and no grammar does. Nor does each take one too many: Db2's scripts
- * may end with another sign, which is `@` unless they say otherwise.
+ * Ends the last statement. People and servers leave out the last semicolon, which all grammars need. Not every grammar
+ * allows an additional one: Db2's scripts may end with another sign, which is `@` unless they say otherwise.
  */
 const endLastStatement = (script: string): string => {
   const code = script

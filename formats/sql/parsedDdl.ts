@@ -9,11 +9,13 @@ export interface DdlRequest {
   readonly defaultSchemaName?: string | undefined;
   /** The target of the model that is built. */
   readonly appTarget?: string | undefined;
-  /** Others are read with it: one that holds nothing but what can't be read is left out, and not refused. */
+  /**
+   * Whether other scripts are read with it. Then a script with nothing that can be read is left out instead of refused.
+   */
   readonly hasOthers?: boolean;
 }
 
-/** What an error tells about the place where a script can't be read. */
+/** The place where a script can't be read, as errors report it. */
 export interface DdlParsingErrorDetails {
   readonly line: number;
   readonly column: number;
@@ -24,7 +26,7 @@ export interface DdlParsingErrorDetails {
 /** Values under the keywords of the model's properties. */
 export type DdlProperties = Readonly<Record<string, unknown>>;
 
-/** What a script defines, before it is fitted to a target. */
+/** Everything that a script defines, before it is fitted to a target. */
 export interface ParsedDdl {
   readonly tableList: readonly ParsedTable[];
   readonly views: readonly ParsedView[];
@@ -40,14 +42,14 @@ export interface ParsedDdl {
   readonly warnings: readonly DdlWarning[];
 }
 
-/** Something in a script that has no effect on what is made of it. */
+/** A part of a script that is missing in the result. */
 export interface DdlWarning {
   readonly message: string;
   readonly place?: Place;
-  /** What was left out, in the singular, and how many of it. */
+  /** The kind of what was left out, in the singular, and how many there were. */
   readonly skipped?: string;
   readonly count?: number;
-  /** Where the import brings this table after all, there is nothing to warn of. */
+  /** If the import brings this table after all, the warning is dropped. */
   readonly missingEntity?: string;
 }
 
@@ -56,7 +58,7 @@ export interface ParsedTable {
   readonly id?: string | undefined;
   readonly schemaName?: string | undefined;
   readonly tableName: string;
-  /** What stands earlier in the script calls it by these. */
+  /** Names that earlier statements of the script use. */
   readonly formerNames?: readonly ObjectName[] | undefined;
   /** The query of a table that is made of one. */
   readonly asSelect?: string | undefined;
@@ -65,12 +67,12 @@ export interface ParsedTable {
   readonly tableContent: { readonly rows: readonly ParsedRow[] };
 }
 
-/** The table that this one takes columns over from: INCLUDING and EXCLUDING say what else. */
+/** The table whose columns are copied. INCLUDING and EXCLUDING say what else is copied. */
 export interface LikeClause {
   readonly schemaName?: string | undefined;
   readonly tableName: string;
   readonly options?: string | undefined;
-  /** How many columns of its own the table names before. */
+  /** The number of the table's own columns before this clause. */
   readonly place: number;
 }
 
@@ -87,7 +89,7 @@ export interface Partitioning extends DdlProperties {
 }
 
 export interface KeyOptions extends DdlProperties {
-  /** Those of its columns that are sorted downwards. */
+  /** The columns that are sorted downwards. */
   readonly descending?: readonly string[] | undefined;
 }
 
@@ -99,15 +101,15 @@ export interface UniqueKey extends KeyOptions {
   readonly compositeUniqueKey: readonly string[];
 }
 
-/** A column: its name, its type as the dialect calls it, and its properties. */
+/** A column: its name, its type in the dialect, and its properties. */
 export interface ParsedRow extends DdlProperties {
   /** A new one when left out. */
   readonly id?: string | undefined;
   readonly name: string;
   readonly type: string;
-  /** Keys and indexes that are older than a renaming still call it so. */
+  /** Names that keys and indexes from before a renaming still use. */
   readonly formerNames?: readonly string[] | undefined;
-  /** What the type is in general, for targets that don't know its name. */
+  /** A general description of the type, for targets that don't know its name. */
   readonly quorvelanTypeData?: TypeData | undefined;
   /** The target's type, where it is known already. */
   readonly targetType?: TargetType | undefined;
@@ -115,7 +117,7 @@ export interface ParsedRow extends DdlProperties {
 
 export interface TargetType {
   readonly type: string;
-  /** What says more than the type's name: a mode, a format. */
+  /** Values that describe the type more closely than its name: a mode, a format. */
   readonly values: DdlProperties;
 }
 
@@ -131,7 +133,7 @@ export interface ParsedView {
   readonly name: string;
   readonly asSelect: string;
   readonly aliases: readonly string[];
-  /** By the names of its columns, in lower case. */
+  /** Descriptions of the columns, by their names in lower case. */
   readonly columnDescriptions?: Readonly<Record<string, unknown>> | undefined;
   readonly viewContent?: { readonly rows: readonly ParsedRow[] } | undefined;
   readonly data: DdlProperties;
@@ -139,7 +141,7 @@ export interface ParsedView {
 
 export interface ParsedSchema {
   readonly name: string;
-  /** Not only mentioned: it is there without tables, too. */
+  /** Whether the schema is created, and not only mentioned. Then it is there without tables, too. */
   readonly isCreated?: boolean | undefined;
   readonly data: DdlProperties;
 }
@@ -154,7 +156,7 @@ export interface ParsedSchemaObject extends DdlProperties {
   readonly schemaName?: string | undefined;
 }
 
-/** A foreign key. Its ends are names; the ids are found when the model is built. */
+/** A foreign key. Its ends are names, and their ids are found when the model is built. */
 export interface DdlRelationshipData {
   readonly id: string;
   readonly relationshipType: 'Foreign Key';

@@ -16,7 +16,7 @@ import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';
 
-/** A script of any dialect as parts of a model of any target. */
+/** Reads a script of any dialect into the parts of a model for any target. */
 export const readDdl: Reader = async ({ file, ...request }) => {
   const ddl = await file.readText();
   if (ddl.trim() === '') throw createReadFailure(getTargetText(request.target, 'READING___EMPTY_FILE'), { title });
@@ -28,16 +28,16 @@ export interface ScriptFile {
   readonly open: () => Promise<SourceFile>;
 }
 
-/** What came of one file, or of several that belong together. */
+/** The result of one file, or of several that belong together. */
 export interface ScriptReading<File> {
-  /** The first that runs. */
+  /** The first file that runs. */
   readonly file: File;
-  /** Where there are several: the folder that they share. */
+  /** The folder that several files share. */
   readonly folder?: string;
   readonly read: (request: PartsRequest) => Promise<ReadResult>;
 }
 
-/** Scripts that are chosen together are one that somebody wrote piece by piece. Those that fail stand alone. */
+/** Scripts that are chosen together are read as a single one. Those that fail are read alone. */
 export const readScripts = async <File extends ScriptFile>(
   files: readonly File[],
   { report, ...choice }: DialectChoice & { readonly report: (file: SourceFile, index: number) => void },
@@ -65,7 +65,7 @@ export const readScripts = async <File extends ScriptFile>(
       return { file, ddl: await source.readText() };
     },
   );
-  // Most scripts of a project say too little to tell the dialect by themselves.
+  // Most scripts of a project are too short to recognize their dialect alone.
   const all = texts.map(({ ddl }) => ddl.slice(0, 100_000)).join('\n');
   const common = recognizeDialect(all, getDefaultDialect(choice.target));
   const scripts = await tryEach(texts, async ({ file, ddl }) => ({
@@ -101,13 +101,13 @@ type SharedDialect = { readonly common?: string };
 interface ReadScript extends ParsedScript {
   readonly dialect: SqlDialect;
   readonly path?: string;
-  /** The same, with all that names no schema in this one. */
+  /** Reads the script again, with this schema for everything that names none. */
   readonly readIn: (schemaName: string) => Promise<ParsedScript>;
 }
 
 type Scripts = readonly [ReadScript, ...ReadScript[]];
 
-/** @param common that of the scripts that are read together */
+/** @param common the dialect of the scripts that are read together */
 const getDialect = (ddl: string, { target, options, common }: DialectChoice & SharedDialect): SqlDialect => {
   const recognized = common
     ? recognizeDialect(ddl, common, sureLead)
@@ -135,15 +135,15 @@ const convertScripts = async (given: Scripts, request: PartsRequest): Promise<Re
   return convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect });
 };
 
-/** Where no schema is the default one, a script may name it here and leave it out there. */
+/** Without a default schema, a script may name the schema here and leave it out there. */
 const findOnlySchema = (scripts: readonly ParsedScript[]): string | undefined => {
   const [only, ...others] = new Set(scripts.flatMap(listTables).flatMap(({ schemaName }) => schemaName || []));
   return others.length === 0 ? only : undefined;
 };
 
 /**
- * Where nobody has chosen the dialect, and the likeliest one loses tables or can't read the script at all, the one that
- * loses least wins.
+ * Reads a script in the likeliest dialect. If nobody has chosen one, and tables are lost or nothing can be read, other
+ * dialects are tried, and the one that loses least wins.
  */
 const readScript = async (
   ddl: string,
@@ -193,7 +193,7 @@ const readScript = async (
 const binaryDump =
   'This is a binary dump of PostgreSQL. Make a script of it first: pg_restore --schema-only --file=script.sql DUMP';
 
-/** Tables that name no schema go where the foreign keys of their scripts say that they are. */
+/** Puts tables without a schema into the one that the foreign keys of their scripts name. */
 const placeNameless = async (scripts: Scripts): Promise<Scripts> => {
   const schemaName = findSchemaOfNameless(scripts);
   if (!schemaName) return scripts;
@@ -205,14 +205,14 @@ const placeNameless = async (scripts: Scripts): Promise<Scripts> => {
   const [first, ...others] = scripts;
   const moved: [ReadScript, ...ReadScript[]] = [await readAgain(first)];
   for (const script of others) moved.push(await readAgain(script));
-  // Other tables name their schema, and it is another one.
+  // The other tables name their schema, and it is another one.
   return moved.flatMap(listTables).every((table) => isSameName(table.schemaName, schemaName)) ? moved : scripts;
 };
 
 const listTables = ({ commands }: ParsedScript) =>
   commands.flatMap((each) => (each.type === 'addTable' ? each.data : []));
 
-/** `CREATE TABLE a` and `REFERENCES sales.a`: where no table says its schema, its foreign keys do. */
+/** `CREATE TABLE a` and `REFERENCES sales.a`: if no table names its schema, its foreign keys may. */
 const findSchemaOfNameless = (scripts: Scripts): string | undefined => {
   const { defaultSchemaName } = scripts[0].dialect;
   const isUsual = (schemaName: string | undefined) => !schemaName || isSameName(schemaName, defaultSchemaName);
@@ -234,13 +234,13 @@ interface Attempt {
   readonly dialect: SqlDialect;
   readonly script?: ParsedScript;
   readonly error?: DdlParsingError;
-  /** How many of the tables that the script creates aren't there. */
+  /** The number of tables that the script creates and that weren't read. */
   readonly lost: number;
 }
 
 /**
- * What reads a long script takes seconds. That is only worth it where nothing else would come of it. A dialect that less
- * speaks for may read a table more, with a typing error in it, and all others with worse types.
+ * The dialects to try next. Reading a long script takes seconds, so others are only tried if nothing would be read. A
+ * less likely dialect might read one table more, with a typing error in it, and give all others worse types.
  */
 const listOtherDialects = (ddl: string, { dialect, script, lost }: Attempt): readonly SqlDialect[] => {
   const read = script ? countRead(script) : 0;
@@ -248,7 +248,7 @@ const listOtherDialects = (ddl: string, { dialect, script, lost }: Attempt): rea
   const signs = countSigns(ddl);
   const getCount = (key: string) => signs.get(key) ?? 0;
   const least = read > lost ? getCount(dialect.key) : 0;
-  // The strict reader first: what it takes is in its dialect.
+  // The strict reader first: if it can read the script, the dialect is right.
   return [...new Set([...signs.keys(), 'postgres', 'mssql', 'mysql'])]
     .toSorted((left, right) => getCount(right) - getCount(left))
     .filter((key) => getCount(key) >= least && getGrammar(key) !== getGrammar(dialect.key))
@@ -256,15 +256,15 @@ const listOtherDialects = (ddl: string, { dialect, script, lost }: Attempt): rea
     .slice(0, 4);
 };
 
-/** What one can't read, another one with the same grammar can't either. */
+/** Dialects that share a grammar can't read each other's unreadable scripts either. */
 const getGrammar = (key: string): string => (key === 'yugabytedb-ysql' ? 'postgres' : key);
 
 const countRead = ({ commands }: ParsedScript): number => commands.filter(({ type }) => type === 'addTable').length;
 
-/** So many signs more than the one that was chosen, and a script is surely of another dialect. */
+/** With this many signs more than the chosen dialect, another one is certain. */
 const sureLead = 2;
 
-/** Of a script that is surely of another dialect than the one that was chosen. */
+/** Finds the dialect of a script that clearly isn't in the chosen one. */
 const findOtherDialect = (ddl: string, chosen: string): SqlDialect | undefined => {
   const recognized = recognizeDialect(ddl, chosen, sureLead);
   return recognized === chosen ? undefined : findDialect(recognized);
@@ -273,11 +273,14 @@ const findOtherDialect = (ddl: string, chosen: string): SqlDialect | undefined =
 interface Choice {
   readonly first: Attempt;
   readonly best: Attempt;
-  /** The person has named the first one. */
+  /** Whether a person has chosen the first dialect. */
   readonly isChosen: boolean;
 }
 
-/** Read as another dialect, a routine may go on to the end of the script, and take all tables behind it along. */
+/**
+ * Warns if the dialect may be wrong. In another dialect, a routine may continue to the end of the script, with all
+ * tables behind it.
+ */
 const checkDialect = (ddl: string, { first, best, isChosen }: Choice): readonly DdlWarning[] => {
   const { key, title } = first.dialect;
   const other = best.dialect.title;
@@ -294,7 +297,10 @@ const checkDialect = (ddl: string, { first, best, isChosen }: Choice): readonly 
   return [{ message: `The script creates ${written} tables, but read as ${title} it has ${read}. ${advice}` }];
 };
 
-/** Without those that it drops again, and those that only a session or a routine has. */
+/**
+ * Counts the tables that a script creates, without those that it drops again, or that only exist in a session or a
+ * routine.
+ */
 const countCreated = (ddl: string): number => {
   const left = new Set<string>();
   const code = withoutTexts(ddl.replaceAll(/\$(\w*)\$[^]*?\$\1\$/g, ''));

@@ -1,7 +1,6 @@
 /**
- * The key of the dialect that most signs in a script speak for.
- *
- * @param assumed holds unless another dialect has this many signs more
+ * The key of the dialect that has the most signs in a script.
+ * @param assumed is returned unless another dialect has this many signs more
  */
 export const recognizeDialect = (script: string, assumed: string, lead = 1): string => {
   const counts = countSigns(script, assumed);
@@ -9,7 +8,7 @@ export const recognizeDialect = (script: string, assumed: string, lead = 1): str
   return count >= (counts.get(assumed) ?? 0) + lead ? best : assumed;
 };
 
-/** How many signs in a script speak for each dialect. */
+/** The number of signs for each dialect in a script. */
 export const countSigns = (script: string, assumed?: string): ReadonlyMap<string, number> => {
   const start = script.slice(0, 1_000_000);
   const code = withoutTexts(start);
@@ -21,13 +20,16 @@ export const countSigns = (script: string, assumed?: string): ReadonlyMap<string
   return counts;
 };
 
-/** What is written in texts and comments says nothing of a script. */
+/** Texts and comments don't count as signs. */
 export const withoutTexts = (script: string): string => script.replaceAll(/'[^'\n]*'|--.*|\/\*[^]*?\*\//g, "''");
 
-/** Dialects by what stands in no scripts but theirs. Where several have as many signs, the one that is named first is meant. */
+/**
+ * Dialects, and patterns that only appear in their scripts. If several have the same number of signs, the first one
+ * wins.
+ */
 type Signs = readonly (readonly [string, RegExp])[];
 
-/** In comments: what the programs say that write dumps, and what only one database doesn't take for a comment. */
+/** Signs in comments: the headers of programs that write dumps, and comments that only one database executes. */
 const headers: Signs = [
   ['mysql mariadb', /^-- (?:MySQL|MariaDB) dump /m],
   ['mysql mariadb', /^\/\*!\d{5} /m],
@@ -104,7 +106,7 @@ const signs: Signs = [
   ['hive', /\b(?:array|map|struct|uniontype) ?</i],
   ['hive snowflake', /\bstring\b/i],
 
-  // What all say but a few. A column may be called "timestamp" in any.
+  // Signs of all dialects but a few. A column may have the name "timestamp" in any.
   ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata', /^\s*comment on (?:table|column) /im],
   ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata hive mysql mariadb', /[\w"`\])]\s+timestamp\b/i],
   ['postgres yugabytedb-ysql redshift snowflake db2 hive mysql mariadb', /\bbool(?:ean)?\b/i],

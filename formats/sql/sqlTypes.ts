@@ -1,6 +1,6 @@
 import type { TypeData } from './parsedDdl.ts';
 
-/** What a type of SQL is in general, for targets that don't know its name. Nothing for one that somebody made. */
+/** A general description of an SQL type, for targets that don't know its name. Nothing for a user's own type. */
 export const describeSqlType = (name: string): TypeData | undefined => types.get(name);
 
 export const integer = (capacity: number): TypeData => ({ type: 'numeric', descriptor: { capacity } });

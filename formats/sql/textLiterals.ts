@@ -6,10 +6,10 @@ export const readTextLiteral = (code: string): string | undefined => {
   return escaped === undefined ? readOracleText(code) : unescape(escaped);
 };
 
-/** The default of a column, where it is no text: without its brackets, USER would be taken for one. */
+/** The default of a column that isn't a text: without the brackets, USER would be taken for one. */
 export const asExpression = (code: string): string => code.replace(/^user$/i, '($&)');
 
-/** In an expression, MySQL's `_utf8mb4'it\\'s'` as every database reads it: `'it''s'`. */
+/** In an expression, MySQL's `_utf8mb4'it\\'s'` with standard quotes: `'it''s'`. */
 export const withStandardQuotes = (code: string): string =>
   code.replaceAll(
     /(?:(?<![\w$])_\w+\s*)?'((?:[^'\\]|\\.|'')*)'/gs,
@@ -19,7 +19,7 @@ export const withStandardQuotes = (code: string): string =>
 const unescape = (text: string): string =>
   text.replaceAll(/\\(.)|''/gs, (_, sign = "'") => controlCharacters.get(sign) ?? sign);
 
-/** What stands behind the backslash. */
+/** The characters that a backslash and a letter stand for. */
 export const controlCharacters = new Map(Object.entries({ n: '\n', r: '\r', t: '\t' }));
 
 const readOracleText = (code: string): string | undefined => {

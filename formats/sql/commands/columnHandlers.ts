@@ -17,7 +17,7 @@ import {
 } from './script.ts';
 
 export const columnHandlers = {
-  // With IF NOT EXISTS the column stays as it is, and without it the database refuses.
+  // With IF NOT EXISTS an existing column stays as it is, and without it the database refuses the statement.
   addColumn: (script, command) => {
     const isBehind = command.isBeforePartitions ? isPartitionColumn(script, command) : () => false;
     changeRows(script, command, (rows) =>
@@ -28,7 +28,7 @@ export const columnHandlers = {
   },
   modifyColumn: (script, command) => {
     const { columnName, data } = command;
-    takeInheritedColumn(script, command);
+    addInheritedColumn(script, command);
     changeRow(script, command, (row) => ({ ...('type' in data ? omit(row, typeKeywords) : row), ...data }));
 
     const view = script.tablesByName.find(nameOf(command)) ? undefined : script.viewsByName.find(nameOf(command));
@@ -37,7 +37,7 @@ export const columnHandlers = {
     view.current = { ...view.current, columnDescriptions };
   },
   replaceColumn: (script, command) => {
-    followRename(script, { ...command, newName: command.data.name });
+    renameColumnUses(script, { ...command, newName: command.data.name });
     changeRows(script, command, (rows) => {
       const found = findColumn(rows, command.columnName);
       return moveToItsPlace(
@@ -50,7 +50,7 @@ export const columnHandlers = {
     changeRows(script, command, (rows) => [...command.data, ...rows.filter(isKept)]);
   },
   renameColumn: (script, command) => {
-    followRename(script, command);
+    renameColumnUses(script, command);
     changeRow(script, command, (row) => ({ ...row, name: command.newName, formerNames: getAllNames(row) }));
   },
   removeColumn: (script, command) => {
@@ -59,8 +59,8 @@ export const columnHandlers = {
   },
 } satisfies Partial<Handlers>;
 
-/** What a table says of a column that it only inherits makes one of its own, which has the rest from the parent. */
-const takeInheritedColumn = (script: Script, command: CommandOf<'modifyColumn'>): void => {
+/** Changes a column that the table only inherits. It becomes the table's own, with everything else as in the parent. */
+const addInheritedColumn = (script: Script, command: CommandOf<'modifyColumn'>): void => {
   const table = script.tablesByName.find(nameOf(command));
   const { columnName } = command;
   if (!table || findColumn(table.current.tableContent.rows, columnName)) return;
@@ -75,8 +75,8 @@ const isPartitionColumn = (script: Script, place: InTable): ((row: ParsedRow) =>
   return ({ name }) => [compositePartitionKey].flat().includes(name);
 };
 
-/** Keys, indexes and what is checked or computed by a column follow it: another one may get the name that it had. */
-const followRename = (
+/** Renames a column in keys and indexes, and in expressions that use it, since another column may get its old name. */
+const renameColumnUses = (
   script: Script,
   { columnName, newName, ...place }: Omit<CommandOf<'renameColumn'>, 'type'>,
 ): void => {
@@ -90,18 +90,24 @@ const followRename = (
     if (typeof part === 'string') return rename(part);
     return isRecord(part) && typeof part['name'] === 'string' ? { ...part, name: rename(part['name']) } : part;
   };
-  const followIn = (keyword: string, value: unknown): unknown => {
+  const renameIn = (keyword: string, value: unknown): unknown => {
     if (Array.isArray(value)) {
-      return value.map((part) => (columnLists.has(keyword) ? renameEach(part) : isRecord(part) ? follow(part) : part));
+      return value.map((part) =>
+        columnLists.has(keyword) ? renameEach(part) : isRecord(part) ? renameInItem(part) : part,
+      );
     }
-    if (isRecord(value)) return follow(value);
+    if (isRecord(value)) return renameInItem(value);
     if (!expressions.has(keyword) || typeof value !== 'string') return value;
     return replaceNames(value, (name) => (isSameName(name, columnName) ? quoteLike(value, newName) : undefined));
   };
-  const follow = <Item extends object>(item: Item): Item =>
-    Object.fromEntries(Object.entries(item).map(([keyword, value]) => [keyword, followIn(keyword, value)])) as Item;
-  table.current = { ...table.current, data: follow(table.current.data), tableContent: { rows: rows.map(follow) } };
-  for (const indexed of table.indexes) indexed.index = follow(indexed.index);
+  const renameInItem = <Item extends object>(item: Item): Item =>
+    Object.fromEntries(Object.entries(item).map(([keyword, value]) => [keyword, renameIn(keyword, value)])) as Item;
+  table.current = {
+    ...table.current,
+    data: renameInItem(table.current.data),
+    tableContent: { rows: rows.map(renameInItem) },
+  };
+  for (const indexed of table.indexes) indexed.index = renameInItem(indexed.index);
   for (const related of script.relationships) {
     const { childFields, parentFields } = related.relationship;
     if (related.child === table)
@@ -111,7 +117,7 @@ const followRename = (
   }
 };
 
-/** Keys and indexes go with any of their columns. What remained would hold for fewer columns, and so refuse good rows. */
+/** Removes all keys and indexes that use the column. With fewer columns, they would refuse valid rows. */
 const removeWhatNeeds = (script: Script, command: CommandOf<'removeColumn'>): void => {
   const table = script.tablesByName.find(nameOf(command));
   const column = table && findColumn(table.current.tableContent.rows, command.columnName);
@@ -140,7 +146,7 @@ const removeWhatNeeds = (script: Script, command: CommandOf<'removeColumn'>): vo
   removeMembers({ own: table.indexes, all: script.indexes }, ({ index }) => !isKept(getColumnsOfIndex(index.data)));
 };
 
-/** Where keys, indexes and partitions name their columns. */
+/** Keywords under which keys, indexes and partitions name their columns. */
 const columnLists: ReadonlySet<string> = new Set([
   'compositePrimaryKey',
   'compositeUniqueKey',
@@ -162,7 +168,7 @@ const columnLists: ReadonlySet<string> = new Set([
 
 const expressions: ReadonlySet<string> = new Set(['constrExpression', 'expression', 'where', 'indxFilterExpression']);
 
-/** What is written together with a type, and so ends with it. */
+/** Keywords that are written with a type, and are removed with it. */
 export const typeKeywords = [
   'mode',
   'subtype',
@@ -184,7 +190,7 @@ export const typeKeywords = [
   'srid',
 ];
 
-/** The column that says AFTER another. For FIRST that name is empty. */
+/** Moves a column behind the one that it names by AFTER. For FIRST that name is empty. */
 const moveToItsPlace = (rows: readonly ParsedRow[]): readonly ParsedRow[] => {
   const moved = rows.find((row) => 'placeAfter' in row);
   if (!moved) return rows;

@@ -3,7 +3,7 @@ import { isRecord, omit } from '../../../model/objects.ts';
 import { matchColumns } from './relationships.ts';
 import type { Table } from './script.ts';
 
-/** The keys of single columns join those of their table, which have names. */
+/** Moves the keys of single columns to those of their table, which have names. */
 export const liftKeysOfColumns = (table: Table): void => {
   const { data, tableContent } = table.current;
   const getOptions = (row: ParsedRow, keyword: string) => [row[keyword]].flat().find(isRecord);
@@ -30,7 +30,7 @@ export const liftKeysOfColumns = (table: Table): void => {
   };
 };
 
-/** Its columns still take no NULL, as most databases have it. */
+/** The columns still take no NULL, as in most databases. */
 export const removePrimaryKey = (table: Table): void => {
   liftKeysOfColumns(table);
   const { data, tableContent } = table.current;

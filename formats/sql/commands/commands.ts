@@ -21,7 +21,7 @@ export type DdlCommand =
   | ({
       readonly type: 'renameTable';
       readonly newName: string;
-      /** Without it, the table stays in its schema. */
+      /** When left out, the table stays in its schema. */
       readonly newSchemaName?: string | undefined;
     } & InTable)
   | ({ readonly type: 'updateTable'; readonly data: DdlProperties } & InTable)
@@ -40,7 +40,7 @@ export type DdlCommand =
   | ({ readonly type: 'removePrimaryKey' } & InTable)
   | ({ readonly type: 'removeTrigger'; readonly name: string } & InTable)
   | ({ readonly type: 'replaceColumn'; readonly columnName: string; readonly data: ParsedRow } & InTable)
-  /** All at once, but for those that tell the table's partitions apart. */
+  /** Replaces all columns, except those that tell the table's partitions apart. */
   | ({ readonly type: 'replaceColumns'; readonly data: readonly ParsedRow[] } & InTable)
   | ({ readonly type: 'renameColumn'; readonly columnName: string; readonly newName: string } & InTable)
   | ({ readonly type: 'addColumn'; readonly data: ParsedRow; readonly isBeforePartitions?: boolean } & InTable)
@@ -48,7 +48,7 @@ export type DdlCommand =
   | ({
       readonly type: 'removeColumn';
       readonly columnName: string;
-      /** Its keys and indexes hold for their other columns then. */
+      /** Whether the column's keys and indexes stay, with their other columns. */
       readonly shrinksKeys?: boolean | undefined;
     } & InTable)
   | { readonly type: 'addRelationship'; readonly data: DdlRelationship }
@@ -72,7 +72,7 @@ export type DdlCommand =
       readonly type: 'addEnumValue';
       readonly name: string;
       readonly value: string;
-      /** The value that it stands next to. Without one it is the last. */
+      /** The value that the new one comes before. When left out, the new one is the last. */
       readonly before?: string | undefined;
       readonly after?: string | undefined;
     }
@@ -92,18 +92,18 @@ export interface GroupItem {
   readonly data: DdlProperties;
 }
 
-/** Goes to the end of the list of the table's properties that its kind is named after. */
+/** Added to the list of the table's properties that is named after its kind. */
 export type TableConstraint =
   | { readonly kind: 'primaryKey'; readonly data: PrimaryKey }
   | { readonly kind: 'uniqueKey'; readonly data: UniqueKey }
   | { readonly kind: 'chkConstr'; readonly data: DdlProperties };
 
-/** A foreign key as its clause tells it. */
+/** A foreign key as written in its clause. */
 export interface DdlReference {
   readonly name?: string | undefined;
   readonly parentDbName?: string | undefined;
   readonly parentTableName: string;
-  /** Nothing, when the clause leaves it to the parent's primary key. */
+  /** Nothing if the clause refers to the parent's primary key. */
   readonly parentFields: readonly string[] | null;
   readonly relationshipInfo?: DdlProperties | undefined;
   readonly description?: string | undefined;
@@ -119,11 +119,14 @@ export interface DdlRelationship extends ForeignKey {
 }
 
 export interface ColumnType extends DdlProperties {
-  /** As the script writes it, until `convertRowTypesToQuorvelanSupported` gives it the name that models use. */
+  /**
+   * The type as the script writes it, until `convertRowTypesToQuorvelanSupported` replaces it by the name that models
+   * use.
+   */
   readonly type: string;
 }
 
-/** A column as its definition tells it, and what its table keeps for it. */
+/** A column's definition, and what it adds to its table. */
 export interface ParsedColumn {
   readonly row: ParsedRow;
   readonly references: readonly DdlReference[];

@@ -15,13 +15,13 @@ import {
   type Table,
 } from './script.ts';
 
-/** Keys, checks, foreign keys and indexes. One that comes again under its name takes the place of the earlier one. */
+/** Keys, checks, foreign keys and indexes. A later one with the same name replaces the earlier one. */
 export const constraintHandlers = {
   addTableConstraint: (script, command) => {
     const table = findTableToChange(script, command);
     if (!table) return;
     const { kind } = command.data;
-    const constraint = takeColumnsOfIndex(script, table, command.data);
+    const constraint = replaceIndexByKey(script, table, command.data);
     const { data } = table.current;
     const earlier: readonly DdlProperties[] = kind === 'primaryKey' ? [] : (data[kind] ?? []);
     const others = earlier.filter((other) => !isCalled(other, getName(constraint)));
@@ -75,7 +75,10 @@ const removeRelationship = (script: Script, table: Table, name: string): void =>
 const removeIndex = (script: Script, table: Table, name: unknown): void =>
   removeMembers({ own: table.indexes, all: script.indexes }, ({ index }) => isCalled(index.data, name));
 
-/** Migrations and dumps of one database may write a key in several ways. Without columns, the primary key is meant. */
+/**
+ * Whether two foreign keys are the same. Migrations and dumps may write one in several ways. Without columns, it refers
+ * to the primary key.
+ */
 const joinsTheSame = ({ parent, relationship: own }: Related, other: Related): boolean => {
   const { parentTableName, parentFields, childFields } = other.relationship;
   return (
@@ -87,7 +90,7 @@ const joinsTheSame = ({ parent, relationship: own }: Related, other: Related): b
 };
 
 /** `ADD PRIMARY KEY USING INDEX i`: the index becomes the key. */
-const takeColumnsOfIndex = (script: Script, table: Table, { kind, data }: TableConstraint): DdlProperties => {
+const replaceIndexByKey = (script: Script, table: Table, { kind, data }: TableConstraint): DdlProperties => {
   const { existingIndex, ...key } = data;
   const columns = table.indexes.find(({ index }) => isCalled(index.data, existingIndex))?.index.data['columns'];
   if (!Array.isArray(columns)) return data;

@@ -18,8 +18,8 @@ export const foldCommands = (commands: readonly DdlCommand[], options?: Folding)
   foldScripts([{ commands }], options);
 
 /**
- * Carries out the commands of scripts, one after the other. What tables say of each other is settled when all are
- * known: a dump adds the keys after the tables, and names may change on the way.
+ * Carries out the commands of scripts, one after the other. Links between tables are resolved at the end: a dump adds
+ * the keys after the tables, and names may change on the way.
  */
 export const foldScripts = (
   scripts: readonly { readonly path?: string; readonly commands: readonly DdlCommand[] }[],
@@ -82,7 +82,7 @@ interface Join {
   readonly relationship: DdlRelationshipData;
 }
 
-/** Oracle's `boss REFERENCES people` has the type of the column that it leads to. */
+/** Oracle's `boss REFERENCES people` gets the type of the column that it refers to. */
 const withTypesOfParents = (table: ParsedTable, joins: readonly Join[]): ParsedTable => {
   const rows = table.tableContent.rows.map((row) => {
     if (row.type) return row;
@@ -96,7 +96,7 @@ const withTypesOfParents = (table: ParsedTable, joins: readonly Join[]): ParsedT
   return { ...table, tableContent: { rows } };
 };
 
-/** Keys and partitions may write a column otherwise than its definition does: `ID` for `id`. */
+/** Keys and partitions may spell a column differently from its definition: `ID` for `id`. */
 const withMatchedKeys = (table: ParsedTable): ParsedTable => {
   const match = (names: readonly string[] = []) => matchColumns(names, table.tableContent.rows);
   const { partitioning, primaryKey, uniqueKey } = table.data;

@@ -5,8 +5,8 @@ import { isSameName } from './namedObjects.ts';
 import { getColumnsOfIndex, type Table } from './script.ts';
 
 /**
- * What a script leaves without a name gets one from PostgreSQL and MySQL, and later statements call it so: `t_a_key`,
- * `t_ibfk_1`. Once they do, all of the table's constraints of that kind have these names.
+ * PostgreSQL and MySQL give names to constraints without one, and later statements use them: `t_a_key`, `t_ibfk_1`.
+ * Once a script does, all constraints of that kind in the table get these names.
  */
 export const giveGeneratedNames = (table: Table, wanted: string): void => {
   const describe = findWayOfNaming(table, wanted);
@@ -30,7 +30,7 @@ export const giveGeneratedNames = (table: Table, wanted: string): void => {
       return name;
     }
   };
-  /** A check is named after its column, where it reads only one. */
+  /** A check is named after its column if it uses only one. */
   const getColumns = ({ constrExpression }: DdlProperties): readonly string[] => {
     const names = findNames(String(constrExpression));
     const columns = tableContent.rows.map(({ name }) => name).filter((name) => names.has(name.toLowerCase()));
@@ -65,7 +65,7 @@ export const giveGeneratedNames = (table: Table, wanted: string): void => {
 
 type Kind = 'pkey' | 'key' | 'fkey' | 'check' | 'idx';
 
-/** Nothing for a kind that isn't named in this way. */
+/** Nothing for a kind that doesn't get such names. */
 type Describe = (kind: Kind, columns: readonly string[], count: number) => string | undefined;
 
 const findWayOfNaming = ({ current }: Table, wanted: string): Describe | undefined => {
@@ -80,7 +80,7 @@ const findWayOfNaming = ({ current }: Table, wanted: string): Describe | undefin
   if (owner !== undefined && /_(?:pkey|key|fkey|check|idx)\d*$/i.test(wanted)) {
     return (kind, columns, count) => [owner, ...columns, kind].join('_') + (count || '');
   }
-  // MySQL calls an index like its first column.
+  // MySQL names an index after its first column.
   if (!tableContent.rows.some(({ name }) => isSameName(name, wanted))) return undefined;
   return (kind, [first = ''], count) =>
     kind === 'key' || kind === 'idx' ? `${first}${count ? `_${count + 1}` : ''}` : undefined;

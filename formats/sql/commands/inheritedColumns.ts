@@ -16,7 +16,7 @@ export const getPartitionedTable = ({ data }: ParsedTable): readonly ObjectName[
 export const getInheritedTables = ({ data }: ParsedTable): readonly ObjectName[] =>
   (data['inherits'] ?? []) as readonly ObjectName[];
 
-/** As the parent has it, without its keys. */
+/** The column as the parent has it, without its keys. */
 export const findInheritedColumn = (
   script: Script,
   table: ParsedTable,
@@ -32,7 +32,7 @@ export const findInheritedColumn = (
   return undefined;
 };
 
-/** Of an inherited column, a table has only what it changes. */
+/** The complete column. For an inherited one, the table itself has only the changes. */
 const findWholeColumn = (
   script: Script,
   table: ParsedTable,
@@ -44,7 +44,7 @@ const findWholeColumn = (
   return inherited ? { ...inherited, ...omit(own ?? {}, ['name', 'type']) } : own;
 };
 
-/** Once all is known: the parents are as the script leaves them. */
+/** Completes inherited columns after the last command, when the parents are final. */
 export const withWholeColumns = (script: Script, table: ParsedTable): ParsedTable => ({
   ...table,
   tableContent: { rows: table.tableContent.rows.map((row) => findWholeColumn(script, table, row.name) ?? row) },

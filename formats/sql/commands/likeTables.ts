@@ -36,7 +36,10 @@ export const getCopiedIndexes = (
     ? indexes.map(({ index }) => ({ schemaName, tableName, data: { ...index.data, indxName: '' } }))
     : [];
 
-/** The last word on a part holds: INCLUDING ALL EXCLUDING INDEXES. Db2 writes INCLUDING COLUMN DEFAULTS. */
+/**
+ * Whether a part is included. The last option about it counts: INCLUDING ALL EXCLUDING INDEXES. Db2 writes INCLUDING
+ * COLUMN DEFAULTS.
+ */
 const isIncluded = (options: string, part: string): boolean =>
   options.match(new RegExp(`(?:IN|EX)CLUDING(?= (?:COLUMN )?(?:ALL|${part})\\b)`, 'g'))?.at(-1) === 'INCLUDING';
 
@@ -46,7 +49,7 @@ interface Copied {
   readonly keys: boolean;
 }
 
-/** A column of a primary key takes no NULL, and its copy neither, key or not. */
+/** Columns of a primary key take no NULL, and neither do their copies, even without the key. */
 export const copyRow = (row: ParsedRow, { original, defaults, keys }: Copied): ParsedRow => {
   const { default: defaultValue, primaryKey, unique, primaryKeyOptions: _1, uniqueKeyOptions: _2, ...column } = row;
   const isInKey = original.data.primaryKey?.some(({ compositePrimaryKey }) => compositePrimaryKey.includes(row.name));

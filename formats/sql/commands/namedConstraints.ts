@@ -5,7 +5,7 @@ import { liftKeysOfColumns, removePrimaryKey } from './columnKeys.ts';
 import { isSameName, type ObjectName } from './namedObjects.ts';
 import { type CommandOf, type Indexed, nameOf, removeMembers, type Script, type Table } from './script.ts';
 
-/** What is new of a constraint or an index. Without anything, it is gone. */
+/** The changes to a constraint or an index. Without any, it is removed. */
 interface News {
   readonly name?: string;
   readonly description?: string;
@@ -22,7 +22,7 @@ const lists: Readonly<Record<string, Keywords>> = {
   Indxs: ofIndexes,
 };
 
-/** Finds it wherever its table keeps it. */
+/** Changes a constraint by its name, in whichever list of the table it is. */
 export const changeConstraint = (
   script: Script,
   { name, only, ...place }: Omit<CommandOf<'removeConstraint'>, 'type'>,
@@ -44,7 +44,7 @@ export const changeConstraint = (
     changeIndexed(script, indexed, news);
 };
 
-/** Nothing but its own name tells where it is. The index of a key has the name of that. */
+/** Changes an index, which is found by its own name alone. The index behind a key has the name of the key. */
 export const changeIndex = (script: Script, { schemaName, name }: ObjectName, news?: News): void => {
   const known = script.indexesByName.find({ schemaName, name });
   if (known && script.indexes.has(known) && isCalled(known.index.data, name)) {
@@ -75,19 +75,19 @@ const changeLists = (table: Table, keywords: readonly string[], name: string, ne
   const changed = keywords.flatMap((keyword) => {
     const list = [data[keyword]].flat().filter(isRecord);
     if (!list.some((each) => isCalled(each, name))) return [];
-    return [[keyword, list.flatMap((each) => (isCalled(each, name) ? tell(each, lists[keyword], news) : each))]];
+    return [[keyword, list.flatMap((each) => (isCalled(each, name) ? applyNews(each, lists[keyword], news) : each))]];
   });
   if (changed.length > 0) table.current = { ...table.current, data: { ...data, ...Object.fromEntries(changed) } };
 };
 
 const changeIndexed = (script: Script, indexed: Indexed, news: News | undefined): void => {
-  const [data] = tell(indexed.index.data, ofIndexes, news);
+  const [data] = applyNews(indexed.index.data, ofIndexes, news);
   if (news?.name) script.indexesByName.add({ schemaName: indexed.index.schemaName, name: news.name }, indexed);
   if (data) indexed.index = { ...indexed.index, data };
   else removeMembers({ own: indexed.table?.indexes ?? [indexed], all: script.indexes }, (each) => each === indexed);
 };
 
-const tell = (said: DdlProperties, keywords: Keywords = ofKeys, news?: News): readonly DdlProperties[] =>
+const applyNews = (said: DdlProperties, keywords: Keywords = ofKeys, news?: News): readonly DdlProperties[] =>
   news
     ? [
         {

@@ -4,9 +4,9 @@ export interface ObjectName {
 }
 
 /**
- * Finds the objects that later statements mean. Letter case decides only between names that differ in nothing else, and
- * an object without a schema is found under any, first in the one that the dialect means by default: scripts mix the
- * ways of writing.
+ * Finds objects by the names that later statements use. Case only counts if names differ in nothing else. A name
+ * without a schema may be in any, and is looked for in the dialect's default schema first, since scripts mix the ways
+ * of writing.
  */
 export class NamedObjects<Item extends object> {
   readonly #namesakes = new Map<string, (ObjectName & { readonly item: Item })[]>();
@@ -39,7 +39,7 @@ export class NamedObjects<Item extends object> {
     return (exact ?? namesakes.find((entry) => entry.name === name) ?? namesakes[0])?.item;
   }
 
-  /** For what removes or replaces an object: a guess would cost one that the script keeps. */
+  /** For statements that remove or replace an object: a wrong guess would remove one that the script keeps. */
   findInSchema({ schemaName, name }: ObjectName, { matchCase = false } = {}): Item | undefined {
     const namesakes = this.#namesakes
       .get(name.toLowerCase())

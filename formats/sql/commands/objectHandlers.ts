@@ -5,7 +5,10 @@ import { getCopiedIndexes, withColumnsOf } from './likeTables.ts';
 import { getFullName, isSameName } from './namedObjects.ts';
 import { findTableToChange, getSignature, type Handlers, nameOf, type Script, type Table } from './script.ts';
 
-/** Tables, views and the other objects as a whole. One that is created again takes the place of the earlier one. */
+/**
+ * Statements about tables, views and other objects as a whole. An object that is created again replaces the earlier
+ * one.
+ */
 export const objectHandlers = {
   addSchema: ({ schemas }, { data: { name, isCreated, data } }) => {
     const known = schemas.get(name.toLowerCase());
@@ -29,7 +32,7 @@ export const objectHandlers = {
     if (earlier && !data.data['orReplace']) {
       script.warnings.push({ message: `Table "${getFullName(nameOf(data))}" is created twice: the later one holds.` });
     }
-    // From the last on, so that the places of the others stay.
+    // From the last to the first, so that the places of the others don't move.
     const current = copied.reduceRight(
       (whole, { like, original }) => withColumnsOf(original.current, like, whole),
       data,
@@ -68,7 +71,7 @@ export const objectHandlers = {
   updateTable: (script, command) => changeTableOrView(script, command, (data) => ({ ...data, ...command.data })),
   updateEntityGroupItem: (script, { schemaName, entityName: tableName, groupKeyword, data: item }) =>
     changeTableOrView(script, { schemaName, tableName }, (data) => withItem(data, groupKeyword, item)),
-  // Dumps also drop triggers of tables that they are about to make.
+  // Dumps also drop triggers of tables that they create only later.
   removeTrigger: (script, { name, ...place }) => {
     if (!script.tablesByName.find(nameOf(place)) && !script.viewsByName.find(nameOf(place))) return;
     changeTableOrView(script, place, (data) => ({
@@ -133,7 +136,7 @@ const removeTable = (script: Script, table: Table): void => {
   for (const indexed of table.indexes) script.indexes.delete(indexed);
 };
 
-/** A dump describes a view behind its placeholder, long before the real query comes. */
+/** A dump creates a placeholder for a view and describes it, long before the real query comes. */
 const replaceView = ({ columnDescriptions, data: { description } }: ParsedView, later: ParsedView): ParsedView => ({
   ...(columnDescriptions && { columnDescriptions }),
   ...later,

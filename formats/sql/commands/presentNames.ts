@@ -3,7 +3,9 @@ import { getDependentEntityNames } from '../writing/queries.ts';
 import { renameInQuery } from '../writing/renameInQuery.ts';
 import type { Script } from './script.ts';
 
-/** A query that is older than a renaming reads its tables and columns under their new names. What is still there stays. */
+/**
+ * Replaces names of tables and columns in a query that were renamed after it was written. Names that still exist stay.
+ */
 export const withPresentNames = (script: Script, view: ParsedView): ParsedView => {
   const query = view.data['selectStatement'];
   if (typeof query !== 'string') return view;

@@ -4,8 +4,8 @@ import type { DdlRelationship } from './commands.ts';
 import { isSameName } from './namedObjects.ts';
 
 /**
- * A foreign key in the form in which the model takes it. The tables are those that it joins, as the script left them:
- * either may be missing, when the script doesn't create it.
+ * Creates the model's form of a foreign key. The tables are the two that it joins, as they are at the end of the
+ * script. Either may be missing if the script doesn't create it.
  */
 export const createRelationship = (
   {
@@ -48,11 +48,11 @@ const getPrimaryKey = (table: ParsedTable | undefined): readonly string[] =>
   table?.tableContent.rows.filter((row) => row['primaryKey']).map(({ name }) => name) ??
   [];
 
-/** The names as the rows have them. */
+/** The names with the spelling of the rows. */
 export const matchColumns = (names: readonly string[], rows: readonly ParsedRow[]): readonly string[] =>
   names.map((name) => findColumn(rows, name)?.name ?? name);
 
-/** Letter case decides only between columns that differ in nothing else. */
+/** Case only counts between columns that differ in nothing else. */
 export const findColumn = <Column extends Pick<ParsedRow, 'formerNames'> & { readonly name?: string }>(
   columns: readonly Column[],
   name: string,

@@ -11,7 +11,7 @@ import { listRows } from '../../../model/objects.ts';
 import type { DdlCommand, DdlRelationship, InTable } from './commands.ts';
 import { getFullName, NamedObjects, type ObjectName } from './namedObjects.ts';
 
-/** All that the commands so far have made. */
+/** The state of a script: everything that the commands so far have created. */
 export const createScript = (defaultSchemaName?: string) => ({
   tables: new Set<Table>(),
   tablesByName: new NamedObjects<Table>(defaultSchemaName),
@@ -20,7 +20,7 @@ export const createScript = (defaultSchemaName?: string) => ({
   viewsByName: new NamedObjects<Changing<ParsedView>>(defaultSchemaName),
   relationships: new Set<Related>(),
   indexes: new Set<Indexed>(),
-  /** Those that are gone, too. */
+  /** All indexes, including removed ones. */
   indexesByName: new NamedObjects<Indexed>(defaultSchemaName),
   schemas: new Map<string, ParsedSchema>(),
   functions: new Map<string, ParsedSchemaObject>(),
@@ -41,7 +41,7 @@ export interface Changing<Item> {
 }
 
 export interface Table extends Changing<ParsedTable> {
-  /** These go when the table goes. */
+  /** Removed together with the table. */
   readonly relationships: Related[];
   readonly indexes: Indexed[];
 }
@@ -63,7 +63,10 @@ export type Handlers = { readonly [Type in DdlCommand['type']]: (script: Script,
 
 export const nameOf = ({ schemaName, tableName }: InTable): ObjectName => ({ schemaName, name: tableName });
 
-/** A table that the script doesn't create can't be changed by it either. Dumps also undo what they are about to make. */
+/**
+ * Finds a table that a command changes. Nothing if the script doesn't create it: dumps also remove things before they
+ * create them.
+ */
 export const findTableToChange = (script: Script, place: InTable): Table | undefined => {
   const table = script.tablesByName.find(nameOf(place));
   if (!table && !script.viewsByName.find(nameOf(place))) {
@@ -73,14 +76,14 @@ export const findTableToChange = (script: Script, place: InTable): Table | undef
   return table;
 };
 
-/** Routines of one name may differ in their arguments. */
+/** Routines with the same name may differ in their arguments. */
 export const getSignature = ({ schemaName, name, functionArguments, inputArgs, args }: ParsedSchemaObject): string =>
   JSON.stringify([schemaName, name, functionArguments ?? inputArgs ?? args]);
 
 export const getColumnsOfIndex = ({ columns, indxKey }: DdlProperties): readonly string[] =>
   listRows(columns ?? indxKey).map(({ name }) => String(name));
 
-/** Takes members out of a table's list, and out of the script's. */
+/** Removes members from a table's list, and from the script's. */
 export const removeMembers = <Member>(
   { own, all }: { readonly own: Member[]; readonly all: Set<Member> },
   isGone: (member: Member) => boolean,

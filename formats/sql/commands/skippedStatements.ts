@@ -2,7 +2,10 @@ import type { DdlWarning } from '../parsedDdl.ts';
 import type { Place } from '../../reading/readFailure.ts';
 import { createLineCounter } from '../lexemes.ts';
 
-/** Is told where a statement begins that means nothing for the model, or can't be read, or a clause of a table. */
+/**
+ * Called with the start of each statement that means nothing for the model or can't be read, and of each unread clause
+ * of a table.
+ */
 export type Skip = (offset: number, unread?: 'statement' | 'clause') => void;
 
 export interface SkippedStatement {
@@ -10,7 +13,7 @@ export interface SkippedStatement {
   readonly unread?: 'statement' | 'clause' | undefined;
 }
 
-/** What a script says of one kind, from the first such statement on. */
+/** The skipped statements of one kind, with the place of the first. */
 export interface SkippedKind {
   readonly kind: string;
   readonly place: Place;
@@ -38,7 +41,7 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
   }));
 };
 
-/** One warning for each kind, at the first of them: a dump has INSERTs by the thousand. */
+/** One warning for each kind, at its first statement: a dump has thousands of INSERTs. */
 export const describeSkipped = (all: readonly SkippedKind[]): readonly DdlWarning[] =>
   [...Map.groupBy(all, ({ kind }) => kind)].map(([kind, ofKind]) => {
     const count = ofKind.reduce((sum, each) => sum + each.count, 0);
@@ -52,22 +55,25 @@ export const describeSkipped = (all: readonly SkippedKind[]): readonly DdlWarnin
     };
   });
 
-/** Dumps and migrations are full of what no model holds. Named, it would hide what people miss. */
+/**
+ * Whether nobody misses the statement. Dumps and migrations are full of statements that no model can hold, and warnings
+ * about them would hide the important ones.
+ */
 const isNoLoss = (head: string): boolean => noLoss.test(head) || switches.test(nameStatement(head));
 
 const noLoss = new RegExp(
   `^(?:${[
-    // A session, a server, and when a statement runs: that stands for itself.
+    // Statements about a session or a server, or about when others run.
     '(?:set|reset|use|commit|rollback|start\\s+transaction|lock|unlock|print|if|end|declare\\s+@|alter\\s+session)\\b',
     'begin(?:\\s+(?:work|tran\\w*))?\\s*(?:;|$)',
-    // Rows. A query may also make a table of them.
+    // Statements about rows. A query may also create a table of them.
     '(?:insert|update|delete|merge|truncate|copy|bulk|load|unload|put|replace\\s+into|analyze|vacuum|collect)\\b',
     'select\\b(?![^;]*\\sinto\\s)',
-    // Rights.
+    // Statements about rights.
     '(?:grant|revoke|deny|alter\\s+default\\s+privileges|alter\\s+authorization)\\b',
-    // Whatever makes room for an object of the same script.
+    // Statements that only make room for an object of the same script.
     'drop\\s+(?:trigger|[^;]*?\\sif\\s+exists)\\s',
-    // The scripts of a database name it once more where they use it.
+    // The scripts of a database name it again when they use it.
     '(?:create|alter|drop)\\s+database\\s',
     'comment\\s+on\\s+extension\\b',
   ].join('|')})`,
@@ -78,13 +84,13 @@ const switches = / … (?:OWNER TO|(?:NO)?CHECK CONSTRAINT|VALIDATE|ENABLE|DISAB
 
 const headLength = 200;
 
-/** Where SQL Server's statements end without a semicolon, the next one may add a key. */
+/** SQL Server's statements may end without a semicolon, so the next one may add a key. */
 const batchEnd = /^GO\s*$.*/ims;
 
-/** Every dialect has these, so one that is left out was written in another one. */
+/** Every dialect has this statement. If it couldn't be read, the script is probably in another dialect. */
 const addedKey = /^alter\s+table\s[^;]*?\sadd\s(?!supplemental\s)[^;]*?\b(?:primary|foreign)\s+key\b/i;
 
-/** "INSERT", "CREATE TRIGGER". Never more of the text: it may hold a password. */
+/** The name of a statement: "INSERT", "CREATE TRIGGER". The rest of the text may contain a password. */
 const nameStatement = (text: string): string => {
   const [head = ''] = text.split(';', 1);
   const [verb = ''] = /^\W?\w{0,30}/.exec(head) ?? [];
@@ -95,7 +101,7 @@ const nameStatement = (text: string): string => {
 
 const nameClause = (text: string): string => (/^\W?\w{0,30}(?: by\b)?/i.exec(text)?.[0] ?? '').toUpperCase();
 
-/** "ALTER TABLE is left out" alone would read as if the table were damaged. */
+/** "ALTER TABLE is left out" alone would sound as if the table were damaged. */
 const changes =
   /(?<=\s)(?:owner to|enable row level security|(?:en|dis)able|replica identity|cluster on|validate|(?:no)?check constraint|(?:add|drop|attach|alter|modify|set|rename|replace)(?= ))\b/i;
 

@@ -2,7 +2,9 @@ import type { DdlProperties } from '../parsedDdl.ts';
 import { isSameName } from './namedObjects.ts';
 import { getSignature, type Handlers, type Script } from './script.ts';
 
-/** A value that an enumeration loses takes a new type, which then gets the name of the old one. */
+/**
+ * Statements about types. Enumerations can't lose a value, so scripts create a new type and rename it to the old one.
+ */
 export const typeHandlers = {
   addUserDefinedType: ({ userDefinedTypes }, { data }) => void userDefinedTypes.set(getSignature(data), data),
   removeUserDefinedType: (script, { name }) => changeType(script, name, () => undefined),

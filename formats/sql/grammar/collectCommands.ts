@@ -13,7 +13,7 @@ import { readWithoutUnreadClauses } from './unreadClauses.ts';
 interface Collecting<Statement> {
   readonly request: DdlRequest;
   readonly read: (statement: Statement, settings: ScriptSettings) => readonly DdlCommand[];
-  /** Reads a script of its own. */
+  /** Reads a script on its own. */
   readonly parse: GetCommands;
   readonly skip: Skip | undefined;
 }
@@ -36,7 +36,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     const schema = readCurrentSchema(statement);
     const { start, stop } = statement;
     if (schema) settings.currentSchema = schema;
-    // Between two semicolons stands a statement without a token.
+    // There is no token between two semicolons in a row.
     else if (start && stop && start.tokenIndex <= stop.tokenIndex) {
       const inside = readInside(request.ddl.slice(start.start, stop.stop + 1));
       for (const command of inside) commands.push(command);
@@ -59,7 +59,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     failure = firstFailure;
     skip?.(offset, 'statement');
   };
-  /** Where nobody can be told of a clause that is left out, the statement is refused. */
+  /** If a left-out clause couldn't be reported, the statement is refused instead. */
   const readWithoutClauses = (statement: string, offset: number): boolean => {
     if (!skip) return false;
     const here = { ...request, hasOthers: false, defaultSchemaName: settings.currentSchema };
@@ -70,7 +70,10 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   };
   const unreadTables: DdlParsingError[] = [];
   const isProven = (): boolean => commands.filter(({ type }) => type === 'addTable').length >= unreadTables.length;
-  /** Beside others, which prove the dialect, a table may say what the grammar lacks. */
+  /**
+   * A table that can't be read may be left out if there are others, which prove the dialect: the grammar may lack one
+   * of its clauses.
+   */
   const leaveOutTable = (unread: DdlParsingError, statement: string): boolean => {
     const name = findNameOfTable(statement);
     if (!skip || !name) return false;
@@ -79,7 +82,10 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     commands.push({ type: 'warn', data: { message, place: { line: unread.line }, skipped: 'table' } });
     return unreadTables.length < mostUnreadAhead || isProven();
   };
-  /** Beside tables, a statement that can't be read is only left out. Where nothing is found, it may be the reason. */
+  /**
+   * The commands at the end of the script. If there are tables, statements that can't be read are just left out. If
+   * there is nothing, they may be the reason, and the script fails.
+   */
   const finish = (): readonly DdlCommand[] => {
     const [unreadTable] = unreadTables;
     if (unreadTable && !isProven()) throw unreadTable;
@@ -89,5 +95,5 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   return { settings, onStatement, onUnread, readWithoutClauses, leaveOutTable, finish };
 };
 
-/** A large script for another database is refused before all of it is parsed. */
+/** So a large script for another database is refused before all of it is parsed. */
 const mostUnreadAhead = 10;

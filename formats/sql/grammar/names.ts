@@ -1,7 +1,7 @@
 import { asExpression } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
 
-/** `"My ""own"" table"` is `My "own" table`. Only quotes that enclose the whole text go; those inside a text stay. */
+/** `"My ""own"" table"` is `My "own" table`. Only quotes around the whole text are removed. */
 export const removeQuotes = (text: string): string => {
   const [tag] = /^\$\w*\$/.exec(text) ?? [];
   if (tag && text.length >= 2 * tag.length && text.endsWith(tag)) return text.slice(tag.length, -tag.length);
@@ -14,7 +14,7 @@ export const removeQuotes = (text: string): string => {
   return endsInside ? text : inside.replaceAll(doubled, quote);
 };
 
-/** The default of a column. A text that would pass for an expression keeps its quotes. */
+/** The default of a column. A text that looks like an expression keeps its quotes. */
 export const readDefault = (text: string): string => {
   const value = removeQuotes(text);
 

@@ -1,7 +1,7 @@
 import { BaseErrorListener, ParserRuleContext, type ATNSimulator, type Recognizer, type Token } from 'antlr4ng';
 import { DdlParsingError } from '../ddlParsingError.ts';
 
-/** Ends the parse at the first error: what a parser makes of the rest of a broken script is no model. */
+/** Ends the parse at the first error: the rest of a broken script can't be trusted. */
 export class ExprErrorListener extends BaseErrorListener {
   readonly #script: string;
 
@@ -19,7 +19,7 @@ export class ExprErrorListener extends BaseErrorListener {
   ): never {
     const context = (recognizer as { readonly context?: ParserRuleContext | null }).context;
     const notParsedText = this.#getNotParsedText(context ?? null, offendingToken);
-    // Where a name may stand, thousands of characters tell which words are one.
+    // Where a name may stand, the message lists thousands of characters of possible words.
     const message = antlrMessage.replace(/ expecting \{[^]{500,}$/, '');
     throw new DdlParsingError({ line, column, notParsedText, antlrMessage: message });
   }

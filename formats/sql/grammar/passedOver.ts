@@ -1,12 +1,12 @@
 import { nameInSource } from '../lexemes.ts';
 
 /**
- * Whether a script can do without this statement where it can't be read. Databases have more clauses than a grammar,
- * and none but those of a table is worth refusing the tables beside it. A word that begins no statement may be a table's.
+ * Whether a statement that can't be read may be skipped. Databases have more clauses than a grammar, and only those of
+ * a table justify refusing the script. If the first word begins no statement, it may belong to a table.
  */
 export const canPassOver = (statement: string): boolean => dispensable.test(statement) && !tableInside.test(statement);
 
-/** Of the table that a statement creates. Nothing where it holds another one. */
+/** The name of the table that a statement creates. Nothing if the statement contains another one. */
 export const findNameOfTable = (statement: string): string | undefined =>
   tableInside.test(statement) ? undefined : createdTable.exec(statement)?.[1];
 
@@ -22,7 +22,7 @@ const dispensable = new RegExp(
   'i',
 );
 
-/** It was meant to be a statement of its own: the one before it has no end. */
+/** A second CREATE TABLE inside was meant as its own statement: the first one lacks its end. */
 const tableInside = /\n\s*create\s(?:[\w\s]{0,40}\s)?table\s/i;
 const createdTable = new RegExp(
   String.raw`^create\s+(?:[a-z]+\s+){0,4}?table\s+(?:if\s+not\s+exists\s+)?(${nameInSource}(?:\.${nameInSource})*)`,

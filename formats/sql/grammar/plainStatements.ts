@@ -4,7 +4,7 @@ import { getNameByNamePath, removeQuotes, splitNamePath } from './names.ts';
 import type { ScriptSettings } from './readNode.ts';
 import { getTokenTexts } from './tokens.ts';
 
-// Statements that all grammars write alike, and whose words say all: they are read without a tree.
+// Statements that all grammars write alike. Their words are enough, so they are read without a tree.
 
 /** `DROP TABLE IF EXISTS a, s.b CASCADE`, and the same for views, indexes and types. */
 export const readDrop = (node: ParserRuleContext, settings: ScriptSettings): readonly DdlCommand[] | undefined => {
@@ -26,7 +26,10 @@ export const readDrop = (node: ParserRuleContext, settings: ScriptSettings): rea
   });
 };
 
-/** Oracle's `RENAME a TO b`, Db2's `RENAME TABLE s.a TO b` and `RENAME INDEX`, and what ALTER renames besides tables. */
+/**
+ * Oracle's `RENAME a TO b`, Db2's `RENAME TABLE s.a TO b` and `RENAME INDEX`, and renames by ALTER of everything but
+ * tables.
+ */
 export const readRename = (node: ParserRuleContext, settings: ScriptSettings): readonly DdlCommand[] | undefined => {
   if (!beginsWith(node, 'RENAME') && !beginsWith(node, 'ALTER')) return undefined;
   const { kind = '', path, constraint, newName } = renaming.exec(readWords(node))?.groups ?? {};

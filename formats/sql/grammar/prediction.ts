@@ -1,8 +1,8 @@
 import { ATNSimulator, ParserATNSimulator, PredictionMode, type ParserRuleContext, type TokenStream } from 'antlr4ng';
 
 /**
- * Answers a decision from what earlier ones have learnt. The runtime does so too, but first prepares for those that are
- * new, which takes longer than most answers.
+ * Reuses earlier decisions of the parser. The runtime does so too, but first prepares for a new decision, which takes
+ * longer than most answers.
  */
 export class QuickPrediction extends ParserATNSimulator {
   override adaptivePredict(input: TokenStream, decision: number, context: ParserRuleContext | null): number {

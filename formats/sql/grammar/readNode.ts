@@ -1,6 +1,6 @@
 import type { DdlCommand } from '../commands/commands.ts';
 
-/** What the readers of all statements need to know of the script around them. */
+/** Facts about a script that the readers of its statements need. */
 export interface ScriptSettings {
   /** The schema of objects that are named without one. */
   readonly currentSchema?: string | undefined;
@@ -8,7 +8,7 @@ export interface ScriptSettings {
   readonly appTarget?: string | undefined;
 }
 
-/** What a reader makes of a node. Nothing where the statement has no such node: then it is for another reader. */
+/** Reads a node if it is there. Nothing where the statement has no such node: then another reader is tried. */
 export const readNode = <Node>(
   node: Node | null | undefined,
   reader: (node: Node, settings: ScriptSettings) => readonly DdlCommand[],

@@ -13,7 +13,7 @@ import { moveStatement, type ScriptTokens, type Statement } from './tokens.ts';
 
 export interface StatementHandlers<Tree> {
   readonly onStatement: (tree: Tree) => void;
-  /** Is told of each statement that can't be read, and is passed over. */
+  /** Called for each statement that can't be read and is skipped. */
   readonly onUnread: (firstFailure: DdlParsingError, offset: number) => void;
   /** Reads a statement without the clauses that can't be read, where that is possible. */
   readonly readWithoutClauses: (statement: string, offset: number) => boolean;
@@ -24,14 +24,14 @@ export interface StatementHandlers<Tree> {
 interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
   readonly parser: Parser;
   readonly tokens: ScriptTokens;
-  /** The types of the tokens that end a statement, at least outside of blocks. */
+  /** The types of the tokens that end a statement outside of blocks. */
   readonly ends: ReadonlySet<number>;
-  /** The types of the tokens with which a statement begins that anybody looks into. */
+  /** The types of the tokens that begin statements which are worth reading. */
   readonly beginnings: ReadonlySet<number>;
   readonly brackets: { readonly open: number; readonly close: number };
 }
 
-/** Whether somebody has yet to hear that nothing of a statement is read. */
+/** Whether a skipped statement still has to be reported. */
 type PassedOver = 'unread' | 'told';
 
 interface KnownStatement<Tree> {
@@ -41,17 +41,19 @@ interface KnownStatement<Tree> {
 }
 
 /**
- * Parses statement by statement, and hands over each tree as soon as it stands.
- *
+ * Parses a script statement by statement, and hands over each tree as soon as it is complete.
  * - The prediction that is always right is many times slower than the quick one (SLL), which misjudges a few valid
- *   statements. So the quick one goes first, and only what it refuses is parsed again.
- * - Whether a statement is valid, and what its tree looks like, depends on the kinds of its tokens alone. Scripts repeat
- *   a few shapes thousands of times: comments, foreign keys, INSERTs. Each shape is parsed once.
+ * statements. So the quick one goes first, and only what it refuses is parsed again.
+ * - Whether a statement is valid, and what its tree looks like, depends on the kinds of its tokens alone. Scripts
+ * repeat a few shapes thousands of times: comments, foreign keys, INSERTs. Each shape is parsed once.
  */
 export class StatementReader<Tree extends ParserRuleContext> {
   readonly #options: StatementReaderOptions<Tree>;
   readonly #known = new Map<string, KnownStatement<Tree>>();
-  /** Trees are dear to keep. Behind the first ones, a shape has to come twice before its tree is kept. */
+  /**
+   * The shapes that were seen once. Trees take much memory, so after the first ones, only those of repeated shapes are
+   * kept.
+   */
   readonly #met = new Set<string>();
   /** The shapes of statements that can't be read. */
   readonly #unreadable = new Set<string>();
@@ -94,9 +96,9 @@ export class StatementReader<Tree extends ParserRuleContext> {
       return this.#passOver(start, tree);
     }
     const length = tokens.index - start;
-    // What stands between statements must not move with this one when it stands for another.
+    // Tokens between the statements must not move when this tree is reused for a later statement.
     tokens.beginStatement();
-    // The shape ends with the first token that can end a statement. Blocks go on behind it.
+    // The shape ends with the first token that can end a statement. Blocks continue behind it.
     const isWhole = shape.length <= longestShape && (length === shape.length || length === shape.length - 1);
     const isWorthKeeping = this.#known.size < treesKeptAtOnce || this.#met.has(shape);
     if (isWhole && isWorthKeeping) this.#known.set(shape, { statement, tree, length });
@@ -117,7 +119,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     return String.fromCharCode(...types);
   }
 
-  /** No tree where the statement is to be passed over. */
+  /** No tree if the statement is skipped. */
   #parse(parse: () => Tree, start: number): Tree | PassedOver {
     const { parser, tokens } = this.#options;
     const script = parser.context;
@@ -126,7 +128,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
       if (tree) return tree;
       return this.#isReadWithoutClauses(start) ? 'told' : (this.#parseCarefully(parse, start) ?? 'unread');
     } catch (error) {
-      // The parser calls itself for each parenthesis.
+      // The parser is recursive, and deep parentheses exhaust the stack.
       const failure =
         error instanceof RangeError
           ? createScanningError(tokens.script, tokens.startAt(start), 'this statement is nested too deeply')
@@ -170,7 +172,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     return tokens.script.slice(tokens.startAt(start), tokens.startAt(this.#endOfStatement(start)));
   }
 
-  /** Before its semicolon: the script's rule takes that. */
+  /** The semicolon isn't included: the rule of the script reads it. */
   #endOfStatement(start: number): number {
     const { tokens, ends } = this.#options;
     const end = tokens.endOfStatement(start);
@@ -188,7 +190,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     } catch (error) {
       if (!(error instanceof ParseCancellationException)) throw error;
     } finally {
-      // The script's node keeps no statement: a dump's trees together would fill the memory.
+      // The script's node doesn't keep its statements: all trees of a dump together would fill the memory.
       parser.context = script;
       script?.children.splice(0);
       parser.errorHandler = this.#carefulErrorHandler;
@@ -200,7 +202,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     const { parser, tokens, beginnings } = this.#options;
     tokens.seek(start);
     parser.interpreter.predictionMode = PredictionMode.LL;
-    // To describe a failure takes a walk through the script, and only the first one is ever told.
+    // Describing a failure takes a walk through the script, and only the first one is reported.
     const isTold = !this.#firstFailure || !this.#canPassOver(start);
     if (!isTold) parser.errorHandler = this.#quickErrorHandler;
     try {
@@ -221,7 +223,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
   }
 }
 
-/** At each bracket the parser looks ahead for its end: thousands in each other would cost it their square. */
+/** At each bracket the parser looks ahead for its end, so thousands of nested ones take quadratic time. */
 const refuseEndlessBrackets = <Tree>({ tokens, ends, brackets }: StatementReaderOptions<Tree>): void => {
   const refuse = (index: number, reason: string): never => {
     throw createScanningError(tokens.script, tokens.startAt(index), reason);
@@ -245,18 +247,21 @@ const refuseEndlessBrackets = <Tree>({ tokens, ends, brackets }: StatementReader
   }
 };
 
-/** A few are for the parser to judge: Oracle's exports leave one open, and a rule may have semicolons in brackets. */
+/**
+ * A few open brackets are left to the parser: Oracle's exports leave one open, and a rule may have semicolons in
+ * brackets.
+ */
 const mostOpenBrackets = 50;
 /** Old dumps put a pair around each condition of a chain. */
 const deepestBrackets = 2000;
 
-/** Gives up at the first error, and reports none: it may be the prediction's. */
+/** Stops at the first error without a report, since the quick prediction may be wrong. */
 class QuickErrorStrategy extends BailErrorStrategy {
   override reportError(): void {}
 }
 
-/** In tokens. Of longer statements only the beginning is compared, which tells nothing of the rest. */
+/** In tokens. Of longer statements only the beginning would be compared, so they are never reused. */
 const longestShape = 1000;
 
-/** Enough for the scripts of most databases, and little beside the parser itself. */
+/** Enough for the scripts of most databases, and little memory compared to the parser itself. */
 const treesKeptAtOnce = 200;

@@ -7,7 +7,7 @@ import {
   type TokenStream,
 } from 'antlr4ng';
 
-/** What the tokens of a script are, and where they begin and end. Numbers in columns: a dump has millions. */
+/** The types, starts and ends of a script's tokens. They are numbers in typed arrays, since a dump has millions. */
 export class TokenList {
   #types: Uint16Array;
   #starts: Uint32Array;
@@ -15,13 +15,13 @@ export class TokenList {
   readonly #statements: number[] = [0];
   size = 0;
 
-  /** A server sends thousands of short scripts, one for each table. */
+  /** A server sends thousands of short scripts, one for each table, so the first size depends on the script. */
   constructor(script: string) {
     const room = Math.min(firstSize, script.length + 1);
     [this.#types, this.#starts, this.#ends] = [new Uint16Array(room), new Uint32Array(room), new Uint32Array(room)];
   }
 
-  /** The end is the offset after the last character. */
+  /** The end is the offset behind the last character. */
   add(type: number, start: number, end: number): void {
     if (this.size === this.#types.length) this.#grow();
     this.#types[this.size] = type;
@@ -30,17 +30,17 @@ export class TokenList {
     this.size += 1;
   }
 
-  /** The next token is the first one of a statement. */
+  /** Marks the next token as the first one of a statement. */
   beginStatement(): void {
     if (this.firstOfStatement < this.size) this.#statements.push(this.size);
   }
 
-  /** Of the statement that is being read. */
+  /** The first token of the current statement. */
   get firstOfStatement(): number {
     return this.#statements.at(-1) ?? 0;
   }
 
-  /** Where the statement ends that holds this token. */
+  /** The end of the statement that contains this token. */
   endOfStatement(index: number): number {
     let from = 0;
     let to = this.#statements.length;
@@ -75,14 +75,13 @@ export class TokenList {
   }
 }
 
-/** Enough for a script of a megabyte. The system gives the memory only as it is written to. */
+/** Enough for a script of a megabyte. The system only assigns the memory that is written to. */
 const firstSize = 2 ** 18;
 
 /**
- * The tokens of a script, for a generated parser. Offsets are those of the JavaScript string.
- *
- * Most tokens are only counted, so a token becomes an object when the parser takes it. It knows its place in its
- * statement, not in the script: that is what lets statements of the same shape share one tree (see `moveStatement`).
+ * The tokens of a script, for a generated parser. Offsets are those of the JavaScript string. Most tokens are only
+ * counted, so a token becomes an object when the parser takes it. It knows its place in its statement, not in the
+ * script, so that statements of the same shape can share one tree (see `moveStatement`).
  */
 export class ScriptTokens implements TokenStream {
   readonly script: string;
@@ -95,7 +94,7 @@ export class ScriptTokens implements TokenStream {
     this.#list = list;
   }
 
-  /** The tokens that are taken from now on belong to a new statement, which begins here. */
+  /** Begins a new statement, to which the next tokens belong. */
   beginStatement(): Statement {
     this.#statement = { first: this.index, taken: [] };
     return this.#statement;
@@ -109,7 +108,7 @@ export class ScriptTokens implements TokenStream {
     return this.#list.startAt(index) ?? this.script.length;
   }
 
-  /** As the runtime counts: the last character itself. */
+  /** The runtime expects the offset of the last character itself. */
   stopAt(index: number): number {
     return (this.#list.endAt(index) ?? this.script.length) - 1;
   }
@@ -170,7 +169,7 @@ export class ScriptTokens implements TokenStream {
     return start && stop ? this.script.slice(start.start, stop.stop + 1) : '';
   }
 
-  // The parser asks a source only for the parts of a missing token, which no script gets: its first error ends it.
+  // The parser uses a source only to make up missing tokens, which never happens: the first error ends the parse.
   get tokenSource(): TokenSource {
     throw new Error('The tokens of a script have no source');
   }
@@ -186,7 +185,7 @@ export interface Statement {
   readonly taken: Token[];
 }
 
-/** Lets every token of a statement, and so its whole tree, stand for the like one of a later statement. */
+/** Moves the tokens of a statement, and so its whole tree, to a later statement of the same shape. */
 export const moveStatement = (statement: Statement, first: number): void => {
   statement.first = first;
 };
@@ -194,20 +193,23 @@ export const moveStatement = (statement: Statement, first: number): void => {
 /** The text of a node as it stands in the script, with its blanks and comments. */
 export const getOriginalText = (node: ParserRuleContext | null | undefined): string => {
   const { start, stop } = node ?? {};
-  // A clause that isn't written begins behind its end.
+  // An empty clause begins behind its end.
   return start && stop && start.tokenIndex <= stop.tokenIndex ? scriptOf(start).slice(start.start, stop.stop + 1) : '';
 };
 
-/** The texts of a node's tokens. Read from the script: a walk down the tree fails on lists of thousands of items. */
+/**
+ * The texts of a node's tokens. They are read from the script, since walking down the tree fails on lists of thousands
+ * of items.
+ */
 export const getTokenTexts = (node: ParserRuleContext | null | undefined): readonly string[] => {
   const { start, stop } = node ?? {};
   return start instanceof ScriptToken && stop ? start.textsUpTo(stop) : [];
 };
 
-/** The node's tokens with nothing between them: a name, or one word. */
+/** The node's tokens without anything between them: a name, or one word. */
 export const getNodeText = (node: ParserRuleContext | null | undefined): string => getTokenTexts(node).join('');
 
-/** As before, but for values of several words: a blank stays where words and texts would run together. */
+/** The same for values of several words: blanks stay where words and texts would run together. */
 export const getValueText = (node: ParserRuleContext | null | undefined): string => {
   const { start, stop } = node ?? {};
   return start instanceof ScriptToken && stop ? start.valueUpTo(stop) : '';

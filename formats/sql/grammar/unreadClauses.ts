@@ -4,13 +4,13 @@ import { endOfMatch, nameInSource } from '../lexemes.ts';
 
 interface ShortenedStatement {
   readonly commands: readonly DdlCommand[];
-  /** Where the clauses begin that were left out. */
+  /** The starts of the clauses that were left out. */
   readonly leftOut: readonly number[];
 }
 
 /**
- * Databases have more clauses than a grammar: those behind the columns of a table or an index that can't be read are left
- * out. Nothing where that doesn't help. With columns that can't be read, there is no table.
+ * Reads a statement without the clauses that can't be read, since databases have more clauses than a grammar. Only
+ * clauses behind the columns of a table or an index can be left out. Nothing if that doesn't help.
  */
 export const readWithoutUnreadClauses = (
   whole: string,
@@ -19,7 +19,7 @@ export const readWithoutUnreadClauses = (
   const firstColumn = endOfMatch(head, whole, 0);
   if (!firstColumn) return undefined;
   const endOfColumns = findEndOfClause(whole, firstColumn) + 1;
-  // With half a condition, an index would hold other rows.
+  // Without a part of its condition, an index would hold other rows.
   if (/\bwhere\b/i.test(whole.slice(endOfColumns))) return undefined;
   const leftOut: number[] = [];
   for (let rest = whole; ;) {
@@ -34,7 +34,7 @@ export const readWithoutUnreadClauses = (
     if (failedAt < endOfColumns || !isClause || !rest.slice(endOfColumns).trim()) return undefined;
 
     const end = findEndOfClause(rest, failedAt);
-    // Where nothing is left that could go, a clause before it lacks its end.
+    // If there is nothing left to leave out, an earlier clause lacks its end.
     const isHere = rest.slice(failedAt, end).trim() && leftOut.length < mostClauses;
     const [from, to] = isHere ? [failedAt, end] : [endOfColumns, rest.length];
     leftOut.push(from + rest.slice(from).search(/\S/));
@@ -55,7 +55,7 @@ const tryToRead = (
   }
 };
 
-/** Up to the bracket that closes around it, to the partitions, which are worth more, or to the end. */
+/** A clause ends at the bracket that closes around it, at the partitions, which are worth reading, or at the end. */
 const findEndOfClause = (statement: string, start: number): number => {
   let depth = 0;
   for (const { 0: mark, index } of statement.slice(start).matchAll(marks)) {
@@ -68,7 +68,7 @@ const findEndOfClause = (statement: string, start: number): number => {
 };
 
 const path = String.raw`${nameInSource}(?:\s{0,99}\.\s{0,99}${nameInSource}){0,2}`;
-/** Up to the bracket around the columns. */
+/** The text up to the bracket around the columns. */
 const head = new RegExp(
   String.raw`create\s{1,99}(?:[a-z]+\s{1,99}){0,4}?(?:` +
     String.raw`table\s{1,99}(?:if\s{1,99}not\s{1,99}exists\s{1,99})?${path}|` +
@@ -76,8 +76,8 @@ const head = new RegExp(
   'iy',
 );
 /**
- * The next statement, or the mark of a script for another database: there, a key could pass for a column, and columns
- * stand behind PARTITIONED BY.
+ * The start of the next statement, or the mark of a script for another database: there, a key could look like a column,
+ * and columns stand behind PARTITIONED BY.
  */
 const otherThanClause = new RegExp(
   String.raw`^(?:\[|(?:create|alter|engine|go|comment|auto_increment|charset|default\s+char\w*|character|collate|` +
@@ -85,6 +85,6 @@ const otherThanClause = new RegExp(
   'i',
 );
 const marks = /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[()]|\bpartition\s+by\b/gi;
-/** Some databases take one behind the last column, and people forget it there. */
+/** Some databases allow a comma behind the last column, and people forget one there. */
 const commaAtEnd = /,(?:\s|--.*\n|\/\*[^]*?\*\/)*$/;
 const mostClauses = 5;

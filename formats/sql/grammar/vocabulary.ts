@@ -3,13 +3,13 @@ import { Vocabulary } from 'antlr4ng';
 interface Language {
   /** The names of the tokens in the grammar, by their types. */
   readonly symbolicNames: readonly (string | null)[];
-  /** The tokens that a run of punctuation makes. */
+  /** The tokens of signs. */
   readonly symbols: ReadonlyMap<string, number>;
-  /** The word that a token is named after. Nothing for those that stand for text of many forms. */
+  /** The word that a token is named after. Nothing for tokens that match many texts. */
   readonly getWord: (symbolicName: string) => string | undefined;
 }
 
-/** The language's words in lower case, and what error messages call the tokens: as they are written in a script. */
+/** The language's words in lower case, and the names of tokens in error messages, as they are written in a script. */
 export const createVocabulary = ({ symbolicNames, symbols, getWord }: Language) => {
   const typesOfSymbols = new Set(symbols.values());
   const keywords: ReadonlyMap<string, number> = new Map(

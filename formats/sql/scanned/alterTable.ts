@@ -15,14 +15,14 @@ export const readAlterTable: StatementReader = (cursor, reading) => {
   const within = { reading, table: readTableName(cursor, reading) };
   cursor.takesOne(['WITH CHECK', 'WITH NOCHECK']);
 
-  // Where databases hold schemas, one phrase may serve a whole list: ADD a int, b int.
+  // In databases with schemas inside, one phrase may apply to a whole list: ADD a int, b int.
   let earlier = '';
   const commands = cursor.members().flatMap((member) => {
     const phrase = member.takesOne(phrases) ?? readSecondPhrase(member, earlier) ?? earlier;
     if (reading.dialect.hasDatabases) earlier = phrase;
     return (actions[phrase] ?? setOptions)(member, within);
   });
-  // What stands behind a new name in the list still means this table.
+  // The rest of the list behind a new name still means this table.
   const isRename = ({ type }: DdlCommand) => Number(type === 'renameTable');
   return commands.toSorted((one, other) => isRename(one) - isRename(other));
 };
@@ -71,7 +71,7 @@ const replaceColumns: Action = (cursor, within) => {
 const dropColumn: Action = (cursor, { table, reading }) => {
   cursor.takes('IF EXISTS');
   const columnName = cursor.name();
-  // DROP PARTITION p and its like are longer.
+  // DROP PARTITION p and others have more words.
   return columnName && (cursor.isDone || cursor.word === 'CASCADE')
     ? [{ type: 'removeColumn', ...table, columnName, shrinksKeys: reading.dialect.shrinksKeys }]
     : [];
@@ -84,7 +84,7 @@ const dropConstraint =
     return [{ type: 'removeConstraint', ...table, name: cursor.name() ?? '', only }];
   };
 
-/** A whole new definition: what it doesn't repeat is gone. */
+/** A complete new definition: properties that it doesn't repeat are removed. */
 const changeColumn =
   (hasOldName: boolean): Action =>
   (cursor, within) => {
@@ -155,7 +155,7 @@ const setOptions: Action = (cursor, { reading, table }) => {
   return Object.keys(data).length > 0 ? [{ type: 'updateTable', ...table, data }] : [];
 };
 
-/** Longer phrases stand before those that they begin with. */
+/** Longer phrases come before those that they begin with. */
 const actions: Readonly<Record<string, Action>> = {
   'ADD COLUMNS': (cursor, within) =>
     add(cursor, within).map((command) =>

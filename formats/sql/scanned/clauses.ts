@@ -5,26 +5,26 @@ import { asExpression } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
 import type { Cursor } from './cursor.ts';
 
-/** By the words that begin a clause: what it says, under the keywords of the model's properties. */
+/** Readers of clauses by the words that begin them. Each gives values for the model's properties. */
 export type Clauses = Readonly<Record<string, Clause>>;
 
-/** Reads what stands behind the words. */
+/** Reads the text behind the words. */
 export type Clause = (cursor: Cursor) => DdlProperties;
 
-/** The clause that begins here. Of two, the one with more words: NOT NULL before NOT. */
+/** Reads the clause that begins here. If two match, the one with more words counts: NOT NULL before NOT. */
 export const readClause = (cursor: Cursor, clauses: Clauses): DdlProperties | undefined =>
   byFirstWord(clauses)
     .get(cursor.word)
     ?.find(([phrase]) => cursor.takes(phrase))?.[1](cursor);
 
-/** Clauses up to the first token that begins none. */
+/** Reads clauses up to the first token that begins none. */
 export const readLeadingClauses = (cursor: Cursor, clauses: Clauses): DdlProperties => {
   const said = {};
   for (let read = readClause(cursor, clauses); read; read = readClause(cursor, clauses)) Object.assign(said, read);
   return said;
 };
 
-/** All clauses that are left. Each version of a database has new ones: those are passed over. */
+/** Reads all clauses that are left. Each version of a database has new ones, which are skipped. */
 export const readAllClauses = (cursor: Cursor, clauses: Clauses): DdlProperties => {
   const said = {};
   for (; !cursor.isDone; cursor.skip()) Object.assign(said, readLeadingClauses(cursor, clauses));
@@ -40,7 +40,7 @@ const byFirstWord = memoize((clauses: Clauses) =>
   ),
 );
 
-// The kinds of clauses that the dialects' tables are made of.
+// The kinds of clauses that the dialects' tables consist of.
 
 export const sets =
   (values: DdlProperties): Clause =>
@@ -49,7 +49,7 @@ export const sets =
 export const flag = (keyword: string): Clause => sets({ [keyword]: true });
 export const nothing: Clause = sets({});
 
-/** Its value could be taken for another clause. */
+/** Skips the value, which could be taken for another clause. */
 export const ignored: Clause = (cursor) => {
   cursor.value();
   return {};
@@ -69,7 +69,7 @@ export const expression =
   (keyword: string): Clause =>
   (cursor) => ({ [keyword]: cursor.expression() });
 
-/** Some texts keep their quotes: without them, NULL says that there is no default. */
+/** Some texts keep their quotes: without them, NULL would mean that there is no default. */
 export const columnDefault: Clause = (cursor) => {
   let first = cursor.peek();
   while (first?.items?.length === 1) [first] = first.items;
@@ -77,7 +77,7 @@ export const columnDefault: Clause = (cursor) => {
   return { default: first?.kind === 'text' && first.value === value ? asDefault(value) : asExpression(value) };
 };
 
-/** A list in brackets of names or texts. */
+/** Reads a list of names or texts in brackets. */
 export const names =
   (keyword: string): Clause =>
   (cursor) => {
@@ -85,7 +85,7 @@ export const names =
     return { [keyword]: cursor.list().flatMap((member) => member.name() ?? []) };
   };
 
-/** Clauses of their own in brackets: `WITH (FILLFACTOR = 80)`. */
+/** Reads further clauses in brackets: `WITH (FILLFACTOR = 80)`. */
 export const inBrackets =
   (clauses: Clauses): Clause =>
   (cursor) => {
@@ -93,7 +93,7 @@ export const inBrackets =
     return inside ? readAllClauses(inside, clauses) : {};
   };
 
-/** Options whose keyword in the model is their name in SQL. */
+/** Options whose keyword in the model is the same as in SQL. */
 export const byOwnName = (kind: (keyword: string) => Clause, words: string): Clauses =>
   Object.fromEntries(words.split(' ').map((word) => [word, kind(word)]));
 

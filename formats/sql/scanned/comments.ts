@@ -1,7 +1,7 @@
 import type { DdlCommand } from '../commands/commands.ts';
 import { locate, nameSchema, type Reading, readTableName, type StatementReader } from './reading.ts';
 
-/** `COMMENT ON COLUMN t.a IS '…'`. Without a kind of object, it means a table, unless the name is too long. */
+/** `COMMENT ON COLUMN t.a IS '…'`. Without a kind of object, it is for a table, unless the name has too many parts. */
 export const readComment: StatementReader = (cursor, reading) => {
   cursor.takes('IF EXISTS');
   cursor.takes('ON');
@@ -32,7 +32,7 @@ export const dropExtendedProperty: StatementReader = (cursor, reading) => {
 interface ExtendedProperty {
   readonly property: string | undefined;
   readonly description: string | undefined;
-  /** Its schema, itself and its member, each behind what it is. */
+  /** The schema, the object and its member, each behind its kind. */
   readonly object: readonly (string | undefined)[];
 }
 
@@ -41,7 +41,7 @@ const describeObject = (
   reading: Reading,
 ): readonly DdlCommand[] => {
   const [level, schema, entityKind, tableName, memberKind, name] = object;
-  // Migrations ask the database for its default schema.
+  // Migrations use a variable with the database's default schema.
   const schemaName = schema?.startsWith('@') ? reading.defaultSchemaName : schema;
   if (
     property !== 'MS_Description' ||

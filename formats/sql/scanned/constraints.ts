@@ -8,7 +8,7 @@ import { readKeyList, readKeyPart } from './indexes.ts';
 import { locate, toStandardSql } from './reading.ts';
 
 interface Constrained extends InTableReading {
-  /** The one behind whose type the constraint stands. */
+  /** The column whose definition contains the constraint. */
   readonly column?: string;
 }
 
@@ -16,16 +16,16 @@ interface NamedConstraint extends Constrained {
   readonly name: string | undefined;
 }
 
-/** A key, a check, a foreign key or a default with a name. Nothing when none begins here. */
+/** Reads a key, a check, a foreign key or a default with a name. Nothing if none begins here. */
 export const readConstraint = (cursor: Cursor, within: Constrained): readonly DdlCommand[] | undefined => {
   const isNamed = cursor.takes('CONSTRAINT');
   if (!isNamed && !readers.has(cursor.word)) return undefined;
   cursor.takes('IF NOT EXISTS');
-  // H2 writes its schema before it.
+  // H2 writes the schema before the name.
   const name = isNamed && !readers.has(cursor.word) ? cursor.path().at(-1) : undefined;
-  // Elsewhere it goes on with another clause: PARTITION KEY.
+  // Elsewhere KEY may be part of another clause: PARTITION KEY.
   if (cursor.word === 'KEY' && !within.reading.dialect.indexWords?.includes('KEY')) return undefined;
-  // Behind a column, a default without a name is a clause like others.
+  // In the definition of a column, a default without a name is a plain clause.
   if (cursor.word === 'DEFAULT' && within.column !== undefined && !name) return undefined;
 
   const read = readers.get(cursor.word);
@@ -35,7 +35,7 @@ export const readConstraint = (cursor: Cursor, within: Constrained): readonly Dd
 type ReadConstraint = (cursor: Cursor, constraint: NamedConstraint) => readonly DdlCommand[];
 
 const readKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
-  // Behind a column, KEY alone means the primary one.
+  // In the definition of a column, KEY alone means the primary key.
   const isPrimary = cursor.takes('PRIMARY') || cursor.word === 'KEY';
   cursor.takes('UNIQUE');
   cursor.takesOne(['KEY', 'INDEX']);
@@ -52,7 +52,7 @@ const readKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
 
   const columns = parts.map((part) => part.name);
   const descending = parts.filter(({ type }) => type === 'descending').map((part) => part.name);
-  // Where keys can be clustered, a primary one is unless it says otherwise.
+  // Where keys can be clustered, a primary key is, unless it says otherwise.
   const clustered = options['clusteredIndx'] ?? ('CLUSTERED' in reading.dialect.index ? isPrimary : undefined);
   const key = {
     id: getNewGuid(),
@@ -69,8 +69,8 @@ const readKey: ReadConstraint = (cursor, { reading, table, column, name }) => {
 };
 
 /**
- * What follows is the column's again: a COMMENT there is not the key's. SQL Server takes the table's key without a comma
- * before it, so a list of columns may follow.
+ * Reads a key in the definition of a column. Clauses behind it belong to the column again, such as a COMMENT. SQL
+ * Server allows the table's key there without a comma, so a list of columns may follow.
  */
 const readKeyOfColumn = (cursor: Cursor, clauses: Clauses, name: string): ReturnType<typeof readKeyList> => {
   const options = cursor.word.endsWith('CLUSTERED') ? readLeadingClauses(cursor, clauses) : {};
@@ -92,7 +92,7 @@ const readCheck: ReadConstraint = (cursor, { reading, table, name }) => {
   return [{ type: 'addTableConstraint', ...table, data: { kind: 'chkConstr', data } }];
 };
 
-/** H2's `check role in ('a', 'b')` needs no brackets. It ends where neither side of a word compares anything. */
+/** H2's `check role in ('a', 'b')` has no brackets. It ends where the words no longer form a comparison. */
 const readOpenCondition = (cursor: Cursor): string => {
   const start = cursor.at;
   return cursor.textUntil(
@@ -100,7 +100,7 @@ const readOpenCondition = (cursor: Cursor): string => {
   );
 };
 
-/** Whether the token so far ahead stands between two values. */
+/** Whether the token at this distance stands between two values. */
 export const comparesAt = (cursor: Cursor, ahead: number): boolean => {
   const token = cursor.peek(ahead);
   if (token?.word === 'NOT') {
@@ -120,7 +120,7 @@ const readForeignKey: ReadConstraint = (cursor, { reading, table, column, name }
   if (!cursor.takes('REFERENCES')) return [];
   cursor.takesOne(['WITH NO CHECK OPTION', 'WITH CHECK OPTION']);
 
-  // Without a current schema, a parent is looked for beside its child.
+  // Without a current schema, a parent is looked for in the schema of its child.
   const parent = locate(cursor.path(), reading);
   const parentFields = readNames(cursor);
   const relationshipInfo = readLeadingClauses(cursor, referenceClauses);
@@ -152,7 +152,7 @@ const referenceClauses: Clauses = {
   ),
 };
 
-/** `CONSTRAINT df DEFAULT 0` behind a column, or with `FOR column`. */
+/** `CONSTRAINT df DEFAULT 0` in the definition of a column, or with `FOR column`. */
 const readDefault: ReadConstraint = (cursor, { table, column, name }) => {
   cursor.skip();
   const data = { ...columnDefault(cursor), ...(name && { defaultConstraintName: name }) };

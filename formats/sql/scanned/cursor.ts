@@ -1,7 +1,7 @@
 import { readNumber } from '../commands/readNumber.ts';
 import type { Token } from './statement.ts';
 
-/** A place among the tokens of a statement or of one of its groups. What finds nothing to read doesn't move on. */
+/** A place among the tokens of a statement or of one of its groups. Methods that find nothing to read don't move it. */
 export class Cursor {
   at = 0;
   readonly tokens: readonly Token[];
@@ -29,7 +29,7 @@ export class Cursor {
     this.at += 1;
   }
 
-  /** Goes past these words, if all of them follow: "IF NOT EXISTS". */
+  /** Moves past these words, if all of them follow: "IF NOT EXISTS". */
   takes(phrase: string): boolean {
     if (!phrase.startsWith(this.word) || this.word === '') return false;
     const words = phrase.split(' ');
@@ -38,7 +38,7 @@ export class Cursor {
     return true;
   }
 
-  /** The first of these phrases that follows. */
+  /** Moves past the first of these phrases that follows. */
   takesOne(phrases: readonly string[]): string | undefined {
     return phrases.find((phrase) => this.takes(phrase));
   }
@@ -50,7 +50,7 @@ export class Cursor {
     return token.value;
   }
 
-  /** The parts of a dotted name. One that is left out, as in `db..t`, is empty. */
+  /** The parts of a dotted name. A part that is left out, as in `db..t`, is empty. */
   path(): readonly string[] {
     const first = this.name();
     const path = first === undefined ? [] : [first];
@@ -58,7 +58,7 @@ export class Cursor {
     return path;
   }
 
-  /** What an option is set to, with or without "=": a text, a name, a number, or what stands in brackets. */
+  /** The value of an option, with or without "=": a text, a name, a number, or the content of brackets. */
   value(): string | undefined {
     this.takes('=');
     const sign = this.takesOne(['-', '+']) ?? '';
@@ -81,7 +81,7 @@ export class Cursor {
     return this.group()?.members() ?? [];
   }
 
-  /** All that is left, cut at its commas. */
+  /** Everything that is left, divided at commas. */
   members(): readonly Cursor[] {
     const members: Cursor[] = [];
     while (!this.isDone) {
@@ -93,7 +93,7 @@ export class Cursor {
     return members;
   }
 
-  /** Those of a procedure in the order of its parameters, whether they are given by name or by place. */
+  /** The arguments of a procedure in the order of its parameters, whether they are given by name or by place. */
   arguments(parameters: readonly string[]): readonly (string | undefined)[] {
     const values: (string | undefined)[] = [];
     for (const [place, member] of this.members().entries()) {
@@ -105,7 +105,7 @@ export class Cursor {
     return values;
   }
 
-  /** All that is left, as it is written. */
+  /** The text of everything that is left. */
   rest(): string {
     return this.textUntil(() => false);
   }
@@ -122,7 +122,7 @@ export class Cursor {
     return first && last && this.at > from ? this.#script.slice(first.start, last.end) : '';
   }
 
-  /** As before, but without comments, for whoever doesn't know those of the dialect. */
+  /** The same without comments, for readers that don't know those of the dialect. */
   codeSince(from: number): string {
     return this.#joinCode(this.tokens.slice(from, this.at));
   }
@@ -140,7 +140,7 @@ export class Cursor {
       .join('');
   }
 
-  /** Values that operators join, without brackets around the whole. A lone text is its own value. */
+  /** Values joined by operators, without brackets around the whole. A lone text gives its value. */
   expression(): string {
     const from = this.at;
     this.takes('NEXT VALUE FOR');
@@ -167,7 +167,7 @@ export class Cursor {
   }
 }
 
-/** Words that go on with the type of a cast: `'a'::character varying`. */
+/** Words that continue the type of a cast: `'a'::character varying`. */
 const restsOfTypes: ReadonlySet<string> = new Set([
   'CHARACTER VARYING',
   'DOUBLE PRECISION',

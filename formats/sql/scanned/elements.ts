@@ -13,10 +13,10 @@ export interface InTableReading {
   readonly table: InTable;
 }
 
-/** What stands between two commas in a table's brackets: a column, and what it adds to the table, or only the latter. */
+/** An element of a table's definition: a column with what it adds to the table, or only such an addition. */
 export interface Element {
   readonly row?: ParsedRow;
-  /** The two columns that say when a row was valid. */
+  /** The two columns with the time in which a row was valid. */
   readonly period?: readonly string[];
   readonly commands: readonly DdlCommand[];
 }
@@ -31,7 +31,7 @@ export const readElement = (cursor: Cursor, within: InTableReading): Element => 
   return commands ? { commands } : readColumn(cursor, within);
 };
 
-/** Where these words aren't reserved, a column may be called so. */
+/** Where these words aren't reserved, they may be the names of columns. */
 const beginsTableConstraint = (cursor: Cursor): boolean => {
   const next = cursor.peek(1);
   if (cursor.word === 'CHECK') {
@@ -65,8 +65,8 @@ export const readColumn = (cursor: Cursor, within: InTableReading): Element => {
 };
 
 /**
- * Only the database knows the type of a computed column. Arithmetic without any text gives a number. Without a scale,
- * other databases would cut off its fraction.
+ * Guesses the type of a computed column, which only the database knows. Arithmetic without any text gives a number. It
+ * needs a scale, or other databases would cut off its fraction.
  */
 const guessType = ({ expression }: DdlProperties): DdlProperties | undefined =>
   typeof expression === 'string' && /[-+*/]/.test(expression) && !expression.includes("'")

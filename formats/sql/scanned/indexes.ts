@@ -9,7 +9,7 @@ interface KeyPart {
   readonly name: string;
   readonly type: 'ascending' | 'descending';
   readonly isExpression?: boolean;
-  /** How many of a text's first characters count. */
+  /** How many of a text's first characters are indexed. */
   readonly prefixLength?: string;
 }
 
@@ -42,7 +42,7 @@ export const readIndexOfTable = (cursor: Cursor, { reading, table }: InTableRead
   return [{ type: 'addTableIndex', ...table, data: { ...kind, ...options, indxKey: parts } }];
 };
 
-/** `a int INDEX i NONCLUSTERED`. Nothing when none begins here. */
+/** `a int INDEX i NONCLUSTERED`. Nothing if none begins here. */
 export const readIndexOfColumn = (
   cursor: Cursor,
   { reading, table }: InTableReading,
@@ -55,7 +55,7 @@ export const readIndexOfColumn = (
   return [{ type: 'addTableIndex', ...table, data: { ...head, indxKey } }];
 };
 
-/** `UNIQUE PRIMARY INDEX i ALL (a) ORDER BY VALUES (a)` behind a table's columns. Nothing when none begins here. */
+/** `UNIQUE PRIMARY INDEX i ALL (a) ORDER BY VALUES (a)` behind a table's columns. Nothing if none begins here. */
 export const readTrailingIndex = (cursor: Cursor, { reading, table }: InTableReading): DdlCommand | undefined => {
   const words = cursor.takesOne([
     'UNIQUE PRIMARY INDEX',
@@ -75,7 +75,7 @@ export const readTrailingIndex = (cursor: Cursor, { reading, table }: InTableRea
   return { type: 'addTableIndex', ...table, data };
 };
 
-/** All that follows the words of a key or an index. */
+/** Reads everything behind the words that begin a key or an index. */
 export const readKeyList = (
   cursor: Cursor,
   reading: Reading,
@@ -85,7 +85,7 @@ export const readKeyList = (
   return { parts, options: { ...head, ...readAllClauses(cursor, reading.dialect.index) } };
 };
 
-/** The name, if there is one, and what stands between it and the columns. */
+/** Reads the name, if there is one, and the clauses before the columns. */
 const readHead = (cursor: Cursor, { dialect }: Reading): DdlProperties => {
   const isNameless = wordsBeforeColumns.has(cursor.word) && beginsClause(cursor, dialect.index);
   const indxName = isNameless || cursor.word === 'ON' ? undefined : cursor.path().at(-1);

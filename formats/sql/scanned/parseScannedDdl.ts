@@ -11,7 +11,9 @@ import { scanStatements } from './scanner.ts';
 import type { Token } from './statement.ts';
 import { readStatement } from './statementReaders.ts';
 
-/** Reads scripts by the dialect table. Unlike a grammar, it passes over all that it doesn't know. */
+/**
+ * Creates a parser that reads scripts by the dialect table. Unlike a grammar, it skips everything that it doesn't know.
+ */
 export const createScannedParser = (typeOfDb: string): GetCommands => {
   const dialect = dialectTable.get(typeOfDb);
   if (!dialect) throw new Error(`DDL type "${typeOfDb}" is not supported`);
@@ -55,7 +57,10 @@ const readScript = (script: string, reading: Reading, skip?: Skip): readonly Ddl
   return commands;
 };
 
-/** A text that is wrong may be a piece which the script completes when it runs. Its lines are not the file's. */
+/**
+ * Reads a script inside of a text. If that fails, the text may be a fragment which the script completes when it runs.
+ * Its lines aren't those of the file.
+ */
 const readQuotedScript = (script: string, reading: Reading): readonly DdlCommand[] => {
   try {
     const commands = readScript(script, reading);
@@ -66,7 +71,7 @@ const readQuotedScript = (script: string, reading: Reading): readonly DdlCommand
   }
 };
 
-/** A file that defines nothing, and has other statements than these, is no script. */
+/** A file that defines nothing, and has other statements than these, isn't a script. */
 const verbs = new RegExp(
   `^(?:${[
     'CREATE|ALTER|DROP|RENAME|COMMENT|INSERT|REPLACE|UPDATE|DELETE|MERGE|TRUNCATE|COPY|LOAD|UNLOAD|BULK|PUT|SELECT|WITH',

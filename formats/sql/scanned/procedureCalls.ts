@@ -2,14 +2,17 @@ import { ownValue } from '../../../model/objects.ts';
 import { dropExtendedProperty, readExtendedProperty } from './comments.ts';
 import { locate, type StatementReader } from './reading.ts';
 
-/** SQL Server defines some things by calling a procedure. */
+/** SQL Server defines some objects by calling a procedure. */
 export const readProcedureCall: StatementReader = (cursor, reading, modifiers) => {
   const inside = cursor.group();
   if (inside) return readQuotedStatement(inside, reading, modifiers);
   return ownValue(procedures, cursor.path().at(-1)?.toLowerCase() ?? '')?.(cursor, reading, modifiers) ?? [];
 };
 
-/** A view can't be created behind an IF, so exports put it in quotes there. A text that is put together is unknown. */
+/**
+ * A view can't be created behind an IF, so exports put the statement into quotes there. A text that is put together at
+ * run time can't be read.
+ */
 const readQuotedStatement: StatementReader = (cursor, reading) => {
   if (cursor.word.startsWith('@') && cursor.peek(1)?.word === '=') cursor.at += 2;
   if (cursor.peek()?.kind !== 'text') return [];
@@ -20,7 +23,10 @@ const readQuotedStatement: StatementReader = (cursor, reading) => {
   return cursor.peek()?.kind === 'sign' ? [] : reading.readQuotedScript(`${script}${end}`);
 };
 
-/** `sp_rename 'dbo.t.a', 'b', 'COLUMN'`. What else is renamed so can't be told from a table, and is warned of. */
+/**
+ * `sp_rename 'dbo.t.a', 'b', 'COLUMN'`. Other objects that are renamed in this way can't be told from a table, and
+ * cause a warning.
+ */
 const readRename: StatementReader = (cursor, reading) => {
   const [object = '', newName, kind = 'OBJECT'] = cursor.arguments(['@OBJNAME', '@NEWNAME', '@OBJTYPE']);
   const path = object.replaceAll(/[[\]]/g, '').split('.');

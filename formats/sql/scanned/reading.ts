@@ -6,23 +6,23 @@ import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
 import type { Cursor } from './cursor.ts';
 import type { DdlDialectConfig } from './dialect.ts';
 
-/** One script while it is read. */
+/** The state of reading one script. */
 export interface Reading {
   readonly dialect: DdlDialectConfig;
   readonly defaultSchemaName: string | undefined;
   currentSchema: string | undefined;
   currentDatabase: string | undefined;
-  /** The one that ends the present statement, where it isn't the semicolon. */
+  /** The sign that ends the current statement, if it isn't the semicolon. */
   delimiter: string | undefined;
-  /** By the names of schemas in lower case: the database in which each was first given an object. */
+  /** The database in which each schema first got an object, by the schema's name in lower case. */
   readonly databases: Map<string, string>;
   /** The texts of variables and procedures, by their names in capitals. */
   readonly texts: Map<string, string>;
-  /** Of the statements that a script hands to the database as a text. */
+  /** Reads statements that a script passes to the database as a text. */
   readonly readQuotedScript: (script: string) => readonly DdlCommand[];
 }
 
-/** Reads what follows the kind of object. No commands say that the statement means nothing for a model. */
+/** Reads the text behind the kind of object. Returns no commands if the statement means nothing for a model. */
 export type StatementReader = (cursor: Cursor, reading: Reading, modifiers: DdlProperties) => readonly DdlCommand[];
 
 export const readObjectName = (cursor: Cursor, reading: Reading): ObjectName => {
@@ -42,14 +42,16 @@ export const readTableName = (cursor: Cursor, reading: Reading): InTable => {
 export const locate = (path: readonly string[], reading: Reading): ObjectName => {
   const database = path.at(-3) || reading.currentDatabase;
   const schema = path.at(-2) || reading.currentSchema;
-  // Only an object takes the schema's name for its database: exports begin in the server's own, and put nothing there.
+  // Only objects assign a schema to a database: exports begin in the server's own database, and create nothing there.
   if (database && schema && !reading.databases.has(schema.toLowerCase())) {
     reading.databases.set(schema.toLowerCase(), database);
   }
   return { schemaName: nameSchema([database, schema], reading), name: path.at(-1) ?? '' };
 };
 
-/** A model has one level of containers. Namesakes in further databases are told apart by the database's name. */
+/**
+ * A model has one level of containers. Schemas with the same name in further databases get the database's name, too.
+ */
 export const nameSchema = (path: readonly (string | undefined)[], reading: Reading): string | undefined => {
   const name = path.at(-1);
   const database = path.at(-2) || reading.currentDatabase;
@@ -58,27 +60,27 @@ export const nameSchema = (path: readonly (string | undefined)[], reading: Readi
   return isSameName(first, database) ? name : `${database}.${name}`;
 };
 
-/** Whether an object that is named next lies in a database that the script names. */
+/** Whether the next object is in a database that the script names. */
 export const isInDatabase = (cursor: Cursor, { currentDatabase }: Reading): boolean =>
   currentDatabase !== undefined || (cursor.peek(1)?.word === '.' && cursor.peek(3)?.word === '.');
 
-/** Exports may say only with an object's name in which database its schema is. */
+/** Exports may only say with an object's name in which database its schema is. */
 export const placeSchema = (name: string | undefined, { databases, dialect }: Reading): readonly DdlCommand[] => {
   const databaseName = dialect.hasDatabases && name ? getDatabaseName(databases.get(name.toLowerCase())) : undefined;
   return name && databaseName ? [{ type: 'addSchema', data: { name, data: { databaseName } } }] : [];
 };
 
-/** `USE $(name)`: only a tool knows which database that is. A script for the model would create one that is called so. */
+/** In `USE $(name)`, only a tool knows the name. A script for the model would create a database with this very name. */
 export const getDatabaseName = (database: string | undefined): string | undefined =>
   database && hasTemplate(database) ? undefined : database;
 
-/** Of the name that was read last. */
+/** The mark for names in quotes, of the name that was read last. */
 export const getCaseSensitivity = (cursor: Cursor, { dialect }: Reading): DdlProperties | undefined =>
   dialect.quotesKeepCase && cursor.peek(-1)?.kind === 'name' ? { isCaseSensitive: true } : undefined;
 
 export const readExistence = (cursor: Cursor): DdlProperties | undefined =>
   cursor.takes('IF NOT EXISTS') ? { ifNotExist: true } : undefined;
 
-/** An expression or a query as every database reads it, where texts of this one have marks of their own. */
+/** An expression or a query in standard SQL, if texts of this dialect have their own marks. */
 export const toStandardSql = (code: string, { dialect }: Reading): string =>
   dialect.text.escapingQuotes?.includes("'") ? withStandardQuotes(code) : code;

@@ -4,11 +4,11 @@ import { controlCharacters } from '../textLiterals.ts';
 import type { TextRules } from './dialect.ts';
 import { type Statement, StatementBuilder, type Token } from './statement.ts';
 
-/** Cuts a script into statements and these into tokens, in one pass. Nothing ends inside of a quote or a comment. */
+/** Divides a script into statements and these into tokens, in one pass. Nothing ends inside of a quote or a comment. */
 export const scanStatements = (script: string, rules: TextRules, onStatement: (statement: Statement) => void): void =>
   new Scanner(script, rules, onStatement).scan();
 
-/** Each method reads from `at`, and returns where it stopped. 0 says that what it reads doesn't begin there. */
+/** Each method reads from `at`, and returns where it stopped, or 0 if what it reads doesn't begin there. */
 class Scanner {
   readonly #script: string;
   readonly #rules: TextRules;
@@ -51,7 +51,7 @@ class Scanner {
     return at + (isCustom ? (this.#delimiter?.length ?? 1) : 1);
   }
 
-  /** Lines that are no SQL. */
+  /** Skips lines that aren't SQL. */
   #readLine(at: number): number {
     const script = this.#script;
     const { batchEnd, clientLine, delimiter } = this.#rules;
@@ -79,7 +79,7 @@ class Scanner {
     }
     if (character !== '-' && character !== '/' && character !== '#') return 0;
     if (hasDoubleMinus && doubleMinus.test(script.slice(Math.max(at - 1, 0), at + 3))) return 0;
-    // The slashes of file://, which needs no quotes, begin no comment.
+    // The slashes of file://, which needs no quotes, don't begin a comment.
     if (script.startsWith('--', at) || (lineComment && script.startsWith(lineComment, at) && script[at - 1] !== ':')) {
       return endOfMatch(restOfLine, script, at);
     }
@@ -93,7 +93,7 @@ class Scanner {
   #readQuoted(at: number): number {
     const script = this.#script;
     const { escapingQuotes = '', hasBracketNames, hasContinuedLines, hasDollarQuotes } = this.#rules;
-    // N'…' is a text like any other.
+    // N'…' is a plain text, too.
     const open = script[at + 1] === "'" && (script[at] === 'N' || script[at] === 'n') ? at + 1 : at;
     const quote = script.charAt(open);
     if (quote === "'" || quote === '"' || quote === '`') {

@@ -45,12 +45,12 @@ export const readCreateType: StatementReader = (cursor, reading) => {
     const rows = cursor.list().flatMap((member) => readElement(member, within).row ?? []);
     return [{ type: 'addUserDefinedType', data: { schemaName, name, type: 'table', properties: { rows } } }];
   }
-  // The word stands where a column has its name.
+  // This word is in the place of a column's name.
   const row = cursor.word === 'FROM' || cursor.word === 'AS' ? readColumn(cursor, within).row : undefined;
   return row?.type ? [{ type: 'addUserDefinedType', data: { ...row, schemaName, name } }] : [];
 };
 
-/** An object in one of a schema's lists. */
+/** Reads an object that belongs to one of a schema's lists. */
 const inList =
   (groupKeyword: string, read: (cursor: Cursor) => DdlProperties): StatementReader =>
   (cursor, reading, modifiers) => {
@@ -68,7 +68,7 @@ const inList =
 
 export const readCreateStage = inList('stages', (cursor) => readAllClauses(cursor, stageClauses));
 
-/** Models are shared and checked in: keys and tokens have no place in them. */
+/** Models are shared and checked in, so keys and tokens are left out. */
 const withoutSecrets =
   (keyword: string): Clause =>
   (cursor) => {
@@ -135,7 +135,7 @@ const tablespaceClauses: Clauses = {
   ENCRYPTION: oneOf('ENCRYPTION', { y: 'Yes', n: 'No' }),
 };
 
-/** Only the name: the rest is how the user logs in. */
+/** Only the name is read: the rest is about how the user logs in. */
 export const readCreateUser: StatementReader = (cursor) => {
   readExistence(cursor);
   return [{ type: 'addUser', data: { name: cursor.name() } }];

@@ -15,7 +15,7 @@ import {
 export const readSchema: StatementReader = (cursor, reading, modifiers) =>
   readOptions(cursor, reading, { modifiers, isCreated: true });
 
-/** CREATE and ALTER say them alike. */
+/** Options that CREATE and ALTER have in common. */
 const readOptions = (
   cursor: Cursor,
   reading: Reading,
@@ -30,7 +30,7 @@ const readOptions = (
   });
 };
 
-/** `ALTER SCHEMA crm TRANSFER dbo.people`, or else what CREATE says as well. */
+/** `ALTER SCHEMA crm TRANSFER dbo.people`, or the same options as CREATE. */
 export const readAlterSchema: StatementReader = (cursor, reading, modifiers) => {
   const start = cursor.at;
   const newSchemaName = nameSchema(cursor.path(), reading);

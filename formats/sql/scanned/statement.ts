@@ -1,11 +1,11 @@
 import type { TextRules } from './dialect.ts';
 
 export interface Token {
-  /** A name is what stands between other quotes than single ones. A group is all that stands in a pair of brackets. */
+  /** A "name" is in any quotes but single ones. A "group" is everything in a pair of brackets. */
   readonly kind: 'word' | 'name' | 'text' | 'number' | 'sign' | 'group';
   /** Without its quotes. */
   readonly value: string;
-  /** A word in capitals, or a sign. Empty for all that can't be a key word. */
+  /** A word in capitals, or a sign. Empty for tokens that can't be a key word. */
   readonly word: string;
   readonly start: number;
   readonly end: number;
@@ -13,11 +13,11 @@ export interface Token {
 }
 
 export interface Statement {
-  /** Of a statement that brings rows, only the first. */
+  /** Of a statement that adds rows, only the first tokens. */
   readonly tokens: readonly Token[];
-  /** The one that the script chose, where it isn't the semicolon. */
+  /** The sign that the script chose for the end of statements, if it isn't the semicolon. */
   readonly delimiter: string | undefined;
-  /** Where a bracket opens that is never closed. Its group runs to the end of the statement. */
+  /** The place of a bracket that is never closed. Its group runs to the end of the statement. */
   readonly openBracket: number | undefined;
 }
 
@@ -26,11 +26,11 @@ interface OpenGroup {
   readonly outer: Token[];
 }
 
-/** Puts the tokens of a statement into their brackets, and follows them to tell whether a semicolon would end it. */
+/** Groups the tokens of a statement by their brackets, and tracks whether a semicolon would end it. */
 export class StatementBuilder {
   keepsTokens = true;
   isRoutine = false;
-  /** False for what defines a table or an index, until its AS. */
+  /** False for definitions of tables and indexes, until their AS. */
   mayHoldQuery = true;
   readonly #rules: TextRules;
   readonly #open: OpenGroup[] = [];
@@ -48,7 +48,7 @@ export class StatementBuilder {
     return this.#previous === undefined;
   }
 
-  /** In a routine, most semicolons end something inside. */
+  /** Whether the place is within a routine, where most semicolons end something inside. */
   get isInBlock(): boolean {
     const blocks = this.#blocks - (this.#previous?.word === 'END' ? 1 : 0);
     return blocks > 0 || this.#isDeclaring || this.#open.length > 0 || this.#rules.batchEnd !== undefined;
@@ -67,8 +67,8 @@ export class StatementBuilder {
       this.keepsTokens = !dataVerbs.has(token.word);
       this.#isHead = definingVerbs.has(token.word);
       this.mayHoldQuery = !this.#isHead && token.word !== 'DROP';
-    } else if (this.#isHead) this.#followHead(token);
-    else if (this.isRoutine) this.#followBody(previous.word, token.word);
+    } else if (this.#isHead) this.#trackHead(token);
+    else if (this.isRoutine) this.#trackBody(previous.word, token.word);
 
     if (token.word === 'AS' && this.#open.length === 0) this.mayHoldQuery = true;
 
@@ -95,13 +95,13 @@ export class StatementBuilder {
     this.#tokens = outer;
   }
 
-  #followHead({ word }: Token): void {
+  #trackHead({ word }: Token): void {
     this.isRoutine = routines.has(word);
     this.#isHead = !this.isRoutine && !otherObjects.has(word) && this.#tokens.length < longestHead;
   }
 
-  /** An END counts when the word behind it is known: END IF ends something whose beginning wasn't counted. */
-  #followBody(previous: string, word: string): void {
+  /** An END counts when the word behind it is known: the beginning of what END IF ends wasn't counted. */
+  #trackBody(previous: string, word: string): void {
     if (previous === 'END' && !innerEnds.has(word)) this.#blocks -= 1;
     if (word === 'DECLARE' && previous === 'AS') this.#isDeclaring = true;
     if (word === 'BEGIN') this.#isDeclaring = false;

@@ -20,7 +20,7 @@ import { readAlterSchema, readDatabase, readSchema, readSearchPath, readUse } fr
 import { readCreateTable } from './tables.ts';
 import { readAlterView, readCreateView } from './views.ts';
 
-/** What a statement means for the model. Its first words choose the reader. */
+/** The commands of a statement. Its first words choose the reader. */
 export const readStatement = (cursor: Cursor, reading: Reading): readonly DdlCommand[] => byVerb(cursor, reading, {});
 
 const choose = (readers: Readonly<Record<string, StatementReader>>): StatementReader => {
@@ -64,7 +64,7 @@ const alter = choose({
   PROCEDURE: (cursor, reading, modifiers) => (isWhole(cursor) ? readCreateProcedure(cursor, reading, modifiers) : []),
 });
 
-/** Scripts that may be run again create an empty routine, and alter it into the real one. */
+/** Scripts that may run again first create an empty routine, and then alter it. */
 const isWhole = ({ tokens }: Cursor): boolean => tokens.some(({ word }) => word === 'BEGIN' || word === 'RETURN');
 
 const dropTables: StatementReader = (cursor, reading) => {

@@ -21,7 +21,7 @@ interface TableParts {
   asSelect?: string;
 }
 
-/** The table first, then all that its elements add to it. Its options may stand before its columns and behind them. */
+/** The table first, then everything that its elements add to it. Options may come before and behind its columns. */
 export const readCreateTable: StatementReader = (cursor, reading, modifiers) => {
   const existence = readExistence(cursor);
   const hasDatabase = isInDatabase(cursor, reading);
@@ -101,7 +101,7 @@ const readCopy = (cursor: Cursor, { reading }: InTableReading, parts: TableParts
   return true;
 };
 
-/** In brackets it takes only the columns, unless it says more. Outside it is a copy of the whole table. */
+/** In brackets, LIKE copies only the columns, unless it says more. Outside it copies the whole table. */
 const readLike = (cursor: Cursor, { reading }: InTableReading, parts: TableParts): boolean => {
   const isElement = cursor.at === 0;
   if (!cursor.takesOne(isElement ? ['LIKE'] : ['LIKE', 'CLONE'])) return false;
@@ -111,7 +111,7 @@ const readLike = (cursor: Cursor, { reading }: InTableReading, parts: TableParts
   return true;
 };
 
-/** The columns by which files are partitioned are defined here, and nowhere else. */
+/** The columns by which files are partitioned are only defined here. */
 const readPartitionColumns = (cursor: Cursor, within: InTableReading, { data, elements }: TableParts): void => {
   const columns = cursor.list().map((member) => readColumn(member, within));
   elements.push(...columns.filter(({ row }) => row?.type));

@@ -5,7 +5,7 @@ import { describeSqlType } from '../sqlTypes.ts';
 import type { Cursor } from './cursor.ts';
 import type { DdlDialectConfig } from './dialect.ts';
 
-/** A type with its sizes and members. The name of one that somebody made stays as it is written. */
+/** A type with its sizes and members. The name of a user's own type stays as it is written. */
 export const readType = (cursor: Cursor, dialect: DdlDialectConfig, depth = 0): ColumnType => {
   const national = cursor.takes('NATIONAL');
   const phrase = firstWords.has(cursor.word) ? cursor.takesOne(phrases) : undefined;

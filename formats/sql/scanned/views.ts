@@ -27,7 +27,7 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
   }
 
   const from = cursor.at;
-  // What a view locks stands before its query.
+  // The query may come behind a clause about locks.
   if (cursor.word.startsWith('LOCK')) cursor.textUntil(beginsQuery);
   const query = cursor.at;
   cursor.textUntil(({ word }) => word === 'WITH' && endings.has(cursor.peek(1)?.word ?? ''));

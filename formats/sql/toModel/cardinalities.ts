@@ -8,8 +8,8 @@ import { isUnique } from './indexes.ts';
 import { listKeys } from './keys.ts';
 
 /**
- * What the child's columns say beyond the foreign key itself: a parent has one child at most where they are a key, and a
- * child may do without a parent where one of them may be empty.
+ * The cardinalities that follow from the child's columns: a parent has at most one child if they are a key, and a child
+ * may have no parent if one of them may be empty.
  */
 export const readCardinalities = ({ parsed, dialect }: Conversion) => {
   const tables = new NamedObjects<ParsedTable>(dialect.defaultSchemaName);

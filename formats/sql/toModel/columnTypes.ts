@@ -8,7 +8,7 @@ import { findTypeByDescriptor } from '../../../modelling/typeMapping/typeDescrip
 import { getWrittenDialect } from '../dialectNames.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 
-/** The target's type for a column: the one of the same name, one that holds the same, or one of the same family. */
+/** The target's type for a column: one with the same name, with the same content, or of the same family. */
 export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetType => {
   if (row.targetType) return row.targetType;
   const general = describeType(row);
@@ -20,12 +20,12 @@ export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetTyp
   if (named && (named.values['mode'] || getModes(target, named.type).length === 0)) return named;
 
   const alike = [findDescribedType(target, general), ...getLikeNames(general).map(byName)];
-  // A type with modes that is called like the column's still needs one of them.
+  // A type that has modes needs one of them, even if its name matches the column's.
   const found = alike.find((candidate) => candidate && (!named || candidate.type === named.type));
   return found ?? named ?? findTypeOfFamily(target, general) ?? { type: getDefaultType(target), values: {} };
 };
 
-/** The size of a whole number in bytes, where Oracle counts its digits. */
+/** Gives a whole number its size in bytes, where Oracle counts its digits. */
 const describeType = (row: ParsedRow): TypeData => {
   const { type, descriptor } = row.quorvelanTypeData ?? describeSqlType(row.type) ?? { type: 'string' };
   if (largeTexts.has(row.type)) return { type: 'string' };
@@ -41,7 +41,7 @@ const describeType = (row: ParsedRow): TypeData => {
   return { type, descriptor: { capacity: digits <= 4 ? 2 : digits <= 9 ? 4 : 8 } };
 };
 
-/** Types that hold more of a column than its general description would find: letters of all scripts, a currency. */
+/** Types that match a column better than its general description would: letters of all scripts, a currency. */
 const twins: Readonly<Record<string, string>> = {
   sysname: 'nvarchar',
   graphic: 'nchar',
@@ -61,7 +61,10 @@ const twins: Readonly<Record<string, string>> = {
 
 export const isWideBit = (row: ParsedRow): boolean => row.type === 'bit' && Number(row['length']) > 1;
 
-/** Oracle's DATE has a time, and MySQL's DATETIME(6) microseconds, which types of these names would cut off. */
+/**
+ * Whether a type of the same name would cut off a time: Oracle's DATE has one, and MySQL's DATETIME(6) has
+ * microseconds.
+ */
 export const losesTime = (target: TargetConfigs, row: ParsedRow): boolean =>
   getWrittenDialect(target) !== undefined &&
   ((row.type === 'date' && String(row.quorvelanTypeData?.descriptor?.['format']).includes('hh')) ||
@@ -73,7 +76,7 @@ export const hasTimeZone = ({ type, timezone, withTimeZone }: ParsedRow): boolea
 export const losesTimeZone = (row: ParsedRow, { type, childType = type }: FieldValues): boolean =>
   childType.endsWith('_ntz') && String(describeType(row).descriptor?.['format']).endsWith('Z');
 
-/** SQL Server fills such a column itself. As a plain one that has to be filled, it would refuse every new row. */
+/** SQL Server fills such a column itself. A plain column that is required would refuse every new row. */
 export const losesRowVersion = ({ type }: ParsedRow, { childType = '' }: FieldValues): boolean =>
   type === 'rowversion' && !/^(?:rowversion|timestamp)$/.test(childType);
 
@@ -100,7 +103,7 @@ const findNamedType = ({
   readonly name: string;
   readonly general: TypeData;
 }): TargetType | undefined => {
-  // Names can deceive: Oracle's LONG is a text.
+  // Names can mislead: Oracle's LONG is a text.
   const isOfFamily = (type: string): boolean =>
     getParentType(target, type) !== 'numeric' || general.type === 'numeric' || general.type === 'boolean';
   const found = findTypeByName(target, name, (type) => isOffered(target, type) && isOfFamily(type));
@@ -151,7 +154,7 @@ const likeNames: Readonly<Record<string, readonly string[]>> = {
 
 const findTypeOfFamily = (target: TargetConfigs, { type }: TypeData): TargetType | undefined => {
   const family = type === 'object' || type === 'jsonObject' ? 'document' : type;
-  // Where there are no arrays, a column of JSON holds one.
+  // Without a type for arrays, a column of JSON can hold one.
   const names = [getChildType(target, family), family, ...(family === 'array' ? ['json', 'variant'] : [])];
   const found = names.find((name) => name && isOffered(target, name));
   return found

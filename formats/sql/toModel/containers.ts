@@ -12,7 +12,7 @@ export interface Containers {
   readonly findId: (schemaName: string | undefined) => Id | undefined;
 }
 
-/** A container for each schema that is created or holds something, with the routines and sequences that it has. */
+/** A container for each schema that is created or not empty, with its routines and sequences. */
 export const convertSchemas = (
   conversion: Conversion,
   members: readonly { readonly schemaName?: string | undefined }[],
@@ -21,7 +21,8 @@ export const convertSchemas = (
   const descriptors = getDescriptors(target, 'bucket');
   const nameOf = (schemaName: string | undefined): string => schemaName || (dialect.defaultSchemaName ?? '');
   const { functions, procedures } = parsed;
-  // Those of PostgreSQL's serial columns, which count by themselves in the databases that scripts are written for.
+  // Whether a sequence is needed. PostgreSQL's serial columns have one, but count by themselves in the databases that
+  // scripts are written for.
   const isNeeded = (sequence: DdlProperties): boolean =>
     !getWrittenDialect(target) || listRows(sequence['ownedByColumn']).length === 0;
   const sequences = parsed.sequences.filter(isNeeded);
@@ -59,7 +60,7 @@ export const convertSchemas = (
   return { buckets, findId: (schemaName) => schemas.get(nameOf(schemaName).toLowerCase())?.id };
 };
 
-/** Tablespaces and users belong to no schema. */
+/** Tablespaces and users, which belong to no schema. */
 export const getModelProperties = (conversion: Conversion): DdlProperties => {
   const { tablespaces, users } = conversion.parsed;
   const descriptors = getDescriptors(conversion.target, 'model');
@@ -77,13 +78,13 @@ const placeLists = (conversion: Conversion, data: DdlProperties, descriptors: De
   return lists;
 };
 
-/** Some targets have a keyword of its own for the name of a sequence or a synonym, others call it like any name. */
+/** Some targets have a special keyword for the name of a sequence or a synonym. */
 const withName = (object: DdlProperties): DdlProperties => ({
   name: object['sequenceName'] ?? object['synonymName'],
   ...object,
 });
 
-/** By the keyword of a list: what is in it, and other keywords under which targets keep the same. */
+/** The kinds of objects in each list, and other keywords under which targets store the same. */
 const objectLists: Readonly<Record<string, readonly [string, ...string[]]>> = {
   functions: ['function', 'UDFs', 'Functions'],
   procedures: ['procedure', 'Procedures'],

@@ -14,28 +14,28 @@ export interface ConversionRequest {
   readonly parsed: ParsedDdl;
   readonly dialect: SqlDialect;
   readonly target: TargetConfigs;
-  /** Foreign keys, views and types may lead into these two. */
+  /** The model and the earlier parts, which foreign keys, views and types may refer to. */
   readonly model: Model;
   readonly earlier: readonly ModelParts[];
 }
 
-/** One script on its way into a model: what its names stand for so far, and what didn't arrive. */
+/** The state of converting one script: the items for its names so far, and what is missing in the result. */
 export interface Conversion extends ConversionRequest {
-  /** The script's own. They hide those of the same name that were there before. */
+  /** The script's own entities. They hide older ones of the same name. */
   readonly entities: NamedObjects<Entity>;
-  /** By names that they had earlier in the script. */
+  /** Entities by names that they had earlier in the script. */
   readonly renamedEntities: NamedObjects<Entity>;
   /** The names that columns had earlier in the script, by the ids of their fields. */
   readonly formerNames: Map<Id, readonly string[]>;
   readonly knownEntities: NamedObjects<Entity>;
   readonly views: NamedObjects<View>;
   readonly knownViews: NamedObjects<View>;
-  /** By their names in lower case. */
+  /** Types by their names in lower case. */
   readonly types: Map<string, Definition>;
   readonly warnings: ReadWarning[];
-  /** The names of things for which the target has no place, by what they are. */
+  /** The names of objects that the target has no place for, by their kind. */
   readonly homeless: Map<string, string[]>;
-  /** What came otherwise than the script has it, since keys and indexes need it. */
+  /** Objects that differ from the script, since keys and indexes require it. */
   readonly changed: string[];
   /** How often an option of a column or a table had no place, by its words in SQL. */
   readonly lostOptions: Map<string, number>;

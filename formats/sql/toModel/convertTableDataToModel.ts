@@ -13,7 +13,9 @@ import { loadQueries } from './selectColumns.ts';
 import { orderViews } from './viewOrder.ts';
 import { generateView } from './views.ts';
 
-/** What a script defines as items of a target. Each kind comes after those that it can refer to. */
+/**
+ * Converts everything that a script defines into items of a target. Each kind comes after those that it can refer to.
+ */
 export const convertTableDataToModel = async (request: ConversionRequest): Promise<ReadResult> => {
   const { parsed } = request;
   const conversion = beginConversion(request);
@@ -22,7 +24,7 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const wantedViews = getViews(conversion);
   const { buckets, findId } = convertSchemas(conversion, [...parsed.tableList, ...wantedViews]);
 
-  // A model has its definitions once, where a database has the same type in several schemas.
+  // A model has each definition once, but a database may have the same type in several schemas.
   const types = new Map(parsed.userDefinedTypes.map((type) => [JSON.stringify({ ...type, schemaName: '' }), type]));
   const definitions = [...types.values()].map((type) => convertUserType(conversion, type));
   const waitingIndexes = Map.groupBy(parsed.indexes, ({ schemaName, tableName: name }) =>

@@ -18,7 +18,7 @@ import { convertRowDataToField } from './fields.ts';
 import { declares, findGroup, fitValues, getDescriptors } from './fitValues.ts';
 import { convertIndexes, withKeys } from './indexes.ts';
 import { placeKeys } from './keys.ts';
-import { noteLostOptions } from './lostOptions.ts';
+import { countLostOptions } from './lostOptions.ts';
 import type { SelectColumns, SelectedColumn } from './selectColumns.ts';
 
 interface TableInScript {
@@ -44,7 +44,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   const checkList = findGroup(descriptors, listKeywords.checks);
   if (!checkList) for (const check of checks) leaveOut(conversion, 'check', check['chkConstrName'] || name);
   const checkStructure = descriptors.find(({ fieldKeyword }) => fieldKeyword === checkList)?.structure ?? [];
-  for (const check of checks) noteLostOptions(conversion, check, fitValues(check, checkStructure));
+  for (const check of checks) countLostOptions(conversion, check, fitValues(check, checkStructure));
   const triggers = declares(descriptors, 'triggers') ? [] : listRows(data['triggers']);
   for (const trigger of triggers) leaveOut(conversion, 'trigger', trigger['name']);
   const values = {
@@ -61,10 +61,10 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
     constrEnforcement: keys.find((key) => key['constrEnforcement'])?.['constrEnforcement'],
     keyDescription: keys.some((key) => key['constrDescription'] ?? key['indexComment']),
   };
-  noteLostOptions(conversion, { ...values, ...lost }, fitted);
+  countLostOptions(conversion, { ...values, ...lost }, fitted);
   const entity: Entity = {
     ...getNewEntity({ target, id: table.id, data: { ...fitted, collectionName: name }, model: conversion.model }),
-    // What a new entity is offered as its key is not this table's.
+    // The default key of a new entity isn't this table's.
     ...(findGroup(descriptors, listKeywords.primaryKeys) && { primaryKey: [] }),
     ...fitted,
     code: name,
@@ -89,7 +89,10 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   return whole;
 };
 
-/** Oracle's exports make the index of a key first, under the key's name. As an index of its own, it would be there twice. */
+/**
+ * Oracle's exports first create the index of a key, under the key's name. It is left out, since it would be there
+ * twice.
+ */
 const getKeyNames = ({ primaryKey, uniqueKey, properties = [] }: Entity): ReadonlySet<string> => {
   const keys = [
     primaryKey,
@@ -99,7 +102,7 @@ const getKeyNames = ({ primaryKey, uniqueKey, properties = [] }: Entity): Readon
   return new Set(keys.flat().flatMap((key) => (isRecord(key) && textOf(key['constraintName'])?.toLowerCase()) || []));
 };
 
-/** Columns that a table takes from others are its own too, unless the target can say where they come from. */
+/** Columns that a table gets from others become its own, unless the target can say where they come from. */
 const getFields = (conversion: Conversion, { table, selectColumns }: TableInScript): readonly Field[] => {
   const { rows } = table.tableContent;
   const selected = table.asSelect ? selectColumns(table.asSelect, table.schemaName).columns : [];
@@ -108,7 +111,7 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
     if (!source) return convertRowDataToField(conversion, row);
     return { ...copyField(source.field, row.name), ...pick(row, ['description']) };
   });
-  // Elsewhere a list of columns only names those of the query. MySQL adds them to the list.
+  // In other dialects, a list of columns only names those of the query. MySQL adds them to the list.
   const isWholeList = rows.length > 0 && !/^(?:mysql|mariadb)$/.test(conversion.dialect.key);
   const added = isWholeList ? [] : selected.filter(({ name }) => !findColumn(own, name));
   const fromQuery = added.map((column) => createColumn(conversion, column));
@@ -125,7 +128,7 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
   return [...fields, ...own.filter((field) => !fields.includes(field)), ...fromQuery];
 };
 
-/** A field of its own for what a query computes or copies. */
+/** A new field for a column that a query computes or copies. */
 export const createColumn = (
   conversion: Conversion,
   { name, source, type = '', alike = source?.field }: SelectedColumn,

@@ -27,12 +27,12 @@ import {
 } from './columnTypes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
-import { noteLostOptions } from './lostOptions.ts';
+import { countLostOptions } from './lostOptions.ts';
 
-/** A column as a field of the target. Its keys are the table's business. */
+/** A column as a field of the target. Keys are added with the table. */
 export const convertRowDataToField = (conversion: Conversion, given: ParsedRow): Field => {
   const { target, types } = conversion;
-  const row = keepSign(conversion, given);
+  const row = widenTinyint(conversion, given);
   const list = asList(target, row);
   if (list) {
     const value = row['default'];
@@ -55,7 +55,7 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
     ...(losesRowVersion(row, blank) && { required: false, isRowVersion: true }),
   };
   const values = fitValues(wanted, descriptors);
-  noteLostOptions(conversion, { ...wanted, hasTimeZone: losesTimeZone(row, blank) }, values);
+  countLostOptions(conversion, { ...wanted, hasTimeZone: losesTimeZone(row, blank) }, values);
   if (wanted.expression && !('expression' in values || 'generatedDefaultValue' in values)) {
     leaveOut(conversion, 'expression of a computed column', name);
   }
@@ -72,13 +72,13 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
       ? { properties: children }
       : isDocument(target, typeOf({ id: '', ...blank })) && { additionalProperties: true }),
   };
-  // DEFAULT NULL says nothing.
+  // DEFAULT NULL is the same as no default.
   if (field.default === undefined) return field;
   const isLost =
     hasWrongDefault(target, field, descriptors) || isLostExpression(target, row) || isZeroDate(target, row);
   if (!isLost) return field;
   const plain = omit(field, ['default']);
-  // PostgreSQL's exports have made that of a serial column.
+  // In PostgreSQL's exports, this is the default of a serial column.
   const isCounted = /^nextval\(/i.test(String(row['default']));
   const counter = isCounted ? fitValues({ ...getIdentity({ ...row, type: 'serial' }, descriptors) }, descriptors) : {};
   if (counter['identity'] || counter['autoincrement']) return { ...plain, ...counter };
@@ -86,13 +86,13 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
   return plain;
 };
 
-/** SQL Server alone has a TINYINT without numbers below 0. */
-const keepSign = ({ dialect, target }: Conversion, row: ParsedRow): ParsedRow =>
+/** SQL Server's TINYINT has no negative numbers, unlike others. */
+const widenTinyint = ({ dialect, target }: Conversion, row: ParsedRow): ParsedRow =>
   row.type === 'tinyint' && row['signed'] !== false && dialect.key !== 'mssql' && getWrittenDialect(target) === 'mssql'
     ? { ...omit(row, ['synonym', 'quorvelanTypeData']), type: 'smallint' }
     : row;
 
-/** Where a default must be a value of the field's type, `now()` is none. */
+/** If a default must be a value of the field's type, `now()` isn't valid. */
 const hasWrongDefault = (target: TargetConfigs, field: Field, descriptors: Descriptors): boolean => {
   const { default: value } = field;
   const descriptor =
@@ -100,7 +100,10 @@ const hasWrongDefault = (target: TargetConfigs, field: Field, descriptors: Descr
   return Boolean(descriptor && validate({ target, descriptor, data: field, value, category: 'field' })['default']);
 };
 
-/** In a document, `uuidv7()` would be a text. A plugin's database may know it, and polyglot models pass it on. */
+/**
+ * In a document, `uuidv7()` would be a text. But a plugin's database may know the function, and polyglot models pass it
+ * on.
+ */
 const isLostExpression = (target: TargetConfigs, { default: text }: ParsedRow): boolean =>
   typeof text === 'string' &&
   !/^\w*'/.test(text) &&
@@ -108,7 +111,7 @@ const isLostExpression = (target: TargetConfigs, { default: text }: ParsedRow): 
   !target.target.pluginPath &&
   !isPolyglotTarget(target);
 
-/** MySQL's `'0000-00-00'` is no day in other databases: each row that relies on it would be refused. */
+/** MySQL's `'0000-00-00'` isn't a day in other databases: they would refuse each row that gets this default. */
 const isZeroDate = (target: TargetConfigs, { type, default: text }: ParsedRow): boolean =>
   getWrittenDialect(target) !== undefined && /^(?:date|timestamp)/i.test(type) && /^'?0000-00-00/.test(String(text));
 
@@ -121,7 +124,7 @@ export const convertUserType = (conversion: Conversion, type: DdlProperties): De
   return definition;
 };
 
-/** A domain keeps its type as it was written: `numeric(5,2)`. */
+/** The underlying type of a domain, as it was written: `numeric(5,2)`. */
 const readUnderlyingType = ({ underlyingType }: DdlProperties): DdlProperties => {
   const [, written, size, scale] = /^([^(]+)(?:\((\d+)(?:,(\d+))?)?/.exec(textOf(underlyingType) ?? '') ?? [];
   if (!written) return {};
@@ -131,7 +134,7 @@ const readUnderlyingType = ({ underlyingType }: DdlProperties): DdlProperties =>
   return { type, quorvelanTypeData, [sizeKeyword]: size && Number(size), scale: scale && Number(scale) };
 };
 
-/** The default is the column's own: other columns of the type have others. */
+/** The column keeps its own default, since other columns of the type have different ones. */
 const referTo = ({ target, model }: Conversion, definition: Definition, row: ParsedRow): Field => {
   const descriptors = getFieldDescriptors(target, definition);
   const own = fitValues(
@@ -153,7 +156,7 @@ const referTo = ({ target, model }: Conversion, definition: Definition, row: Par
   });
 };
 
-/** PostgreSQL's `text[]`, where the target has arrays or JSON, and no other way to say it. */
+/** PostgreSQL's `text[]`, if the target has arrays or JSON, and no other word for it. */
 const asList = (target: TargetConfigs, row: ParsedRow): ParsedRow | undefined => {
   if (isBlank(row['array_type'])) return undefined;
   const list = { ...pick(row, ['required', 'description']), name: row.name, type: 'array' };
@@ -173,7 +176,7 @@ const getChildren = (conversion: Conversion, row: ParsedRow, type: string): read
   return (properties['rows'] as readonly ParsedRow[]).map((member) => convertRowDataToField(conversion, member));
 };
 
-/** A script has columns by the hundred thousand, and a dozen types. */
+/** Cached by type: a script may have hundreds of thousands of columns, and has a dozen types. */
 const getBlankField = (target: TargetConfigs, row: ParsedRow): FieldValues => {
   const { type, descriptor } = row.quorvelanTypeData ?? {};
   const key = `${row.type} ${row['synonym']} ${row['mode']} ${type} ${descriptor?.['capacity']} ${descriptor?.['mode']} ${isWideBit(row)} ${row['isBitData']} ${hasTimeZone(row)} ${losesTime(target, row)} ${JSON.stringify(row.targetType)}`;
@@ -183,9 +186,9 @@ const getBlankField = (target: TargetConfigs, row: ParsedRow): FieldValues => {
   const found = findColumnType(target, row);
   const preset = getFieldByType({ target, type: found.type, data: found.values });
   const hasRequired = declares(getFieldDescriptors(target, preset), 'required');
-  // A size that the script doesn't give is not the one that a new field is offered.
+  // If the script gives no size, that of a new field mustn't be added.
   const blank = { ...omit(preset, ['length', 'precision', 'scale']), ...(hasRequired && { required: false }) };
-  // Rows of groups have ids, which no two fields may share.
+  // Rows of groups have ids, which two fields mustn't share, so such a field isn't cached.
   if (!JSON.stringify(blank).includes('"id":')) blankFields(target).set(key, blank);
   return blank;
 };
@@ -197,31 +200,31 @@ const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
   const hasLength = declares(descriptors, 'length');
   const written = family === 'string' || family === 'binary' ? (row['length'] ?? row['maxLength']) : undefined;
   const isLarge = largeTexts.has(row.type) || largeBinaries.test(row.type);
-  // The size of a CLOB is beyond what a type that stands in for it can be given.
+  // The size of a CLOB is too large for a type that replaces it.
   const isBeyond = isLarge && declares(descriptors, 'hasMaxLength');
   const length = isBeyond ? undefined : (written ?? (hasLength ? getLengthOfValues(row) : undefined));
-  // Where a text without a length has one all the same, the dialect has given it by now.
+  // If texts without a length have one in the dialect, it was added earlier.
   const isUnlimited = row['hasMaxLength'] ?? length === undefined;
   return {
     length: hasLength ? length : undefined,
     maxLength: hasLength ? undefined : length,
     hasMaxLength: isUnlimited || undefined,
     ...(family === 'datetime' && { precision: row['precision'] ?? row['fractSecPrecision'] ?? row['timePrecision'] }),
-    // NUMBER(*,2) has as many digits as there are.
+    // NUMBER(*,2) has the highest number of digits.
     ...(family === 'numeric' && row['scale'] !== undefined && { precision: row['precision'] ?? 38 }),
   };
 };
 
 const largeBinaries = /^(?:(?:medium|long)?blob|image|bytea)$/;
 
-/** A text that stands in for an enumeration must hold its longest value, and for a set all of them. */
+/** The length of a text that replaces an enumeration or a set: that of the longest value, or of all values together. */
 const getLengthOfValues = ({ type, enum: values }: ParsedRow): unknown => {
   if (!Array.isArray(values) || values.length === 0) return getImpliedValues(type)['length'];
   if (type === 'set') return values.join().length;
   return values.reduce((longest: number, value) => Math.max(longest, String(value).length), 1);
 };
 
-/** Each database has its own way to count a column up. A target gets it in the way that it knows. */
+/** Each database has its own way to number a column. The target gets its own. */
 const getIdentity = (row: ParsedRow, descriptors: Descriptors): DdlProperties | undefined => {
   const { identity, autoincrement } = row;
   const counter = getGenerated(row)['identity'] ?? identity ?? autoincrement;
@@ -237,7 +240,7 @@ const getIdentity = (row: ParsedRow, descriptors: Descriptors): DdlProperties | 
     : { defaultOption: 'Autoincrement', autoincrement: record };
 };
 
-/** Oracle and Db2 tell in one record how a column is filled: by counting, or by an expression. */
+/** Oracle and Db2 describe in one record how a column is filled: by numbering, or by an expression. */
 const getGenerated = ({ generatedDefaultValue, identity }: ParsedRow): DdlProperties =>
   [generatedDefaultValue, identity].find(isRecord) ?? {};
 
@@ -251,7 +254,7 @@ const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = t
   if (bytes) return bytes;
   const quoted = text.length < 4000 ? readTextLiteral(text) : undefined;
   const value = quoted ?? text;
-  // `(0)::numeric` and `0::numeric` are the number, and so is SQL Server's `$0.00`.
+  // `(0)::numeric` and `0::numeric` are plain numbers, and so is SQL Server's `$0.00`.
   if (family === 'numeric') return readNumber(value.replace(/^[$(]?([-\d.]+)\)?(?:::[\w ]+)?$/, '$1')) ?? value;
   if (family === 'boolean') return truthValues.get(value.toLowerCase()) ?? value;
   return quoted !== undefined && isScript ? asDefault(value) : value;

@@ -17,23 +17,23 @@ interface Tables {
   readonly relationships: readonly RelationshipRecord[];
 }
 
-/** What a column may leave unsaid in one database, and has to say in those that scripts are written for. */
+/** Adds what is a default in a script's own database, and has to be written in those that scripts are generated for. */
 export const fitToScripts = (conversion: Conversion, { collections, relationships }: Tables): readonly Entity[] => {
   if (!getWrittenDialect(conversion.target)) return collections;
   const joined = new Set(
     relationships.flatMap(({ parentField, childField }) => [parentField, childField].flatMap(getFieldPaths).flat()),
   );
-  const takeName = collectNames(collections, relationships);
+  const claimName = collectNames(collections, relationships);
   const fitted = collections.map((entity) => {
-    const counting = keepOneCounter(conversion, entity);
-    const limited = limitKeys(conversion, keepFractions(conversion, counting, joined), joined);
-    return nameConstraints(conversion, limited, takeName);
+    const counting = removeOtherCounters(conversion, entity);
+    const limited = limitKeys(conversion, addScaleToDecimals(conversion, counting, joined), joined);
+    return nameConstraints(conversion, limited, claimName);
   });
   return alignKeys(conversion, { collections: fitted, relationships });
 };
 
-/** PostgreSQL's tables may have several. SQL Server would refuse them. */
-const keepOneCounter = (conversion: Conversion, entity: Entity): Entity => {
+/** Leaves a table only one column that numbers itself. PostgreSQL allows several, and SQL Server doesn't. */
+const removeOtherCounters = (conversion: Conversion, entity: Entity): Entity => {
   if (getWrittenDialect(conversion.target) !== 'mssql') return entity;
   const counters = (entity.properties ?? []).filter(({ identity }) => !isBlank(identity));
   const kept = counters.find(({ primaryKey, compositePrimaryKey }) => primaryKey || compositePrimaryKey) ?? counters[0];
@@ -44,8 +44,11 @@ const keepOneCounter = (conversion: Conversion, entity: Entity): Entity => {
   return mapFields(entity, (field) => (others.has(field) ? omit(field, ['identity']) : field));
 };
 
-/** `NUMERIC` holds fractions here, and whole numbers there. Those of keys are whole, and both ends of one stay alike. */
-const keepFractions = ({ dialect }: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
+/**
+ * Gives decimals a scale: `NUMERIC` without one holds fractions in these dialects, and whole numbers in others. Keys
+ * are taken to be whole numbers, and both ends of a foreign key stay alike.
+ */
+const addScaleToDecimals = ({ dialect }: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
   if (!/^(?:postgres|yugabytedb|oracle)/.test(dialect.key)) return entity;
   const isUnlimited = ({ childType = '', primaryKey, compositePrimaryKey, identity, precision, scale }: Field) =>
     /^(?:decimal|numeric|number)$/.test(childType) &&
@@ -57,7 +60,10 @@ const keepFractions = ({ dialect }: Conversion, entity: Entity, joined: Readonly
   );
 };
 
-/** SQL Server pairs only columns of one type and size: `shop bigint REFERENCES shop` fails where that has an `id serial`. */
+/**
+ * Gives both ends of a foreign key the same type and size, which SQL Server requires: `shop bigint REFERENCES shop`
+ * fails if that table has an `id serial`.
+ */
 const alignKeys = (conversion: Conversion, { collections, relationships }: Tables): readonly Entity[] => {
   const { dialect, target } = conversion;
   if (getWrittenDialect(target) !== 'mssql' || dialect.key === 'mssql') return collections;
@@ -89,7 +95,7 @@ const alignKeys = (conversion: Conversion, { collections, relationships }: Table
 
 const typeKeywords = ['type', 'childType', 'mode', 'length', 'hasMaxLength', 'precision', 'scale'];
 
-/** The fields that foreign keys lead to from each other. */
+/** Groups of fields that foreign keys connect. */
 const groupPaired = (relationships: readonly RelationshipRecord[]): Iterable<ReadonlySet<Id>> => {
   const groups = new Map<Id, Set<Id>>();
   for (const { parentField, childField } of relationships) {
@@ -107,8 +113,8 @@ const groupPaired = (relationships: readonly RelationshipRecord[]): Iterable<Rea
 };
 
 /**
- * SQL Server takes no text and no bytes of any length into a key or an index. PostgreSQL takes only values that are short. MySQL takes
- * the beginning of longer ones, which nothing there can do.
+ * Limits the length of texts and bytes in keys and indexes, where SQL Server requires one. PostgreSQL only allows short
+ * values there anyway. MySQL indexes the beginning of longer ones, which SQL Server can't.
  */
 const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
   const { dialect, target } = conversion;
@@ -140,25 +146,28 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
   return lost.length === 0 ? limited : { ...limited, Indxs: indexes.filter((index) => !lost.includes(index)) };
 };
 
-/** PostgreSQL has the name of a foreign key once in a table, SQL Server once in a schema. */
+/**
+ * Makes the names of foreign keys unique in their schema, as SQL Server requires. In PostgreSQL they are only unique in
+ * their table.
+ */
 export const nameForeignKeys = (
   { target }: Conversion,
   { collections, relationships }: Tables,
 ): readonly RelationshipRecord[] => {
   if (getWrittenDialect(target) !== 'mssql') return relationships;
   const children = indexById(collections);
-  const takeName = collectNames(collections, []);
+  const claimName = collectNames(collections, []);
   return mapList(relationships, (relationship) => {
     const child = children.get(relationship.childCollection ?? '');
-    const name = child ? takeName(child, relationship.name) : relationship.name;
+    const name = child ? claimName(child, relationship.name) : relationship.name;
     return name === relationship.name ? relationship : { ...relationship, name };
   });
 };
 
-type TakeName = (entity: Entity, name: string) => string;
+type ClaimName = (entity: Entity, name: string) => string;
 
-/** A name that something else in the schema has gets that of the table before it. */
-const collectNames = (collections: readonly Entity[], relationships: Tables['relationships']): TakeName => {
+/** If the name is in use in the schema, it gets the name of the table as a prefix. */
+const collectNames = (collections: readonly Entity[], relationships: Tables['relationships']): ClaimName => {
   const toKey = ({ bucketId = '' }: Partial<Entity>, name = ''): string => `${bucketId} ${name.toLowerCase()}`;
   const children = indexById(collections);
   const taken = new Set([
@@ -172,14 +181,17 @@ const collectNames = (collections: readonly Entity[], relationships: Tables['rel
   };
 };
 
-/** MySQL calls a key like its column, so half the tables have one called `name`. SQL Server has each name once in a schema. */
-const nameConstraints = ({ target }: Conversion, entity: Entity, takeName: TakeName): Entity => {
+/**
+ * Makes the names of keys unique in their schema, as SQL Server requires. MySQL names a key after its column, so many
+ * tables have one called `name`.
+ */
+const nameConstraints = ({ target }: Conversion, entity: Entity, claimName: ClaimName): Entity => {
   if (getWrittenDialect(target) !== 'mssql') return entity;
   const rename = <Item extends DdlProperties>(item: Item, list: string, keyword: string): Item => {
     const rows = listRows(item[list]);
     const renamed = mapList(rows, (row) => {
       const name = textOf(row[keyword]);
-      const free = name && takeName(entity, name);
+      const free = name && claimName(entity, name);
       return free === name ? row : { ...row, [keyword]: free };
     });
     return renamed === rows ? item : { ...item, [list]: renamed };

@@ -15,8 +15,8 @@ export type Descriptors = readonly PropertyDescriptor[];
 export type FindFieldId = (name: string) => Id | undefined;
 
 /**
- * Of all that a script says about a thing, what the target has properties for, in the form that these ask for: rows
- * with ids, keys that lead to fields, options spelt as the target spells them.
+ * The values of a script's object that the target has properties for, in the form of those properties: rows with ids,
+ * keys with ids of fields, options with the target's spelling.
  */
 export const fitValues = (
   values: DdlProperties,
@@ -47,11 +47,11 @@ export const getFieldDescriptors = (target: TargetConfigs, item: { readonly type
 export const declares = (descriptors: Descriptors, keyword: string): boolean =>
   groupByKeyword(descriptors).has(keyword);
 
-/** Targets call the same list by different names: the first of these that this one has. */
+/** Targets use different keywords for the same list. Finds the first that this one has. */
 export const findGroup = (descriptors: Descriptors, keywords: readonly string[]): string | undefined =>
   keywords.find((keyword) => groupByKeyword(descriptors).get(keyword)?.[0]?.structure);
 
-/** The first of those that share a keyword, with the options of them all. */
+/** The first descriptor of each keyword, with the options of all others of that keyword. */
 const withAllOptions = memoize(
   (own: Descriptors) => own[0] && { ...own[0], options: own.flatMap(({ options = [] }) => options) },
 );
@@ -62,7 +62,7 @@ const fitValue = (value: unknown, descriptor: PropertyDescriptor, findFieldId?: 
     const rows = [value].flat().map((row) => fitRow(row, structure, findFieldId));
     return fieldType === 'group' ? rows : rows[0];
   }
-  // The fields of a container's keys are in its entities, which may not be there yet.
+  // The fields of a container's keys are in its entities, which may not exist yet.
   if (fieldType === 'bucketTagInput') return value;
   if (isCompositeKey || keyLists.has(fieldType)) {
     return [value].flat().flatMap((part) => fitKeyPart(part, descriptor, findFieldId) ?? []);
@@ -76,7 +76,7 @@ const fitValue = (value: unknown, descriptor: PropertyDescriptor, findFieldId?: 
 
 const keyLists: ReadonlySet<string> = new Set(['tagInput', 'fieldList', 'primaryKeySetter']);
 
-/** A plain value stands for a row that has nothing but it. */
+/** A plain value becomes a row with nothing else in it. */
 export const fitRow = (row: unknown, structure: Descriptors, findFieldId?: FindFieldId): DdlProperties => ({
   ...getChildPropertiesDefaultValues({ propertyConfig: { structure } }),
   ...fitValues(isRecord(row) ? row : { [structure[0]?.fieldKeyword ?? '']: row }, structure, findFieldId),

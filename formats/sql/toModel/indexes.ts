@@ -7,7 +7,7 @@ import type { View } from '../../../model/view.ts';
 import { getIndex } from '../../../modelling/entities/indexes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, findGroup, type FindFieldId, fitRow, fitValues, getDescriptors } from './fitValues.ts';
-import { noteLostOptions } from './lostOptions.ts';
+import { countLostOptions } from './lostOptions.ts';
 import { isEntity } from './selectColumns.ts';
 
 interface IndexesOfOwner {
@@ -16,7 +16,7 @@ interface IndexesOfOwner {
   readonly findFieldId: FindFieldId;
 }
 
-/** The indexes of any dialect in the list that the target has for them. */
+/** The indexes of any dialect, in the list that the target has for them. */
 export const convertIndexes = (
   conversion: Conversion,
   { owner, indexes, findFieldId }: IndexesOfOwner,
@@ -33,7 +33,7 @@ export const convertIndexes = (
       conversion.warnings.push({ message: `The index ${name} is left out: its columns are gone.`, skipped: 'index' });
       return [];
     }
-    // Without its expressions it would be another index, and a unique one would forbid more.
+    // Without its expressions, the index would be another one, and a unique one would forbid more.
     const isWhole = values.indxExpression.length === 0 || declares(structure, 'indxExpression');
     if (!fieldKeyword || !isWhole) {
       leaveOut(
@@ -44,7 +44,7 @@ export const convertIndexes = (
       return [];
     }
     const fitted = fitValues(values, structure, findFieldId);
-    noteLostOptions(conversion, { prefixLength: getParts(index).some(({ prefixLength }) => prefixLength) }, {});
+    countLostOptions(conversion, { prefixLength: getParts(index).some(({ prefixLength }) => prefixLength) }, {});
     const special = ownValue(specialIndexes, String(index['indxType'] || index['index_method']));
     const isKept = ['indxType', 'index_method', 'index_attributes'].some((said) => fitted[said]) || hasTextKey(fitted);
     if (special && !isKept) {
@@ -58,7 +58,7 @@ export const convertIndexes = (
   return fieldKeyword ? { [fieldKeyword]: rows } : {};
 };
 
-/** On most of their columns, the database refuses a plain index. */
+/** Databases refuse a plain index on most columns of these kinds. */
 const specialIndexes: Readonly<Record<string, string>> = {
   XML: 'XML index',
   FullText: 'full-text index',
@@ -77,7 +77,7 @@ const findIndexList = (target: TargetConfigs, category: 'collection' | 'view') =
   const descriptors = getDescriptors(target, category);
   const fieldKeyword = findGroup(descriptors, listKeywords.indexes);
   const structure = descriptors.find((descriptor) => descriptor.fieldKeyword === fieldKeyword)?.structure ?? [];
-  // A plugin may call the columns of its indexes by a name of its own.
+  // A plugin may have its own keyword for the columns of its indexes.
   const hasColumns = ['key', 'indxKey', 'columns', 'partitionKey'].some((keyword) => declares(structure, keyword));
   return { fieldKeyword: hasColumns ? fieldKeyword : undefined, structure };
 };
@@ -100,10 +100,10 @@ const getParts = (index: DdlProperties) => listRows(index['indxKey'] ?? index['c
 
 export const isUnique = (index: DdlProperties): boolean => Boolean(index['unique']) || index['indxType'] === 'unique';
 
-/** For targets in which it is the keys that say what an index is for. */
+/** For targets in which the keys say what kind of index it is. */
 const keyTypes: Readonly<Record<string, string>> = { FullText: 'text', Spatial: '2DSphere' };
 
-/** Every dialect and every target has its own words for the parts of an index. */
+/** The parts of an index under the keywords of all dialects and targets. */
 const inAllWords = (name: string, index: DdlProperties) => {
   const parts = getParts(index);
   const type = ownValue(keyTypes, String(index['indxType']));

@@ -14,12 +14,12 @@ interface Key {
   readonly options: KeyOptions;
 }
 
-/** The fields of a table while its keys are being placed. */
+/** The fields of a table while keys are added to them. */
 interface Placing {
   readonly conversion: Conversion;
   readonly table: ParsedTable;
   readonly fields: Field[];
-  /** Unique keys that the target knows only as indexes. */
+  /** Unique keys that the target only has as indexes. */
   readonly uniqueIndexes: DdlProperties[];
 }
 
@@ -28,8 +28,8 @@ const unique = { group: 'uniqueKey', list: 'compositeUniqueKey', flag: 'unique',
 type Kind = typeof primary;
 
 /**
- * A key of one column goes to its field, if nothing is lost by that. The others go to the entity's lists of keys, where
- * it has such. The lists that come back still name their columns.
+ * Adds keys to fields and entities. A key of one column goes to its field, if nothing of it is lost there. Others go to
+ * the entity's lists of keys, if there are any. The returned lists still have names of columns.
  */
 export const placeKeys = (conversion: Conversion, table: ParsedTable, given: readonly Field[]) => {
   const placing: Placing = { conversion, table, fields: [...given], uniqueIndexes: [] };
@@ -83,7 +83,7 @@ const placeKey = (placing: Placing, kind: Kind, key: Key): readonly DdlPropertie
     const field = kind === primary ? markPrimary(conversion, member, place) : member;
     replace(member, hasList ? setCompositeField({ target, field, fieldKeyword: kind.list, value: true }) : field);
   }
-  if (!hasList && kind === unique) keepAsIndex(placing, key);
+  if (!hasList && kind === unique) addAsIndex(placing, key);
   return [{ ...options, [kind.list]: getParts(key) }];
 };
 
@@ -93,13 +93,15 @@ const getParts = ({ columns, options }: Key): readonly DdlProperties[] =>
     type: options.descending?.some((each) => isSameName(each, name)) ? 'descending' : 'ascending',
   }));
 
-const keepAsIndex = ({ conversion, table, uniqueIndexes }: Placing, key: Key): void => {
+const addAsIndex = ({ conversion, table, uniqueIndexes }: Placing, key: Key): void => {
   const indxName = key.options['constraintName'] || [table.tableName, ...key.columns, 'key'].join('_');
   if (hasUniqueIndexes(conversion.target)) uniqueIndexes.push({ indxName, unique: true, indxKey: getParts(key) });
   else leaveOut(conversion, 'unique key', indxName);
 };
 
-/** Where rows are found by a partition key and a sort key, these are the primary key's first two columns. */
+/**
+ * Marks a field of the primary key. In targets with a partition key and a sort key, these are its first two columns.
+ */
 const markPrimary = ({ target }: Conversion, field: Field, place: number): Field => {
   const descriptors = getFieldDescriptors(target, field);
   const keyword = ['partitionKey', 'sortKey'][place] ?? '';
@@ -109,8 +111,8 @@ const markPrimary = ({ target }: Conversion, field: Field, place: number): Field
 };
 
 /**
- * In the dialects of the table, a type that can't be unique says so by being a primary key. Not beside another one:
- * the two would be one key of both columns.
+ * Marks a field as unique. If its type can't be, and the script was read by the dialect table, the field becomes the
+ * primary key instead. That isn't possible beside another one: the two would become one key of both columns.
  */
 const markUnique = (placing: Placing, field: Field, key: Key): Field => {
   const { conversion } = placing;
@@ -118,6 +120,6 @@ const markUnique = (placing: Placing, field: Field, key: Key): Field => {
   if (declares(descriptors, 'unique')) return { ...field, unique: true };
   const mayBeKey = !conversion.dialect.antlr && !placing.fields.some((other) => other.primaryKey && other !== field);
   if (mayBeKey && declares(descriptors, 'primaryKey')) return { ...field, primaryKey: true };
-  keepAsIndex(placing, key);
+  addAsIndex(placing, key);
   return field;
 };

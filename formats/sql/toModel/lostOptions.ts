@@ -2,12 +2,12 @@ import { isBlank } from '../../../model/objects.ts';
 import type { DdlProperties } from '../parsedDdl.ts';
 import type { Conversion } from './conversion.ts';
 
-/** Counts what a script says of a column, a table or a foreign key, and `fitted` doesn't keep. */
-export const noteLostOptions = ({ lostOptions }: Conversion, said: DdlProperties, fitted: DdlProperties): void => {
+/** Counts the options of a column, a table or a foreign key that are missing in `fitted`. */
+export const countLostOptions = ({ lostOptions }: Conversion, said: DdlProperties, fitted: DdlProperties): void => {
   for (const [words, keywords] of options) {
     const isSaid = keywords.some((keyword) => isTelling(keyword, said[keyword]));
     if (!isSaid || keywords.some((keyword) => keyword in fitted)) continue;
-    // One record may tell both an identity and an expression.
+    // One record may contain both an identity and an expression.
     if ('generatedDefaultValue' in fitted && words === 'IDENTITY') continue;
     lostOptions.set(words, (lostOptions.get(words) ?? 0) + 1);
   }
@@ -20,7 +20,7 @@ const isTelling = (keyword: string, value: unknown): boolean =>
   })[keyword] ??
   (value !== false && !isBlank(value));
 
-/** Those that change what data a table takes, or where it keeps them. By their words in SQL. */
+/** The options that matter for the data of a table or for where it is stored, with their words in SQL. */
 const options: readonly (readonly [string, readonly string[]])[] = Object.entries({
   IDENTITY: ['identity', 'autoincrement'],
   DEFAULT: ['default'],

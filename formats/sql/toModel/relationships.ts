@@ -9,10 +9,10 @@ import { getForeignKeyRelationshipName } from '../../../modelling/relationships/
 import { type FoundRelationship, getRelationshipsFromDB } from '../../../modelling/relationships/reverseEngineered.ts';
 import { readCardinalities } from './cardinalities.ts';
 import { type Conversion, findEntity, leaveOut } from './conversion.ts';
-import { noteLostOptions } from './lostOptions.ts';
+import { countLostOptions } from './lostOptions.ts';
 import { findField } from './selectColumns.ts';
 
-/** Foreign keys with ids in place of names. One whose end nobody knows is named in a warning. */
+/** Foreign keys with ids instead of names. If a table or column of one isn't known, a warning names it. */
 export const convertForeignKeys = (conversion: Conversion): readonly RelationshipRecord[] => {
   const { target, parsed } = conversion;
   if (checkFeature(target, 'disableRelationships')) {
@@ -45,7 +45,7 @@ const resolve = (conversion: Conversion, key: DdlRelationshipData): FoundRelatio
 
   const { relationshipInfo: said } = key;
   const relationshipInfo = said && fitKeyActions(target, said);
-  if (said && relationshipInfo) noteLostOptions(conversion, said, relationshipInfo);
+  if (said && relationshipInfo) countLostOptions(conversion, said, relationshipInfo);
   const relationship = {
     ...pick(key, ['relationshipType', 'parentCardinality', 'childCardinality', 'description']),
     ...(relationshipInfo && { relationshipInfo }),

@@ -19,11 +19,11 @@ import { type Conversion, findEntity, findView } from './conversion.ts';
 
 export interface SelectedColumn {
   readonly name: string;
-  /** Nothing for an expression, and for a column of a table that nobody knows. */
+  /** Nothing for an expression, and for a column of an unknown table. */
   readonly source?: { readonly owner: Entity | View; readonly field: Field };
-  /** Of an expression, where it says so. */
+  /** The type of an expression, if it names one. */
   readonly type?: string | undefined;
-  /** A column of the same type, where the expression is made of one. */
+  /** A column with the type of the expression, if it is computed from one. */
   readonly alike?: Field | undefined;
 }
 
@@ -37,11 +37,11 @@ export type SelectColumns = (query: string, schemaName: string | undefined) => S
 
 export interface Queries {
   readonly selectColumns: SelectColumns;
-  /** What a query reads, as it names it. */
+  /** The tables that a query reads, with the names that it uses. */
   readonly getSources: (query: string) => readonly FromItem[];
 }
 
-/** The parser of queries takes a while to load: scripts without any don't wait for it. */
+/** Loads the parser of queries only if a script has any, since that takes a while. */
 export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
   const { tableList, views } = conversion.parsed;
   const readsViews = checkFeature(conversion.target, 'views.enabled') && views.length > 0;
@@ -52,7 +52,8 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
   const { parseSelectStatement } = await import('../../statements/select/parseSelectStatement.ts');
   const parsed = new Map<string, SelectStatementAst>();
   const parse = (query: string): SelectStatementAst => {
-    // What the parser doesn't understand is mostly a clause of a dialect, and costs no column.
+    // If the parser doesn't understand a query, the reason is mostly a clause of a dialect, and the columns can still
+    // be found.
     const statement = parsed.get(query) ?? parseSelectStatement(inCommonWords(query), () => {});
     parsed.set(query, statement);
     return statement;
@@ -82,7 +83,10 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
   };
 };
 
-/** Teradata has words of its own for a query and its labels, and SQL Server writes labels like texts. */
+/**
+ * Replaces what the parser doesn't know: Teradata's own words for a query and its labels, and SQL Server's labels in
+ * single quotes.
+ */
 const inCommonWords = (query: string): string =>
   quoteTemplates(query)
     .replaceAll(/(?<=^|\()SEL(?=\s+[\w*"])/gi, 'SELECT')
@@ -107,8 +111,8 @@ export const findOwner = (
     .find((owner) => owner !== undefined);
 
 /**
- * What a name in a query may stand for, the likeliest first. Without a schema it means the query's own, or else any.
- * A schema with a namesake in another database has that of its own before its name.
+ * The possible meanings of a name in a query, the likeliest first. Without a schema, it belongs to the query's own, or
+ * else to any. If databases have schemas of the same name, the database's name comes before it.
  */
 export const getMeanings = (
   { parsed }: Conversion,

@@ -3,7 +3,7 @@ import { NamedObjects } from '../commands/namedObjects.ts';
 import type { Conversion } from './conversion.ts';
 import { getMeanings, type Queries } from './selectColumns.ts';
 
-/** Each view behind those that it reads: most exports write them by the alphabet. */
+/** Sorts views so that each comes after those that it reads. Most exports write them by the alphabet. */
 export const orderViews = (
   conversion: Conversion,
   views: readonly ParsedView[],
@@ -18,7 +18,7 @@ export const orderViews = (
 
   const begun = new Set<ParsedView>();
   const ordered = new Set<ParsedView>();
-  // Not by recursion: a chain of views may be longer than the stack is deep.
+  // Without recursion, since a chain of views may exhaust the stack.
   const waiting = views.toReversed();
   for (let view = waiting.pop(); view; view = waiting.pop()) {
     if (begun.has(view)) ordered.add(view);

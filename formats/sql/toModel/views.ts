@@ -25,14 +25,14 @@ interface ViewInScript {
   readonly selectColumns: SelectColumns;
 }
 
-/** A view whose columns refer to those of the tables that its query reads. What it computes are fields of its own. */
+/** A view with references to the columns of the tables that its query reads. Computed columns become its own fields. */
 export const generateView = (conversion: Conversion, given: ViewInScript): View => {
   const { target } = conversion;
   const { view, bucketId } = given;
   const { name, data } = view;
   const { mainTable, properties } = data['duality'] ? getDocument(conversion, view) : getColumns(conversion, given);
   const values = fitViewValues(conversion, view);
-  // Its columns stay. Which rows it shows, a script can only guess from then on.
+  // The columns stay, but without the query, a script can only guess which rows the view shows.
   const hasLostQuery = Boolean(data['selectStatement']) && !values['selectStatement'];
   if (hasLostQuery) leaveOut(conversion, 'view query', name);
   const generated = {
@@ -58,7 +58,7 @@ export const generateView = (conversion: Conversion, given: ViewInScript): View 
   return whole;
 };
 
-/** The members of a partitioned view come as names, and are kept as ids. */
+/** The members of a partitioned view are names in the script, and ids in the model. */
 export const fitViewValues = (
   conversion: Conversion,
   { data, schemaName }: Pick<ParsedView, 'data' | 'schemaName'>,
@@ -76,7 +76,7 @@ export const fitViewValues = (
 const getColumns = (conversion: Conversion, { view, selectColumns }: ViewInScript) => {
   const { aliases, columnDescriptions = {} } = view;
   const { columns, mainTable } = selectColumns(view.asSelect, view.schemaName);
-  // Behind a star of an unknown table, or one with exceptions, the places no longer agree: only names can.
+  // Behind the star of an unknown table, or one with exceptions, places no longer match, so only names count.
   const findNamed = (name: string, place: number) =>
     aliases.length === columns.length ? columns[place] : findColumn(columns, name);
   const named = aliases.length > 0 ? aliases.map((name, place) => ({ ...findNamed(name, place), name })) : columns;
@@ -95,7 +95,7 @@ export const showColumn = (conversion: Conversion, column: SelectedColumn): Fiel
   if (!source) return createColumn(conversion, column);
   const { owner, field } = source;
   const isShown = field.refType === 'collectionReference';
-  // Where views can't stand on views, this one shows what the other shows.
+  // If the target's views can't use other views, the view shows the other one's source instead.
   if (!isEntity(owner) && !(isShown && checkFeature(conversion.target, 'views.includeViews'))) {
     return { ...omit(field, ['description', 'refDescription']), id: getNewGuid(), name, code: name };
   }

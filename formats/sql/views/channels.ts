@@ -4,7 +4,7 @@ import type { Model } from '../../../model/model.ts';
 import type { View } from '../../../model/view.ts';
 
 export interface ViewStatementChannels {
-  /** The view that a query describes. Fails when nothing in the query is a column. */
+  /** Reads the view that a query describes. Fails if the query has no columns. */
   'ddl:parseViewStatement': (request: ViewStatement) => View;
 }
 
@@ -13,7 +13,7 @@ declare module '../../../common/messages/channels.ts' {
 }
 
 export interface ViewStatement {
-  /** Serialized. */
+  /** The target as text. */
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly viewId: Id;

@@ -22,12 +22,12 @@ export interface ViewPackage {
   readonly id?: Id;
   readonly name?: string;
   readonly ddl?: { readonly type: string; readonly script: string; readonly takeAllDdlProperties?: boolean };
-  /** In place of `ddl`: its query alone, of any dialect. */
+  /** The view's query alone, instead of `ddl`, in any dialect. */
   readonly query?: string;
   readonly jsonSchema?: DdlProperties | string;
-  /** Whether the schema adds to the statement. Otherwise it only stands in for one that gives no columns. */
+  /** Whether the schema adds to the statement. Otherwise it is only used if the statement gives no columns. */
   readonly mergeSchemas?: boolean;
-  /** A document whose keys have the order of the columns. */
+  /** A document with its keys in the order of the columns. */
   readonly documentTemplate?: DdlProperties;
   readonly data?: DdlProperties;
   readonly entityLevel?: DdlProperties;
@@ -38,11 +38,13 @@ interface ViewInModel {
   readonly model: Model;
   readonly viewData: ViewPackage;
   readonly bucketId?: Id | undefined;
-  /** From whoever reads many views into one model: to name all its objects for each would take too long. */
+  /**
+   * Passed by callers that read many views into one model, since indexing all its objects for each would take too long.
+   */
   readonly known?: KnownObjects;
 }
 
-/** One view of all its descriptions. Its references have the same ids whenever it is made again. */
+/** Creates a view from all its descriptions. Its references get the same ids each time. */
 export const reverseView = async ({ target, model, viewData, bucketId, known }: ViewInModel): Promise<View> => {
   const { id = getNewGuid(), name = '', mergeSchemas, documentTemplate } = viewData;
   const container = model.buckets?.find((bucket) => bucket.id === bucketId);
@@ -86,14 +88,14 @@ const parseViews = async (
   if (!ddl) return query === undefined ? [] : [{ schemaName, name, asSelect: query, aliases: [], data: {} }];
   const typeOfDb = findDialect(ddl.type)?.key ?? ddl.type;
   const { views, warnings } = await parseDdl({ ddl: ddl.script, typeOfDb, defaultSchemaName: schemaName });
-  // A view without columns would look like one that was read.
+  // A view without columns would look as if it had been read.
   if (views.length === 0 && warnings[0]) throw createReadFailure(warnings[0].message);
   return views;
 };
 
 const isShown = ({ refType }: Field): boolean => refType === 'collectionReference';
 
-/** A property that refers to a column which the model doesn't have stays, as a field of the view's own. */
+/** A property that refers to a column which isn't in the model becomes the view's own field. */
 const readSchema = (conversion: Conversion, { jsonSchema = {} }: ViewPackage, ownSchema: string | undefined) => {
   const { target, model } = conversion;
   const schema: DdlProperties = typeof jsonSchema === 'string' ? JSON.parse(jsonSchema) : jsonSchema;
@@ -119,7 +121,7 @@ const readSchema = (conversion: Conversion, { jsonSchema = {} }: ViewPackage, ow
   return { described, givenIds };
 };
 
-/** The statement knows where a column comes from, and the schema what a computed one holds. */
+/** The statement has the source of each column, and the schema the types of computed ones. */
 const mergeFields = (columns: readonly Field[], described: readonly Field[]): readonly Field[] => [
   ...columns.map((column) =>
     isShown(column) ? column : (described.find(({ name }) => isSameName(name, column.name)) ?? column),
@@ -129,7 +131,7 @@ const mergeFields = (columns: readonly Field[], described: readonly Field[]): re
 
 interface IdsOfView {
   readonly viewId: Id;
-  /** Those that its schema has for its references stay. */
+  /** The ids that the schema has for its references, which stay. */
   readonly givenIds: ReadonlySet<unknown>;
 }
 

@@ -1,6 +1,6 @@
 import { argument } from './samples.ts';
 
-/** How the functions call the parts of a time that is written out. */
+/** The functions' names for the parts of a formatted time. */
 const parts = {
   to_char: ['YYYY', 'YY', 'MM', 'DD', 'HH24', 'MI', 'SS'],
   date_format: ['%Y', '%y', '%m', '%d', '%H', '%i', '%s'],
@@ -9,7 +9,7 @@ const parts = {
 
 export type DateWriter = keyof typeof parts;
 
-/** `to_char(day, 'YYYY-MM')` as `FORMAT(day, 'yyyy-MM')`. One that writes something else, too, stays as it is. */
+/** Rewrites `to_char(day, 'YYYY-MM')` as `FORMAT(day, 'yyyy-MM')`. A format with other parts stays as it is. */
 export const writeDatesBy = (writer: DateWriter, sql: string): string =>
   sql.replace(call, (all, name: string, start: string, format: string) => {
     const from = name.toLowerCase() as DateWriter;

@@ -24,12 +24,12 @@ import {
   createTableDdl,
   createTypesDdl,
   createViewDdl,
-  noteRefusal,
+  warnOfRefusal,
   joinStatements,
 } from './statements.ts';
 import { joinFilled } from './values.ts';
 
-/** SQL in an order in which it runs: nothing stands above what it needs. */
+/** Writes SQL in an order in which it runs: everything comes after what it needs. */
 export const ddlWriter: ScriptWriter = {
   entity: (given, entity) => {
     const job = withProvider(given);
@@ -78,7 +78,7 @@ const writeTableAlone = (job: DdlJob, entity: Entity): NamedScript => {
   return { name: table.name, script: joinStatements([createTableDdl(job, table, []), ...foreignKeys]) };
 };
 
-/** Each schema gets the model's definitions that its tables use. */
+/** The model's definitions that the tables of a schema use. */
 const findUsedTypes = ({ model }: DdlJob, entities: readonly Entity[]): readonly Field[] => {
   const types = model.definitions?.properties ?? [];
   if (types.length === 0) return [];
@@ -88,7 +88,7 @@ const findUsedTypes = ({ model }: DdlJob, entities: readonly Entity[]): readonly
   return types.filter(({ id }) => used.has(id));
 };
 
-/** What stands above a container's tables, and the routines that must wait for some. */
+/** Writes what comes before a container's tables, and returns the routines that must wait for some of them. */
 const writeHead = (job: DdlJob, { container, entities }: ChosenContainer, freeTypes: readonly Field[]) => {
   const schema = describeSchema(job, container?.id);
   const { first = [], waiting = [] } = Object.groupBy(createSchemaObjectsDdl(job, schema), ({ needs }) =>
@@ -103,12 +103,12 @@ const writeHead = (job: DdlJob, { container, entities }: ChosenContainer, freeTy
   return { head, steps: waiting.map((routine): Step => ({ ...routine, id: '', schema })) };
 };
 
-/** A script while it is written. */
+/** The state of writing a script. */
 interface Progress {
-  /** The tables and views of the script that are not written yet. */
+  /** The tables and views of the script that aren't written yet. */
   readonly pending: Set<Id>;
   readonly written: Set<Id>;
-  /** What needs an object of a later container. It ends the script. */
+  /** Steps that need an object of a later container. They come last. */
   readonly late: Step[];
 }
 
@@ -143,7 +143,7 @@ const writeContainers = async (job: DdlJob, containers: readonly ChosenContainer
   return joinFilled([...parts, joinStatements(late)], '\n\n\n');
 };
 
-/** A foreign key stands inside of its table only when its parent is written above. */
+/** A foreign key is part of its table's statement only if its parent has been written before. */
 const writeTables = async (job: DdlJob, chosen: ChosenContainer, { pending, written }: Progress) => {
   const statements: string[] = [];
   const steps: Step[] = [];
@@ -188,10 +188,10 @@ const writeView = (job: DdlJob, view: SqlView): string => {
   if (names.length === 0) return statement;
 
   const reason = getText('SCRIPTS___MISSING_IN_QUERY', { view: nameFully(view), names: names.join(', ') });
-  return noteRefusal(job, reason) + statement;
+  return warnOfRefusal(job, reason) + statement;
 };
 
-/** The statements of those that can run by now. */
+/** The statements of all steps that can run by now. */
 const placeSteps = (steps: readonly Step[], { pending, late }: Progress): readonly string[] => {
   const statements: string[] = [];
   for (const step of sortSteps(steps)) {
@@ -207,7 +207,7 @@ const placeSteps = (steps: readonly Step[], { pending, late }: Progress): readon
 const sortTables = ({ model }: DdlJob, entities: readonly Entity[]): readonly Entity[] => {
   const byName = new Map(entities.map((entity) => [getNameInDatabase(entity).toLowerCase(), entity]));
   return sortByDependencies(entities, (entity) => [
-    // The server makes a history that isn't there yet.
+    // If the history table doesn't exist, the server creates it.
     byName.get(getHistoryPath(entity).at(-1) ?? ''),
     ...relationshipsOf(model, entity.id).map(({ childCollection, parentCollection = '' }) =>
       childCollection === entity.id ? indexById(entities).get(parentCollection) : undefined,

@@ -4,15 +4,16 @@ import { inBrackets, isBalanced, opaque, withoutEnclosingBrackets } from './expr
 
 export interface Literals {
   readonly quoteText: (text: string) => string;
-  /** Where a text is no value of a column that holds bytes. */
+  /** For dialects in which a text isn't a valid value for a column of bytes. */
   readonly quoteBytes?: (text: string) => string;
   readonly truthValues: readonly [no: string, yes: string];
   readonly translate: (sql: string) => string;
 }
 
 /**
- * One property holds values and expressions alike. What doesn't look like an expression is a value.
- * @param family that of the column's type, as `getFamily` tells it
+ * Writes a default. The property holds values and expressions alike: everything that doesn't look like an expression is
+ * a value.
+ * @param family that of the column's type, as returned by `getFamily`
  */
 export const writeDefault = (value: unknown, family: string, literals: Literals): string => {
   const { truthValues, translate } = literals;
@@ -22,12 +23,12 @@ export const writeDefault = (value: unknown, family: string, literals: Literals)
   if (isRecord(value) || Array.isArray(value)) return quoteText(JSON.stringify(value));
 
   const text = String(value);
-  // SQL Server shows `((0))`. In a text, brackets are a part of it.
+  // SQL Server shows `((0))`. In a text, brackets are part of the value.
   const bare = family === 'string' ? text : withoutAllBrackets(text);
   const isTruth = typeof value === 'boolean' || family === 'boolean';
   if (isTruth && /^(?:true|false|0|1)$/i.test(bare)) return truthValues[/^[t1]/i.test(bare) ? 1 : 0];
   if (family === 'moment' && readNumber(bare) === 0) return quoteText('1900-01-01');
-  // No other database can say so: without quotes, it is found out as a word of PostgreSQL.
+  // This value only exists in PostgreSQL. Without quotes, it is recognized as such later.
   if (family === 'moment' && /^'?-?infinity'?$/i.test(bare)) return bare.replaceAll("'", '');
   if (typeof value === 'number' || (family === 'numeric' && readNumber(bare) !== undefined)) return bare;
   if (bytes.test(bare) && family === 'numeric') return String(BigInt(bare === '0x' ? 0 : bare));
@@ -44,31 +45,31 @@ const withoutAllBrackets = (text: string): string => {
   return inside === text ? text : withoutAllBrackets(inside);
 };
 
-/** At the beginning of other lines, clients have commands of their own. */
+/** Clients have their own commands at the beginning of lines. */
 const inOneLine = (sql: string): string =>
   sql.replace(new RegExp(String.raw`(${opaque.source})|[\r\n]\s*`, 'g'), (_, quoted?: string) => quoted ?? ' ');
 
 const quotedText = /^N?'[^'\\]*(?:''[^'\\]*)*'$/;
 
-/** A text as it must stand in that property to come out as itself: in quotes, where it would pass for something else. */
+/** A text as it must be entered in that property: with quotes, if it would be taken for something else. */
 export const asDefault = (text: string): string =>
   text === '' || quotedText.test(text) || isExpression(text.trim(), 'string') || isCompound(text)
     ? `'${text.replaceAll("'", "''")}'`
     : text;
 
-/** What is left when its texts and names in quotes are taken for one sign each. Nothing where they may hide a statement. */
+/** The SQL with each text and quoted name replaced by one sign. Nothing if a statement may be hidden in them. */
 const getCode = (text: string): string | undefined => {
-  // Looking for the end of each bracket takes the square of its length.
+  // Searching for the end of each bracket takes quadratic time.
   if (text.length > 20_000) return undefined;
   const code = text.replace(opaque, (found) => {
-    // Square brackets quote in one dialect only: in the others, what is in them counts.
+    // Square brackets are quotes in one dialect only. In the others, their content counts.
     if (/^[-/]|^\[.*[^\w\s[\]]/s.test(found)) return ';';
     return found.startsWith("'") ? '¤' : 'x';
   });
   return hiding.test(code) || text.includes('\\') ? undefined : code.replaceAll(/\bN¤/gi, '¤');
 };
 
-/** Half a pair of quotes, or what begins a text or a comment in one dialect only: `$$`, `//`. */
+/** A single quote without its partner, or signs that begin a text or a comment in one dialect only: `$$`, `//`. */
 const hiding = /[;'"[]|\$[^\s$]*\$|\/\//;
 
 /** SQL Server shows `(getdate())` and `(N'a')`. */
@@ -84,7 +85,7 @@ const isLoneExpression = (text: string, family: string): boolean => {
   const code = getCode(text);
   if (code === undefined) return false;
 
-  // One call, or one pair of brackets, and nothing behind it but another type.
+  // A single call or pair of brackets, with nothing behind it but a cast.
   const uncast = code.replace(cast, '');
   const isCast = uncast !== code;
   const [, name, inside = ')'] = /^((?:\w+::)?[\w.]*)\((.*)\)$/s.exec(uncast) ?? [];
@@ -104,7 +105,7 @@ const withoutArguments = new RegExp(
 
 /** `GETDATE() + 1`, `now() AT TIME ZONE 'utc'`, `CASE WHEN … END`. In brackets, nothing in it can end the statement. */
 const isCompound = (text: string): boolean => {
-  // Nobody writes such a long one, and the search below would take its time.
+  // Nobody writes such a long expression, and the search below would be slow.
   if (text.length > 4000) return false;
   const code = getCode(withoutEnclosingBrackets(text));
   if (code === undefined || !isBalanced(code)) return false;
@@ -120,5 +121,5 @@ const isCompound = (text: string): boolean => {
 
 const value = String.raw`(?:INTERVAL\s+)?(?:¤+|-?\d+(?:\.\d+)?|${constants})(?:\s+(?:YEAR|MONTH|DAY|HOUR|MINUTE|SECOND))?(?:::\w+)*`;
 const joinedValues = new RegExp(String.raw`^${value}(?:\s*(?:\|\||[-+*/%]|AT\s+TIME\s+ZONE)\s*${value})+$`, 'i');
-/** Numbers alone could be a telephone's. */
+/** Numbers alone could be a phone number. */
 const hasValue = new RegExp(`¤|${constants}`, 'i');

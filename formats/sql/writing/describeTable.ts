@@ -47,8 +47,9 @@ export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): 
 };
 
 /**
- * A table or a view, as others name it. Without any of its columns it can't be created. A view may show all of a table's,
- * and of a neighbour of what has changed, a delta has only those columns that matter to that.
+ * A table or a view that others refer to. It is deactivated if none of its columns is active, since it couldn't be
+ * created. A list without columns is fine: views may show all columns of a table, and for unchanged objects, a delta
+ * only has the columns that matter.
  */
 export const describeObject = (job: DdlJob, item: TreeItem): SchemaObject => {
   const { id, properties: fields = [] } = item;
@@ -93,11 +94,11 @@ export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
   return job.provider.hydrateTable({ ...own, columns, keys, checks, indexes, findKeys });
 };
 
-/** A computed column is off with those that it is computed from. */
+/** A computed column is deactivated with the columns that it uses. */
 export const isColumnActivated = (field: Field, owner: TreeItem | undefined): boolean =>
   isItemActivated(field) && (!owner || isSound(textOf(field.expression), owner));
 
-/** An expression goes with the deactivated columns that it names. */
+/** Whether an expression can be written: it is dropped with the deactivated columns that it names. */
 const isSound = (expression: string | undefined, owner: TreeItem): boolean => {
   const gone = expression ? getDeactivatedNames(owner) : [];
   if (!expression || gone.length === 0) return true;
@@ -112,11 +113,11 @@ const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly st
 
 interface Translated {
   readonly sql: string;
-  /** What is left of other databases, which would cost all that the SQL stands in. */
+  /** Parts that only other databases know, for which the whole statement would be refused. */
   readonly foreign: string | undefined;
 }
 
-/** An expression or a query. It can read any column of the model. */
+/** Translates an expression or a query, which can read any column of the model. */
 export const translate = (job: DdlJob, given: string): Translated => {
   const sql = given && job.provider.translate(given, describeNames(job.model));
   return { sql, foreign: findForeignIn(job, sql) };
@@ -139,7 +140,7 @@ const describeNames = memoize(({ buckets = [], collections = [], views = [] }: M
   ),
 }));
 
-/** What is in capital letters is the same with and without quotes. */
+/** Names in capital letters are the same with and without quotes. */
 const findOwnNames = memoize((entity: TreeItem): readonly string[] =>
   [entity, ...(entity.properties ?? [])].map(getNameInDatabase).filter((name) => name !== name.toUpperCase()),
 );
@@ -176,12 +177,12 @@ const withoutForeignDefault = (job: DdlJob, given: Column): Column => {
   return foreign ? { ...column, properties: refuseDefault(column.properties, foreign) } : column;
 };
 
-/** What a column holds inside is no business of the table: only the definition itself is taken over. */
+/** The field with its definition's own values. Nested fields don't matter to the table. */
 const resolveField = ({ target, model }: DdlJob, field: Field): Field => {
   if (!isReference(field)) return field;
 
   let definition = getDefinitionByReference(field, model);
-  // Definitions may refer to others, also in a circle.
+  // Definitions may refer to others, maybe in a circle.
   for (let depth = 0; definition && isReference(definition) && depth < 10; depth += 1) {
     definition = getDefinitionByReference(definition, model);
   }
@@ -195,7 +196,7 @@ const resolveField = ({ target, model }: DdlJob, field: Field): Field => {
 const findUserType = ({ model }: DdlJob, id: Id, entity: TreeItem): Field | undefined =>
   indexById(entity.definitions?.properties).get(id) ?? indexById(model.definitions?.properties).get(id);
 
-/** Only what lies at the top of a table is a column. */
+/** Finds a column of a key. Only fields at the top level of a table are columns. */
 const findKeyPart = (owner: TreeItem, id: Id = ''): KeyPart | undefined => {
   const field = indexById(owner.properties).get(id);
   return field && { name: getNameInDatabase(field), isActivated: isColumnActivated(field, owner) };
@@ -234,7 +235,7 @@ export const isSeparate = ({ options }: DdlJob, keyword: string): boolean =>
 export const isKeySeparate = (job: DdlJob, { keyType }: Key): boolean =>
   isSeparate(job, (keyType === primary.keyType ? primary : unique).choice);
 
-/** Keys stand in the entity's lists, or are flags of single fields. */
+/** Collects the keys, which are in the entity's lists or marks on single fields. */
 const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pick<Table, 'columns' | 'keys'> => {
   const keys: Key[] = [];
   const inline = { primaryKey: new Set<Column>(), unique: new Set<Column>() };
@@ -251,12 +252,13 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
     const flagged = given.filter(
       ({ properties }) => properties[kind.flag] === true && (kind === unique || !members.has(properties.id)),
     );
-    // Beside a listed key, what another column says of itself still holds for its values, and foreign keys may need it.
+    // If the primary key is in the list, a key on another column still matters: its values are unique, and foreign keys
+    // may need it.
     if (kind === primary && keys.some(({ isActivated }) => isActivated)) {
       for (const column of flagged) inline.unique.add(column);
       continue;
     }
-    // A table has one primary key, however many columns say that they are it.
+    // A table has one primary key, even if several columns are marked.
     for (const parts of kind === primary ? [flagged] : flagged.map((column) => [column])) {
       const options = parts
         .flatMap(({ properties }) => listRows(properties[kind.options]))
@@ -298,22 +300,22 @@ export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['f
     };
   });
 
-/** Rows lie in one order: that of the primary key, unless another key or an index says that it is theirs. */
+/** Whether the rows are ordered by something other than the primary key: another key or an index can say so. */
 export const hasOtherOrder = ({ keys, indexes }: Table): boolean =>
   indexes.some((index) => isActive(index) && index.properties['clusteredIndx']) ||
   keys.some((key) => isActive(key) && key.keyType === 'UNIQUE' && key.properties['clustered']);
 
-/** Those in which the entity is the child. */
+/** The foreign keys of which the entity is the child. */
 export const describeForeignKeys = (job: DdlJob, entityId: Id): readonly ForeignKey[] =>
   relationshipsOf(job.model, entityId).flatMap((relationship) =>
     relationship.childCollection === entityId ? (describeForeignKey(job, relationship) ?? []) : [],
   );
 
-/** One that is made of the names of tables and columns may be longer than databases take. */
+/** Shortens a name that is generated from those of tables and columns, if it is too long for databases. */
 const fitName = (name: string): string =>
   name.length > 127 && isDefaultRelationshipName(name) ? `${name.slice(0, 118)}_${sha1(name).slice(0, 8)}` : name;
 
-/** Nothing for a relationship that doesn't pair columns. */
+/** Nothing for a relationship that doesn't join columns. */
 export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord): ForeignKey | undefined => {
   const { parentCollection = '', childCollection = '', parentField, childField, relationshipType } = relationship;
   const entities = indexById(job.model.collections);
@@ -328,7 +330,8 @@ export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord
   if (primaryKey.length === 0 || primaryKey.length !== columns.length) return undefined;
   if (!primaryKey.every((part) => part !== undefined) || !columns.every((part) => part !== undefined)) return undefined;
 
-  // A column that leaves the parent's key takes its partner along. One that stays there can't do without it.
+  // If a column is deactivated in the parent's key, its partner is left out, too. If only the child's column is
+  // deactivated, the key can't be created.
   const isWhole = primaryKey.every((part, place) => !part.isActivated || columns[place]?.isActivated);
   const foreignKey = columns.map((part, place) =>
     primaryKey[place]?.isActivated ? part : { ...part, isActivated: false },

@@ -35,7 +35,7 @@ export const describeView = (job: DdlJob, view: View): SqlView => {
   return job.provider.hydrateView({ ...alone, isActivated: !missing, refusedSource });
 };
 
-/** A view is off with what it can't be created without, be that several views away. */
+/** A view that this one needs and that can't be created, maybe through several other views. */
 const findMissingView = (job: DdlJob, view: View): SqlView | undefined => {
   const sound = getSoundViews(job);
   const reached = new Set([view]);
@@ -50,7 +50,7 @@ const findMissingView = (job: DdlJob, view: View): SqlView | undefined => {
 
 const getSoundViews = memoize((_job: DdlJob) => new Set<View>());
 
-/** As if the views that it reads from were all there. */
+/** Describes a view as if all views that it reads were there. */
 const describeAlone = memoizeWith((view: View, job: DdlJob) => {
   const described = describeOwnProperties(job, view);
   const sources = findSources(job, described).filter(({ id }) => id !== view.id);
@@ -59,7 +59,10 @@ const describeAlone = memoizeWith((view: View, job: DdlJob) => {
   return { ...described, isActivated, sourceViews };
 });
 
-/** Nothing can be taken out of a statement that a person wrote. Of namesakes, one that is on will do. */
+/**
+ * Whether a person's statement can be written, since no part can be removed from it. If several sources have the same
+ * name, one active one is enough.
+ */
 const isStatementSound = ({ selectStatement }: SqlView, sources: readonly SchemaObject[]): boolean => {
   if (!selectStatement) return true;
 
@@ -79,7 +82,7 @@ const findGoneNames = (items: readonly KeyPart[]): readonly string[] =>
     namesakes.some(isActive) ? [] : [name],
   );
 
-/** It is off with the table that it is defined on, and when nothing is left for it to show. */
+/** Describes a view. It is deactivated with the table that it is defined on, and if it has no columns left. */
 const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const own = describeObject(job, view);
   const { sql: selectStatement, foreign } = translate(job, trimmedText(view.selectStatement).replace(/;$/, ''));
@@ -145,7 +148,7 @@ const renamesColumns = (selectStatement: string, columns: readonly ViewColumn[])
   });
 };
 
-/** Each table once, tied to an earlier one by a foreign key where the model has one. */
+/** All tables of the view, each joined to an earlier one by a foreign key, if the model has one. */
 const joinTables = (job: DdlJob, given: readonly (SchemaObject | undefined)[]): readonly ViewSource[] => {
   const waiting = new Map(given.flatMap((table) => (table ? [[table.id, table] as const] : [])));
   const keys = waiting.size > 1 ? [...waiting.keys()].flatMap((id) => describeForeignKeys(job, id)) : [];
@@ -165,7 +168,7 @@ const joinTables = (job: DdlJob, given: readonly (SchemaObject | undefined)[]): 
   return [...sources.values()];
 };
 
-/** A sentence for each kind of thing that its query has to make up. */
+/** A sentence for each thing that the view's query has to guess. */
 export const describeGuesses = (view: SqlView): readonly string[] => {
   if (!view.isActivated || view.selectStatement || view.partitionedTables.length > 0) return [];
 
@@ -179,7 +182,7 @@ export const describeGuesses = (view: SqlView): readonly string[] => {
   return guesses.flatMap(([key, isMade]) => (isMade ? getText(key) : []));
 };
 
-/** The tables and views that must stand before it. */
+/** The tables and views that must be created before it. */
 export const findSources = (job: DdlJob, view: SqlView): readonly SchemaObject[] =>
   view.selectStatement
     ? findSourcesOfQuery(job, view.selectStatement, view.schema)
@@ -200,7 +203,10 @@ interface Namesakes<Item> {
   readonly getHome: (item: Item) => Pick<Schema, 'name' | 'databaseName'>;
 }
 
-/** A name without a schema is looked for in the query's own first. Other databases have schemas of the same names. */
+/**
+ * Finds the object that a name means. Without a schema, it is looked for in the query's own first. Other databases may
+ * have schemas of the same names.
+ */
 export const findMeant = <Item>(
   { schemaName, databaseName = '' }: QuerySource,
   { namesakes, home, getHome }: Namesakes<Item>,

@@ -1,9 +1,9 @@
 import { commonWords, reservedWords } from './providers/reservedWords.ts';
 
-/** Texts, names in quotes and comments: no sign in them means anything. */
+/** Texts, quoted names and comments, whose content isn't SQL. */
 export const opaque = /'[^']*'|"[^"]*"|\[[^\]]*(?:\]\][^\]]*)*\]|--[^\n]*|\/\*[^]*?(?:\*\/|$)/g;
 
-/** Without a pair of brackets that encloses the whole: `(a) AND (b)` has none. */
+/** Removes brackets around the whole expression: `(a) AND (b)` has none. */
 export const withoutEnclosingBrackets = (expression: string): string => {
   const text = expression.trim();
   if (!text.startsWith('(') || !text.endsWith(')')) return text;
@@ -21,37 +21,38 @@ export const isBalanced = (code: string): boolean => {
   return depth === 0;
 };
 
-/** A name that a person typed with its schema: `history.orders`, or `[history].[orders]`. */
+/** Splits a name that a person typed with its schema: `history.orders`, or `[history].[orders]`. */
 export const splitPath = (path: string): readonly string[] =>
   (path.match(/\[(?:[^\]]|\]\])+\](?=\.|$)|[^.]+/g) ?? []).map((name) =>
     /^\[.*\]$/s.test(name) ? name.slice(1, -1).replaceAll(']]', ']') : name,
   );
 
-/** A comment in its last line would swallow what follows. */
+/** Ends a comment in the last line, which would otherwise include the text behind it. */
 export const endComment = (sql: string): string =>
   /--|\/\//.test(sql.slice(sql.lastIndexOf('\n') + 1)) ? `${sql}\n` : sql;
 
 export const inBrackets = (expression: string): string => `(${endComment(withoutEnclosingBrackets(expression))})`;
 
-/** In small letters, all that could be a name. */
+/** Everything that may be a name, in small letters. */
 export const findNames = (sql: string): ReadonlySet<string> => new Set(splitIntoTokens(sql).map(toName));
 
-/** @param getNewName for a name in small letters, and its place among the tokens: what to write instead */
+/** @param getNewName returns the new name for a name in small letters and its place among the tokens */
 export const replaceNames = (sql: string, getNewName: (name: string, place: number) => string | undefined): string => {
   let place = -1;
   return sql.replace(tokenPattern, (token: string, ...groups: readonly unknown[]) => {
     if (isOpaque(token)) return token;
     place += 1;
     const start = Number(groups.find((each) => typeof each === 'number'));
-    // A function or a type: `year(x)`, `date '2020-01-01'`, `x::date`. But `x(+)` is a column in an outer join.
+    // The name of a function or a type: `year(x)`, `date '2020-01-01'`, `x::date`. But `x(+)` is a column in an outer
+    // join.
     const isOther = /^\s*(?:'|\((?!\+\)))/.test(sql.slice(start + token.length)) || sql.startsWith('::', start - 2);
-    // A column may be called like a keyword, but only in quotes: `ORDER BY "order"`.
+    // A column with the name of a keyword must be in quotes: `ORDER BY "order"`.
     if (isOther || commonWords.has(token.toUpperCase())) return token;
     return getNewName(toName(token), place) ?? token;
   });
 };
 
-/** With the quotes of the dialect that the expression is written in. */
+/** The name in the quotes that the expression's dialect uses. */
 export const quoteLike = (expression: string, name: string): string => {
   if (/^[a-z_]\w*$/i.test(name) && !reservedWords.has(name.toUpperCase())) return name;
   const quote = expression.includes('`') ? '`' : '"';
@@ -60,7 +61,10 @@ export const quoteLike = (expression: string, name: string): string => {
 
 const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|\x60[^\x60]*\x60|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
 
-/** Two texts have the same if they differ only in the case and brackets of names, and in blanks. Double quotes may keep a case. */
+/**
+ * The text without differences in spelling: in the case and square brackets of names, and in blanks. In double quotes,
+ * case may matter.
+ */
 export const withoutSpelling = (sql: string): string =>
   (sql.match(tokenPattern) ?? [])
     .map((token) => (isOpaque(token) || token.startsWith('"') ? token : toName(token)))

@@ -5,7 +5,9 @@ import { describeColumn } from './describeTable.ts';
 import type { Column, DdlJob, ForeignKey, KeyPart, SchemaObject, Statement } from './provider.ts';
 import { joinFilled } from './values.ts';
 
-/** For a table that stands. One that the database refuses becomes a comment that says why. */
+/**
+ * Writes a foreign key for an existing table. If the database would refuse it, it becomes a comment with the reason.
+ */
 export const writeForeignKey = (job: DdlJob, key: ForeignKey): Statement => {
   const { statement, isActivated } = job.provider.createForeignKey(key);
   if (!isActivated || !pairsOtherTypes(job, key)) return { statement, isActivated };
@@ -15,7 +17,10 @@ export const writeForeignKey = (job: DdlJob, key: ForeignKey): Statement => {
   return { statement: `${getText('SCRIPTS___UNEQUAL_KEY')}\n${statement}`, isActivated: false };
 };
 
-/** A database that holds its columns refuses such a key, and with it the table that it stands in. */
+/**
+ * Whether the key joins columns of different types. Databases refuse such a key, and with it the table that contains
+ * it.
+ */
 export const pairsOtherTypes = (
   job: DdlJob,
   { foreignTable, foreignKey, primaryTable, primaryKey }: ForeignKey,
@@ -23,7 +28,7 @@ export const pairsOtherTypes = (
   const { provider, model } = job;
   if (!provider.holdsColumns) return false;
 
-  // Of a table that stays as it is, a delta may lack the definitions.
+  // For a table that doesn't change, a delta may lack the definitions.
   const find = ({ properties: { properties = [] } }: SchemaObject, part: KeyPart | undefined): Column | undefined => {
     const field = properties.find((each) => getNameInDatabase(each) === part?.name);
     const isKnown = field && (!isReference(field) || getDefinitionByReference(field, model));

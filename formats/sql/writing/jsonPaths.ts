@@ -1,7 +1,7 @@
-/** How a database reads a text inside of a document. */
+/** Writes how a database reads a text from a document. */
 export type JsonReader = (document: string, keys: readonly string[]) => string;
 
-/** `(a -> 'b') ->> 'c'` and `json_unquote(json_extract(a, '$.b.c'))`, which both read `c` in `b`. */
+/** Replaces `(a -> 'b') ->> 'c'` and `json_unquote(json_extract(a, '$.b.c'))`, which both read `c` in `b`. */
 export const readJsonBy = (reader: JsonReader, sql: string): string => {
   if (!/->>|json_unquote/i.test(sql)) return sql;
 
@@ -20,7 +20,7 @@ export const readJsonBy = (reader: JsonReader, sql: string): string => {
 };
 
 const name = '(?:[\\w$]+|"[^"]+"|`[^`]+`)';
-/** A column, and the keys that were found behind it. */
+/** A column, and the keys that were found behind it so far. */
 const path = String.raw`(?<![\w$."\x60¦])(${name}(?:\.${name})*(?:¦\w+)*)`;
 const key = String.raw`'(\w+)'(?:::text)?`;
 const inBrackets = new RegExp(String.raw`\(${path}\s*->\s*${key}\s*\)`, 'g');

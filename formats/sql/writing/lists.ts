@@ -1,14 +1,14 @@
 import { commentInline, commentLines } from '../../writing/comments.ts';
 import type { Statement, Switched } from './provider.ts';
 
-// Lists that are sound SQL whichever of their members are comments.
+// Lists that are valid SQL even if some of their members are comments.
 
 export const commentIfDeactivated = (statement: string, { isActivated }: Switched): string =>
   isActivated ? statement : commentLines(statement, '-- ');
 
 export const isActive = ({ isActivated }: Switched): boolean => isActivated;
 
-/** What stands in the brackets of a table, each on its line. The last that is no comment has no comma. */
+/** The content of a table's brackets, each element on its line. The last one that isn't a comment gets no comma. */
 export const writeElements = (elements: readonly Statement[]): string => {
   const last = elements.findLastIndex(isActive);
   const lines = elements.map(
@@ -20,11 +20,11 @@ export const writeElements = (elements: readonly Statement[]): string => {
 interface Listing<Member> {
   readonly write: (member: Member) => string;
   readonly separator?: string;
-  /** Where the whole statement becomes a comment, nothing in it needs to. */
+  /** If the whole statement becomes a comment, its parts don't have to. */
   readonly isParentActivated?: boolean;
 }
 
-/** The deactivated members come last, in one comment that has their commas. */
+/** Deactivated members come last, in one comment that includes their commas. */
 export const writeKeyList = <Member extends Switched>(
   members: readonly Member[],
   { write, separator = ', ', isParentActivated = true }: Listing<Member>,
@@ -37,7 +37,7 @@ export const writeKeyList = <Member extends Switched>(
   return isParentActivated ? `${active && `${active} `}${commentInline(inOneLine(rest))}` : active + rest;
 };
 
-/** Each on its line. */
+/** The columns of a view, each on its line. */
 export const viewColumnsToString = (columns: readonly Statement[], isParentActivated: boolean): string => {
   const join = (some: readonly Statement[]): string => some.map(({ statement }) => statement).join(',\n\t');
   const others = columns.filter((column) => !column.isActivated);

@@ -8,15 +8,15 @@ import type { DdlJob, SqlView, Table } from './provider.ts';
 import { reservedWords } from './providers/reservedWords.ts';
 import { findInnerQueries, findSources, readClauses } from './queries.ts';
 
-/** What a query reads and the model lacks, as far as its text tells for sure. */
+/** The names that a query reads and the model lacks, as far as they can be recognized with certainty. */
 export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlView): readonly string[] => {
-  // What follows a text is no column: `'new' state`. Nor is the word before one: `date '2020-01-01'`.
+  // Names next to a text aren't columns: `'new' state`, and `date '2020-01-01'`.
   const tokens = splitIntoTokens(selectStatement.replace(opaque, (part) => (part.startsWith("'") ? '0' : part)));
   const clauses = readClauses(tokens);
   const places = findSources(tokens, clauses);
   const sources = places.map(({ first, last, alias, source }) => {
     const found = source ? findObjectsCalled(job, source, schema) : [];
-    // A view shows what its query says, also where the model lacks such a column.
+    // Columns that the view's own query gives also count as known.
     const fields = found.flatMap(({ properties }) => (properties.selectStatement ? [] : (properties.properties ?? [])));
     const path = tokens.slice(first, last + 1);
     return {
@@ -24,7 +24,7 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
       name: path.join(''),
       names: [toName(tokens[last]), toName(tokens[alias])],
       columns: new Set(fields.map((field) => getNameInDatabase(field).toLowerCase())),
-      // `FROM numbers(9)` reads a function.
+      // In `FROM numbers(9)`, the name is that of a function.
       isMissing: source && found.length === 0 && tokens[last + 1] !== '(' && isModelled(job, path),
     };
   });
@@ -40,7 +40,7 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
       const owner = toName(tokens[place - 2]);
       return innerQueries.has(owner) ? [] : sources.filter(({ names }) => names.includes(owner));
     }
-    // Anything else may be a word of the database, or a column of an inner query.
+    // In other places, the word may belong to the database, or name a column of an inner query.
     const isAlone = /^(?:select|distinct|,)$/i.test(before) && /^(?:as|from|,)$/i.test(after);
     const mayBeLost = isAlone && !isNested && !systemColumns.test(token);
     return mayBeLost && clauses[place]?.clause === 'select' ? sources : [];
@@ -53,8 +53,8 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
 };
 
 /**
- * Columns that a check or a computed column calls by their business names, where the database has others. Only in a
- * comparison or a calculation: elsewhere, `day` may be a word of the database.
+ * Columns that a check or a computed column names by their business names, where the database has other ones. They only
+ * count in a comparison or a calculation: elsewhere, `day` may be a word of the database.
  */
 export const findBusinessNames = ({ checks, columns, properties: { properties = [] } }: Table): readonly string[] => {
   const known = new Set(properties.map((field) => getNameInDatabase(field).toLowerCase()));
@@ -76,12 +76,15 @@ export const findBusinessNames = ({ checks, columns, properties: { properties = 
 };
 
 const operator = /^(?:[<>=!+*/-]|is|in|like|between)$/i;
-/** Not behind a number or a name: `INTERVAL 1 DAY > …`. */
+/** The place before an operand. It isn't behind a number or a name: `INTERVAL 1 DAY > …`. */
 const operandStart = /^(?:|[(,<>=!+*/-]|and|or|not|when|then|else|like|between)$/i;
 
 const isName = (token: string): boolean => /^[\p{L}_"`[]/u.test(token) && !reservedWords.has(token.toUpperCase());
 
-/** Queries also read what the database has itself, and schemas that are nobody's business here. */
+/**
+ * Whether the model should have the object. Queries also read the database's own objects, and schemas that aren't in
+ * the model.
+ */
 const isModelled = (job: DdlJob, path: readonly string[]): boolean => {
   const [name = '', , schemaName, , databaseName] = path.toReversed();
   if (schemaName === undefined) return isName(name) && !systemTables.test(name);
@@ -92,7 +95,9 @@ const isModelled = (job: DdlJob, path: readonly string[]): boolean => {
   });
 };
 
-/** In every table of some databases: `SELECT level, id FROM parts CONNECT BY …`, and `METADATA$FILENAME`. */
+/**
+ * Columns that every table of some databases has: `SELECT level, id FROM parts CONNECT BY …`, and `METADATA$FILENAME`.
+ */
 const systemColumns = /^(?:level|rowid|rownum)$|\$/i;
 
 const systemTables = /^(?:dual$|(?:pg|st[lv]|sv[lv]|svcs|sys)_)/i;

@@ -7,7 +7,10 @@ import type { ChosenContainer } from '../../writing/writer.ts';
 import { splitPath } from './expressions.ts';
 import { trimmedText } from './values.ts';
 
-/** Each follows the containers of its tables' parents and of their histories. What lies in none comes first. */
+/**
+ * Sorts containers so that each comes after those with the parents and the histories of its tables. Objects without a
+ * container come first.
+ */
 export const sortContainersByRelationships = (
   containers: readonly ChosenContainer[],
   relationships: readonly RelationshipRecord[] = [],
@@ -28,18 +31,21 @@ export const sortContainersByRelationships = (
   return [...sorted.filter(({ container }) => !container), ...sorted.filter(({ container }) => container)];
 };
 
-/** In small letters, the schema and the name of the table that keeps its old rows. */
+/** The schema and the name of the table with the old rows, in small letters. */
 export const getHistoryPath = ({ historyTable }: Entity): readonly string[] =>
   splitPath(trimmedText(historyTable).toLowerCase());
 
-/** Each behind those among them that it needs, and otherwise in the given order. A circle is cut where it closes. */
+/**
+ * Sorts items so that each comes after those that it needs, and otherwise in the given order. Circles are cut where
+ * they close.
+ */
 export const sortByDependencies = <Item>(
   items: readonly Item[],
   getNeeded: (item: Item) => readonly (Item | undefined)[],
 ): readonly Item[] => {
   const unvisited = new Set(items);
   const sorted: Item[] = [];
-  // A chain of tables may be longer than the call stack is deep.
+  // Without recursion, since a chain of tables may exhaust the stack.
   const way: { readonly item: Item; readonly needed: Iterator<Item | undefined> }[] = [];
   const enter = (item: Item | undefined): void => {
     if (item !== undefined && unvisited.delete(item)) way.push({ item, needed: getNeeded(item).values() });
@@ -59,25 +65,25 @@ export const sortByDependencies = <Item>(
   return sorted;
 };
 
-/** Names with those of what they lie in, to be compared: databases tell none apart by their case alone. */
+/** A key to compare names together with those of their schemas: databases don't tell names apart by case alone. */
 export const toNameKey = (...names: readonly string[]): string => JSON.stringify(names).toLowerCase();
 
 export interface Renaming<Item> {
   readonly item: Item;
-  /** What it is called meanwhile, because another one gets its name first. */
+  /** A temporary name, if another item gets this one's name first. */
   readonly interimName: string | undefined;
-  /** Its new name is free only once something is deleted. */
+  /** Whether its new name is only free once something is deleted. */
   readonly needsDrop: boolean;
 }
 
 /**
- * Things of one place that get other names. Each waits until the name is free that it is to have. Where they hand their
- * names round, one gives its own up beforehand.
+ * Sorts renamed items so that each new name is free in time. If names are passed on in a circle, one item gets a
+ * temporary name first.
  */
 export const sortByNames = <Item extends object>(
   items: readonly Item[],
   getNames: (item: Item) => Partial<Versions<string>>,
-  /** The names of what is to be deleted. */
+  /** The names of deleted items. */
   dropped: readonly string[],
 ): readonly Renaming<Item>[] => {
   const holders = new Map(items.map((item) => [getNames(item).old, item]));

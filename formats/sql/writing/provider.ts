@@ -6,14 +6,17 @@ import type { ScriptJob } from '../../writing/writer.ts';
 import type { NamesOfModel } from './translate.ts';
 import type { Speaker } from './vocabulary/findForeign.ts';
 
-/** One dialect. The order of its statements, and which of them become comments, is the same for all. */
+/**
+ * Everything that is specific to one dialect. The order of statements, and which of them become comments, is the same
+ * for all.
+ */
 export interface DdlProvider extends Hydration, Creation, Alteration {
   readonly commentIfDeactivated: (statement: string, item: Switched) => string;
   readonly quoteName: Quote;
-  /** An expression or a query, as a person or another database has written it. */
+  /** Translates an expression or a query, as a person or another database has written it. */
   readonly translate: (sql: string, names?: NamesOfModel) => string;
   readonly speaker: Speaker;
-  /** Empty where a column has none. */
+  /** Empty if a column has none. */
   readonly getDefault: (column: Column) => string;
 }
 
@@ -21,40 +24,43 @@ export interface DdlJob extends ScriptJob {
   readonly provider: DdlProvider;
 }
 
-/** Each takes what is described alike for all dialects, and fits it to what this database can do. */
+/** Functions that fit the common description of an object to what this database can do. */
 interface Hydration {
   readonly hydrateDatabase: (schema: Schema) => Database;
   readonly hydrateSchema: (schema: Schema) => Schema;
-  /** A reference has the content of its definition by then. */
+  /** References have the content of their definitions here. */
   readonly hydrateJsonSchemaColumn: (field: Field) => Field;
   readonly hydrateColumn: (column: Column) => Column;
-  /** Nothing for one that the database has no use for. */
+  /** Nothing if the database has no use for the index. */
   readonly hydrateIndex: (index: Index, table: SchemaObject) => Index | undefined;
   readonly hydrateTable: (table: Table) => Table;
   readonly hydrateView: (view: SqlView) => SqlView;
   readonly hydrateViewIndex: (index: Index, view: SchemaObject) => Index | undefined;
 }
 
-/** A statement is whole, with its terminator, or empty where the database has no such thing. */
+/**
+ * Functions that write statements. A statement is complete, with its terminator, or empty if the database has no such
+ * thing.
+ */
 interface Creation {
-  /** Where it is missing. It is entered, too. */
+  /** Creates the database if it is missing, and enters it. */
   readonly createDatabase: (database: Database) => string;
   readonly enterDatabase: (database: Database) => string;
   readonly createSchema: (schema: Schema) => string;
-  /** Sequences, routines and tags. */
+  /** Creates sequences, routines and tags. */
   readonly createSchemaObjects: (schema: Schema) => readonly ObjectStatement[];
-  /** Where this is empty, columns of the type are written with what it stands for. */
+  /** If this is empty, columns of the type are written with its underlying type. */
   readonly createUdt: (type: Column, schema: Schema) => string;
-  /** A type whose values are rows, for parameters of routines. Empty where the database has none. */
+  /** Creates a type whose values are rows, for parameters of routines. Empty if the database has no such types. */
   readonly createTableType: (type: Column, columns: readonly Column[], schema: Schema) => string;
 
-  /** With its columns and descriptions, and these constraints. */
+  /** Creates a table with its columns and descriptions, and these constraints. */
   readonly createTable: (table: Table, constraints: readonly Statement[]) => string;
   readonly convertColumnDefinition: (column: Column, table: Table) => string;
   readonly createKeyConstraint: (key: Key, table: Table) => Constraint;
   readonly createCheckConstraint: (check: Check, table: Table) => Constraint;
   readonly createForeignKeyConstraint: (key: ForeignKey) => Constraint;
-  /** A key or a check, for a table that stands already. */
+  /** Adds a key or a check to an existing table. */
   readonly addConstraint: (constraint: Constraint, table: SchemaObject) => string;
   readonly createForeignKey: (key: ForeignKey) => Statement;
   readonly createIndex: (index: Index, table: Table) => string;
@@ -64,14 +70,17 @@ interface Creation {
   readonly createDualityView: (view: SqlView) => string;
 }
 
-/** What changes a database that stands. To drop or alter a container is to do so to its schema: others share its database. */
+/**
+ * Functions that change an existing database. Dropping or altering a container means its schema, since others share its
+ * database.
+ */
 interface Alteration {
   /** Nothing for a schema that every database has. */
   readonly hydrateDropDatabase: (schema: Schema) => Schema | undefined;
   readonly dropDatabase: (schema: Schema) => readonly Change[];
   readonly hydrateAlterDatabase: (schemas: Versions<Schema>) => Difference<Schema>;
   readonly alterDatabase: (difference: Difference<Schema>) => readonly Change[];
-  /** Otherwise all that is in one moves to another, and loses its rights. */
+  /** If not, all objects of a schema are moved to a new one, and lose their rights. */
   readonly canRenameSchemas: boolean;
   readonly addColumn: (column: Column, table: Table) => readonly Change[];
   readonly hydrateAlterColumn: (columns: Versions<Column>, table: SchemaObject) => ColumnDifference;
@@ -79,65 +88,68 @@ interface Alteration {
   readonly dropColumn: (column: Column, table: Table) => readonly Change[];
 
   readonly dropTable: (table: Table) => readonly Change[];
-  /** Where a table keeps the rows that it had before. Without a name where the server has made one up. */
+  /** The table with the old rows of a table. It has no name here if the server generated one. */
   readonly findHistory: (table: Table) => HistoryTable | undefined;
-  /** On with a history, off without. */
+  /** Switches the history on, or off without one. */
   readonly switchHistory: (table: Table, history: HistoryTable | undefined) => readonly Change[];
-  /** Gives rows without a value the default that the column is to have. Empty if it has none. */
+  /** Gives rows without a value the future default of the column. Empty if it has none. */
   readonly fillHistory: (column: Column, history: HistoryTable) => readonly Change[];
-  /** A computed column of the table, with its values. */
+  /** Adds a computed column of the table to the history, with its values. */
   readonly addToHistory: (column: Column, table: Table, history: HistoryTable) => readonly Change[];
-  /** To another schema. */
+  /** Whether tables can be moved to another schema. */
   readonly canMoveTables: boolean;
-  /** Its name, its schema, its description, and whatever else the database can change of one that stands. */
+  /** Changes the name, the schema, the description, and other properties that the database can change. */
   readonly alterTable: (tables: Versions<Table>) => readonly Change[];
   readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];
   readonly dropIndex: (index: Index, table: SchemaObject) => readonly Change[];
   readonly dropView: (view: SqlView) => readonly Change[];
-  /** What can't change in the tables that a view reads, as long as it stands. */
+  /** What can't change in the tables of a view as long as the view exists. */
   readonly holdsSources: (view: SqlView) => 'nothing' | 'columns' | 'columns and names';
   readonly dropUdt: (type: Column, schema: Schema) => readonly Change[];
-  /** Keys, checks and defaults give up their names. Empty where each table has names of its own for them. */
+  /**
+   * Renames keys, checks and defaults so that others can have their names. Empty if such names only need to be unique
+   * in their table.
+   */
   readonly renameConstraint: (names: Versions<string>, owner: Pick<SchemaObject, 'schema'>) => readonly Change[];
-  /** Whether the database refuses one of the others as long as this foreign key stands. */
+  /** Whether the database refuses one of the others as long as this foreign key exists. */
   readonly isInTheWay: (key: RelationshipRecord, others: readonly RelationshipRecord[]) => boolean;
-  /** Whether a column that counts can be added to a table that has rows. */
+  /** Whether a column that numbers itself can be added to a table that has rows. */
   readonly canNumberRows: boolean;
-  /** Whether a column can be made one that must be filled. */
+  /** Whether an existing column can be made required. */
   readonly canRequireValues: boolean;
-  /** Stops a script that has changed nothing yet, unless all of these are there. */
+  /** Stops the script before its first change, unless all of these exist. */
   readonly refuseOtherDatabase: (expected: ExpectedNames) => readonly Change[];
-  /** The same for rows that lack a value. */
+  /** Stops the script if rows lack a value. */
   readonly refuseRows: (rows: RefusedRows) => readonly Change[];
-  /** The same for rows that don't fit something new. Empty where they needn't, or do for sure. */
+  /** Stops the script if rows don't fit something new. Empty if that can't happen or doesn't matter. */
   readonly refuseMisfits: (misfits: Misfits) => readonly Change[] | typeof onlyLate;
-  /** Some clients begin with settings under which parts of the script fail. */
+  /** Sets what the script needs, since some clients begin with other settings. */
   readonly beginAlteration: string;
-  /** Clients that go on after an error have skipped all up to here. */
+  /** Ends the part that clients skip which continue after an error. */
   readonly endRefusal: readonly Change[];
-  /** How long a text may be whose type doesn't say. */
+  /** The length of a text whose type doesn't give one. */
   readonly plainLength: number;
-  /** Keys, checks and indexes must be away while a column of theirs changes its type. */
+  /** Whether keys, checks and indexes must be removed while one of their columns changes its type. */
   readonly holdsColumns: boolean;
-  /** Whether a column that stands can get the new type, if its values allow that. */
+  /** Whether an existing column can get the new type, if its values allow that. */
   readonly canConvert: (types: Versions<string>) => boolean;
   readonly isDropInStatements: (changes: readonly Change[]) => boolean;
 }
 
 export interface Change extends Statement {
-  /** Something that a person made is gone afterwards. */
+  /** Whether the change drops something that a person has made. */
   readonly isDrop?: boolean | undefined;
-  /** Rows or their values are gone, too. */
+  /** Whether rows or values are lost, too. */
   readonly losesData?: boolean | undefined;
-  /** It fails if rows don't fulfil that. */
+  /** A condition on existing rows, without which the change fails. */
   readonly demand?: Demand | undefined;
-  /** The schema, table or column that it drops or gives another name. */
+  /** The schema, table or column that the change drops or renames. */
   readonly expects?: Id | undefined;
 }
 
 export type HistoryTable = Pick<SchemaObject, 'name' | 'schema'>;
 
-/** What a database has that a script was written for. */
+/** Names that must exist in the database that the script is for. */
 export interface ExpectedNames {
   readonly schemas: readonly Schema[];
   readonly tables: readonly SchemaObject[];
@@ -148,11 +160,11 @@ export interface ExpectedNames {
 export interface ExpectedColumn {
   readonly table: SchemaObject;
   readonly name: string;
-  /** A column that stands somewhere behind it. */
+  /** A column that comes somewhere behind it. */
   readonly follower?: string | undefined;
 }
 
-/** By the names that columns are to have. */
+/** A condition on rows, with the future names of columns. */
 export type Demand =
   | { readonly kind: 'type'; readonly tableId: Id; readonly name: string }
   | {
@@ -160,7 +172,7 @@ export type Demand =
       readonly tableId: Id;
       readonly name: string;
       readonly columns: readonly string[];
-      /** It is only about rows that fulfil this. */
+      /** Limits the condition to rows that fulfil this. */
       readonly filter?: string | undefined;
     }
   | { readonly kind: 'check'; readonly tableId: Id; readonly name: string; readonly expression: string }
@@ -168,46 +180,46 @@ export type Demand =
 
 export interface RefusedRows {
   readonly table: Table;
-  /** Only rows without a value here. All rows if there is none. */
+  /** Only rows without a value in this column. If it is missing, all rows. */
   readonly column: Column | undefined;
-  /** As it is to be. */
+  /** The column as it will be. */
   readonly wanted: Column;
-  /** What the person reads who runs the script. */
+  /** The message for the person who runs the script. */
   readonly message: string;
 }
 
-/** No query finds such rows beforehand: the change itself fails on them. */
+/** No query can find such rows beforehand: the change itself fails on them. */
 export const onlyLate = 'only late';
 
-/** What breaks a new type, key, check or foreign key. */
+/** A condition that rows may break: that of a new type, key, check or foreign key. */
 export type Misfits = { readonly table: Table; readonly message: string } & (
   | { readonly kind: 'type'; readonly values: readonly RowValue[] }
   | {
       readonly kind: 'key';
       readonly values: readonly RowValue[];
-      /** Only these rows. The values are those of all columns that it names. */
+      /** Only these rows. The values are those of all columns in the expression. */
       readonly filter?: { readonly expression: string; readonly values: readonly RowValue[] } | undefined;
     }
   | { readonly kind: 'check'; readonly expression: string; readonly values: readonly RowValue[] }
   | {
       readonly kind: 'foreign key';
       readonly values: readonly RowValue[];
-      /** Nothing for one that is only created. */
+      /** Nothing for a parent that is only created. */
       readonly parent: { readonly table: Table; readonly values: readonly RowValue[] } | undefined;
     }
 );
 
-/** What the rows that are there have in a column. */
+/** The value that existing rows have in a column. */
 export interface RowValue {
-  /** As it stands. Nothing for a new one. */
+  /** The existing column. Nothing for a new one. */
   readonly old: Column | undefined;
   readonly new: Column;
 }
 
-/** A constraint of a table that stands, as it can be found there. */
+/** An existing constraint, with what is needed to find it. */
 export interface StandingConstraint extends Switched {
   readonly kind: Key['keyType'] | 'CHECK' | 'FOREIGN KEY';
-  /** Empty where the database has made one up. */
+  /** Empty if the database generated one. */
   readonly name: string;
   readonly columns: readonly string[];
 }
@@ -217,13 +229,13 @@ export interface Difference<Item> extends Versions<Item> {
   readonly isDescribedAnew: boolean;
 }
 
-/** As the dialect writes them: two types of the model may be one here. */
+/** The types as the dialect writes them: two types of the model may be the same here. */
 export interface ColumnDifference extends Difference<Column> {
   readonly types: Versions<string>;
   readonly defaults: Versions<string>;
 }
 
-/** What the model says of an item, by keyword. It may be a stranger's: see `values.ts`. */
+/** The model's values of an item, by keyword. They may come from anywhere, so see `values.ts`. */
 export type Properties = Readonly<Record<string, unknown>>;
 
 /** `owner` is the table or schema that the name belongs to: in some dialects it says whether case counts. */
@@ -238,22 +250,22 @@ export interface Statement extends Switched {
 }
 
 export interface ObjectStatement extends Statement {
-  /** The same under another name. */
+  /** The same id under another name. */
   readonly id: Id;
-  /** With its kind: `SEQUENCE sales.numbers`. */
+  /** The name with the kind of object: `SEQUENCE sales.numbers`. */
   readonly name: string;
   readonly fullName: string;
-  /** What the model says of it. */
+  /** The model's values of the object. */
   readonly row: Properties;
-  /** Changes one that stands, of which the old model says that. Where it is missing, the statement itself replaces it. */
+  /** Changes an existing object, given its old values. Without it, the statement itself replaces the object. */
   readonly alter?: ((before: Properties) => string) | undefined;
-  /** Makes it of one that has another name, and leaves nothing but perhaps that. */
+  /** Creates the object from an existing one with another name, of which at most the name remains. */
   readonly succeed?: ((oldName: string) => string) | undefined;
   readonly leavesPredecessor?: boolean | undefined;
   readonly drop: string;
-  /** It has counted up to a number that no script knows. */
+  /** Whether the object counts, so that its current number is only in the database. */
   readonly isCounter?: boolean;
-  /** SQL in it that the database checks at once: what that reads must stand before it. */
+  /** SQL in the statement that the database checks at once: everything that it reads must exist before. */
   readonly query?: string;
 }
 
@@ -262,14 +274,14 @@ export interface Constraint extends Statement {
 }
 
 export interface Named extends Switched {
-  /** As the database knows it, without quotes. */
+  /** The name in the database, without quotes. */
   readonly name: string;
   readonly properties: Properties;
 }
 
 export type Database = Named;
 
-/** A container. What lies in none has a schema without a name. */
+/** A container. Objects without one have a schema without a name. */
 export interface Schema extends Named {
   readonly description: string;
   readonly databaseName: string;
@@ -279,27 +291,29 @@ export interface SchemaObject extends Named {
   readonly id: Id;
   readonly schema: Schema;
   readonly properties: TreeItem;
-  /** From a column down to the field, also inside of a definition, which each reference has the content of. */
+  /** The fields on the way from a column to a field, including those in definitions. */
   readonly findWay: (fieldId: Id) => readonly Field[];
 }
 
 export interface Table extends SchemaObject {
   readonly columns: readonly Column[];
-  /** Those that don't stand behind a column. */
+  /** Keys that aren't part of a column's definition. */
   readonly keys: readonly Key[];
   readonly checks: readonly Check[];
   readonly indexes: readonly Index[];
-  /** The columns that a property of the table lists. */
+  /** Finds the columns that a property of the table lists. */
   readonly findKeys: (list: unknown) => readonly KeyPart[];
 }
 
-/** Also what a user-defined type stands for. */
+/** A column, or the underlying type of a user-defined type. */
 export interface Column extends Named {
-  /** Of a reference, with the content of its definition. */
+  /** For a reference, with the content of its definition. */
   readonly properties: Field;
   readonly description: string;
   readonly isRequired: boolean;
-  /** What stands behind the column: a key of it alone that has no name and no options. */
+  /**
+   * Whether the column's definition includes the primary key. Such a key has only this column, no name and no options.
+   */
   readonly isPrimaryKey: boolean;
   readonly isUnique: boolean;
   readonly userType?: Column | undefined;
@@ -307,7 +321,7 @@ export interface Column extends Named {
 
 export interface KeyPart extends Switched {
   readonly name: string;
-  /** "descending", or what else the list lets a person say of each column. */
+  /** "descending", or another choice that the list offers for each column. */
   readonly type?: string | undefined;
 }
 
@@ -318,13 +332,13 @@ export interface Key extends Named {
 
 export interface Check extends Named {
   readonly expression: string;
-  /** What the database lacks of it, which is why it is off. */
+  /** Parts that the database doesn't know, for which the constraint is deactivated. */
   readonly foreign?: string | undefined;
 }
 
 export interface ForeignKey extends Named {
   readonly properties: RelationshipRecord;
-  /** All of the model: some databases let a change reach a table in one way only. */
+  /** All relationships of the model: in some databases, a change may only reach a table in one way. */
   readonly others: readonly RelationshipRecord[];
   readonly foreignTable: SchemaObject;
   readonly foreignKey: readonly KeyPart[];
@@ -336,22 +350,22 @@ export interface Index extends Named {
   readonly keys: readonly KeyPart[];
   readonly include: readonly KeyPart[];
   readonly filterExpression: string;
-  /** What the database lacks of that, which is why the index is off. */
+  /** Parts that the database doesn't know, for which the index is deactivated. */
   readonly foreign?: string | undefined;
 }
 
 export interface SqlView extends SchemaObject {
-  /** As a person wrote it. Without one, the query is made of `columns` and `sources`. */
+  /** A person's own query. Without one, the query is made from `columns` and `sources`. */
   readonly selectStatement: string;
-  /** What the database lacks of that, which is why the view is off. */
+  /** Parts that the database doesn't know, for which the view is deactivated. */
   readonly foreign?: string | undefined;
-  /** Another view that is off for such a reason, without which this one can't be. */
+  /** Another view that is deactivated for such a reason, and that this one needs. */
   readonly refusedSource?: string | undefined;
   readonly columns: readonly ViewColumn[];
-  /** The statement calls its columns otherwise than the view does. */
+  /** Whether the view's columns have other names than in its statement. */
   readonly renamesColumns: boolean;
   readonly sources: readonly ViewSource[];
-  /** Their rows follow each other in the view. */
+  /** Tables whose rows are combined in the view. */
   readonly partitionedTables: readonly SchemaObject[];
   readonly indexes: readonly Index[];
 }
@@ -365,6 +379,6 @@ export interface ViewColumn extends Switched {
 
 export interface ViewSource {
   readonly table: SchemaObject;
-  /** What ties it to one of the sources before it. */
+  /** The foreign key that joins it to an earlier source. */
   readonly joinedBy?: ForeignKey | undefined;
 }

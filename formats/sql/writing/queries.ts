@@ -1,6 +1,9 @@
 import { splitIntoTokens, toName } from './expressions.ts';
 
-/** In small letters, what a query may read of its tables: neither they, nor the names that it gives itself. */
+/**
+ * In small letters, the names of columns that a query may use: everything but its tables and the names that it defines
+ * itself.
+ */
 export const findUsedColumns = (query: string): ReadonlySet<string> => {
   const tokens = splitIntoTokens(query);
   const sources = new Set(findSources(tokens).map(({ last }) => last));
@@ -9,7 +12,7 @@ export const findUsedColumns = (query: string): ReadonlySet<string> => {
   return new Set(tokens.filter((_, place) => isColumn(place)).map(toName));
 };
 
-/** What a query may call its columns: `a AS b`, `a b`, and SQL Server's `b = a`. */
+/** The names that a query may give to its columns: `a AS b`, `a b`, and SQL Server's `b = a`. */
 export const findAliases = (query: string): ReadonlySet<string> => {
   const tokens = splitIntoTokens(query);
   const sources = new Set(findSources(tokens).map(({ last }) => last));
@@ -20,7 +23,7 @@ export const findAliases = (query: string): ReadonlySet<string> => {
   return new Set(tokens.filter((_, place) => isAlias(place) && !sources.has(place)).map(toName));
 };
 
-/** Nothing for a query that shows all columns of a table. */
+/** The number of columns that a query shows. Nothing if it shows all columns of a table. */
 export const countColumns = (query: string): number | undefined => {
   let depth = 0;
   let count = 0;
@@ -53,7 +56,7 @@ export const findHiddenColumns = (query: string): ReadonlySet<string> => {
   return new Set(renamed.map(toName).filter((name) => !shown.has(name)));
 };
 
-/** What a query reads from, each as its name and that of its schema, in small letters. */
+/** A table or view that a query reads: its name and that of its schema, in small letters. */
 export interface QuerySource {
   readonly name: string;
   readonly schemaName?: string | undefined;
@@ -64,12 +67,12 @@ export const getDependentEntityNames = (query: string): readonly QuerySource[] =
   findSources(splitIntoTokens(query)).flatMap(({ source }) => source ?? []);
 
 interface SourcePlace {
-  /** The first and the last part of its name. */
+  /** The places of the first and the last part of its name. */
   readonly first: number;
   readonly last: number;
-  /** Where its other name would stand: `o` in `FROM orders o`. */
+  /** The place where an alias would be: `o` in `FROM orders o`. */
   readonly alias: number;
-  /** Nothing for a query of the same text: `WITH a AS (…) SELECT b FROM a`. */
+  /** Nothing for a query within the same text: `WITH a AS (…) SELECT b FROM a`. */
   readonly source: QuerySource | undefined;
 }
 
@@ -97,7 +100,7 @@ interface Brackets {
   readonly last: number;
 }
 
-/** Where those queries stand that have names in this one: `a AS (SELECT …)`, `(SELECT …) a`, and `b` in `FROM a b`. */
+/** The places of the inner queries that have a name: `a AS (SELECT …)`, `(SELECT …) a`, and `b` in `FROM a b`. */
 export const findInnerQueries = (
   tokens: readonly string[],
   sources: readonly SourcePlace[],
@@ -119,7 +122,7 @@ export const findInnerQueries = (
   return queries;
 };
 
-/** Where a name with the names of its owners ends. */
+/** The place of the last part of a dotted name. */
 const findLastPart = (tokens: readonly string[], first: number): number => {
   let last = first;
   while (tokens[last + 1] === '.') last += 2;
@@ -127,17 +130,17 @@ const findLastPart = (tokens: readonly string[], first: number): number => {
 };
 
 interface Clause {
-  /** The word that it begins with. Nothing in brackets, but `names` where a query names columns: `a (b, c) AS (…)`. */
+  /** The word that begins the clause. Empty in brackets, and `names` where a query names columns: `a (b, c) AS (…)`. */
   readonly clause: string;
-  /** Where the query begins that it belongs to. */
+  /** The place where the clause's query begins. */
   readonly select: number;
-  /** What it reads from begins here. */
+  /** Whether a source of the query begins here. */
   readonly isSource?: boolean;
 }
 
 /**
- * For each token. A comma parts columns too, and `EXTRACT(YEAR FROM day)` reads no table: each pair of brackets is in a
- * clause of its own.
+ * The clause of each token. Each pair of brackets has a clause of its own, since commas also separate columns, and
+ * `EXTRACT(YEAR FROM day)` reads no table.
  */
 export const readClauses = (tokens: readonly string[]): readonly Clause[] => {
   const outer: Clause[] = [];
@@ -152,9 +155,9 @@ export const readClauses = (tokens: readonly string[]): readonly Clause[] => {
       clause = namesColumns ? 'names' : isSourceNext ? 'from' : '';
       return { clause, select };
     }
-    // `OVER (ORDER BY day)` sorts by columns, not by what the query calls them.
+    // `OVER (ORDER BY day)` sorts by columns, not by the query's names for them.
     const isOther = (word === 'order' && clause === '') || (word === 'from' && clause !== 'select');
-    // In `LISTAGG(name) WITHIN GROUP (ORDER BY day)` and `o.order`, no clause begins.
+    // No clause begins in `LISTAGG(name) WITHIN GROUP (ORDER BY day)` and `o.order`.
     const isInside = /^(?:within|\.)$/i.test(tokens[place - 1] ?? '');
     const isWord = clauseWords.has(word) && !isOther && !isInside;
     const isSource = isSourceNext && !isWord && word !== ')';

@@ -7,19 +7,20 @@ import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { replaceNames } from './expressions.ts';
 
 interface Renaming {
-  /** The table under its old names. */
+  /** The table with its old names. */
   readonly before: Entity | undefined;
   readonly now: Entity | undefined;
-  /** As the expression writes names. */
+  /** Quotes a name in the style of the expression. */
   readonly quote: (expression: string, name: string) => string;
 }
 
 /**
- * Whoever gives a column another name may forget what is computed or checked by it. Such expressions get the new name, or
- * the database would refuse the table.
+ * Renames columns in the expressions of checks and computed columns, which people may forget when they rename a column.
+ * The database would refuse the table otherwise.
  */
 export const renameInExpressions = (entity: Entity, { before, now, quote }: Renaming): Entity => {
-  // Few columns are in any expression, and a convention renames thousands.
+  // Few columns are used in an expression, and a naming convention renames thousands. So the names are only collected
+  // when they are needed.
   let names: ReadonlyMap<string, string> | undefined;
 
   const rewrite = <Item extends object>(item: Item, keyword: string): Item => {
@@ -43,7 +44,7 @@ export const renameInExpressions = (entity: Entity, { before, now, quote }: Rena
   });
 };
 
-/** By the old names in small letters. Not of those that another column has now. */
+/** New names by the old ones in small letters, without old names that another column has now. */
 const listNewNames = (before?: Entity, { properties = [] }: Partial<Entity> = {}): ReadonlyMap<string, string> => {
   const known = indexById(before?.properties);
   const taken = new Set(properties.map((field) => getNameInDatabase(field).toLowerCase()));
@@ -59,8 +60,8 @@ const listNewNames = (before?: Entity, { properties = [] }: Partial<Entity> = {}
 };
 
 /**
- * SQL that follows an item to the name of another one means that one from then on, also once the person has seen it and
- * taken a third name.
+ * Whether no sibling has the same name. SQL that is renamed to another item's name would mean that item from then on,
+ * even after a third name was chosen.
  */
 export const hasOwnName = (item: TreeItem, siblings: readonly TreeItem[] = []): boolean => {
   const name = getNameInDatabase(item).toLowerCase();

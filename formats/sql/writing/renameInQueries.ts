@@ -14,8 +14,8 @@ import { hasOwnName } from './renameInExpressions.ts';
 import { renameInQuery } from './renameInQuery.ts';
 
 /**
- * Views read tables and columns by their names, and can't be created once those are others, or once a table lies in
- * another schema.
+ * Renames tables and columns in the queries of views, which couldn't be created otherwise. The same goes for tables
+ * that were moved to another schema.
  */
 export const renameInQueries = (model: Model, before: Model): Model => {
   const { views } = model;
@@ -23,27 +23,27 @@ export const renameInQueries = (model: Model, before: Model): Model => {
 };
 
 /**
- * A copied view reads the copies of what it read, as far as that was copied with it. So do other views where an original
- * is gone: whoever cuts a table and pastes it elsewhere has moved it.
+ * Copied views read the copied tables, as far as those were copied with them. If an original is gone, other views read
+ * the copy as well: cutting and pasting a table moves it.
  */
 export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap): Model => {
   const { views } = model;
   if (!views?.some((view) => view.selectStatement)) return model;
 
   const copies = new Set(Object.values(idMap));
-  // A copy counts as the original under another name.
-  const follow = <Item extends TreeItem>(item: Item): Item =>
+  // The original under the id of its copy, so that the copy's name counts as a rename.
+  const withCopiedId = <Item extends TreeItem>(item: Item): Item =>
     idMap[item.id]
       ? {
           ...item,
           id: idMap[item.id],
           bucketId: idMap[textOrEmpty(item.bucketId)] ?? item.bucketId,
-          properties: item.properties?.map(follow),
+          properties: item.properties?.map(withCopiedId),
         }
       : item;
   const withCut = <Item extends TreeItem>(present: readonly Item[] = [], originals: readonly Item[] = []) => [
     ...present.filter(({ id }) => !copies.has(id)),
-    ...originals.filter(({ id }) => idMap[id] && !indexById(present).has(id)).map(follow),
+    ...originals.filter(({ id }) => idMap[id] && !indexById(present).has(id)).map(withCopiedId),
   ];
   const change = (join: typeof withCut): Renaming => ({
     model,
@@ -54,20 +54,24 @@ export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap)
       views: join(views, source.views),
     },
   });
-  const copying = change((_, originals = []) => originals.map(follow));
+  const copying = change((_, originals = []) => originals.map(withCopiedId));
   const moving = change(withCut);
   return withChanges(model, {
     views: mapList(views, (view) => renameInView(view, copies.has(view.id) ? copying : moving)),
   });
 };
 
-/** Each merged view comes from a version in which tables and columns may have had other names. */
+/**
+ * Renames in the queries of merged views. Each comes from a version in which tables and columns may have had other
+ * names.
+ */
 export const renameInMergedQueries = (model: Model, versions: readonly Model[]): Model => {
   const rename = (view: View): View => {
     const [before, ...others] = versions.filter(
       ({ views }) => indexById(views).get(view.id)?.selectStatement === view.selectStatement,
     );
-    // Where both say the same, it holds, also if one of them has another table under the old name now.
+    // If the query is the same in both versions, it stays, even if the old name belongs to another table in one of
+    // them.
     return before && others.length === 0 ? renameInView(view, { model, before }) : view;
   };
   return model.views ? withChanges(model, { views: mapList(model.views, rename) }) : model;
@@ -94,7 +98,7 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
   if (home === newHome && tables.every(({ old, now, from, to }) => old === now && from === to)) return view;
 
   const named = tables.map(({ source, old, now, from, to }) => {
-    // Without its schema, a query finds what lies beside the view, in none, or in the one that the database means then.
+    // Without a schema, a query finds tables in the schema of the view, in none, or in the database's default schema.
     const isLost = to !== newHome && (from !== to || from === home);
     const isElsewhere = source.schemaName === undefined ? isLost : from !== to;
     return {
@@ -112,7 +116,7 @@ const listNamesakes = (model: Model, item: TreeItem): readonly TreeItem[] =>
     (each) => getSchemaName(model, each) === getSchemaName(model, item),
   );
 
-/** Most renames touch no query, and reading all of them anew would be felt. */
+/** Kept because most renames change no query, and reading all of them again would be slow. */
 const readQuery = memoize((view: View) => {
   const query = textOrEmpty(view.selectStatement);
   return { query, sources: getDependentEntityNames(query) };

@@ -4,15 +4,15 @@ import { findInnerQueries, findSources, type QuerySource, readClauses } from './
 
 /** A table or view that a query reads. */
 export interface NamedSource {
-  /** As the query calls it. */
+  /** The name in the query. */
   readonly old: QuerySource;
-  /** As it should. Without a schema where it needs none. */
+  /** The new name. It has no schema if the query needs none. */
   readonly now: QuerySource;
-  /** The present names of all columns by their old ones, which are in small letters. */
+  /** The new names of all columns, by their old ones in small letters. */
   readonly columns: ReadonlyMap<string, string>;
 }
 
-/** Gives a query the present names of what it reads. One that may mean several things stays as it was written. */
+/** Renames tables and columns in a query. A name that may mean several things stays as it is. */
 export const renameInQuery = (query: string, sources: readonly NamedSource[]): string => {
   const tokens = splitIntoTokens(query);
   const clauses = readClauses(tokens);
@@ -44,14 +44,14 @@ export const renameInQuery = (query: string, sources: readonly NamedSource[]): s
 
   for (const [place, { clause, select }] of clauses.entries()) {
     const name = toName(tokens[place]);
-    // SQL Server calls methods of columns: `o.notes.value('…')`. But `sales.total(id)` is a function of a schema.
+    // SQL Server has methods on columns: `o.notes.value('…')`. But `sales.total(id)` is a function of a schema.
     const isColumn = tokens[place - 1] === '.' || xmlMethods.has(toName(tokens[place + 2]));
     const hasMethod = isColumn && tokens[place + 3] === '(' && tables.every((table) => table.name !== name);
     if (done.has(place) || isLabel(place) || (tokens[place + 1] === '.' && !hasMethod)) continue;
     const owner = tokens[place - 1] === '.' ? toName(tokens[place - 2]) : undefined;
     const owners = tables.filter((table) => table.name === owner);
     const having = owners.length > 0 ? owners : tables.filter(({ named }) => named?.columns.has(name));
-    // `a.b` may be a column of a query inside of this one. Such a column can also be called without its owner.
+    // `a.b` may be a column of an inner query. Such a column can also be named without its owner.
     const inner = owner === undefined ? undefined : innerQueries.get(owner);
     const inside = having.filter(({ first }) => inner && first > inner.first && first < inner.last);
     const found = inside.length > 0 ? inside : having;

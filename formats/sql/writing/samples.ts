@@ -1,10 +1,11 @@
 /**
- * SQL of other databases, and how this one says it: `['nvl(', 'ISNULL(']`, `['$value IS JSON', 'ISJSON($value) = 1']`.
- * Where the third stands as well, the first may be meant as it is. Letter case doesn't matter, and `()` is also `(6)`.
+ * SQL of other databases, and the same in this one: `['nvl(', 'ISNULL(']`, `['$value IS JSON', 'ISJSON($value) = 1']`.
+ * If the query also contains the third text, the first may be this database's own SQL, and stays. Case doesn't matter,
+ * and `()` also matches `(6)`.
  */
 export type Sample = readonly [from: string, to: string, unless?: string];
 
-/** For SQL in which each text, and each name in quotes, is a number in such quotes. */
+/** A sample as a pattern, for SQL in which each text and each quoted name is replaced by a number in such quotes. */
 export type Wording = readonly [from: RegExp, to: string, unless?: RegExp | undefined];
 
 export const toWordings = (samples: readonly Sample[]): readonly Wording[] =>
@@ -28,7 +29,10 @@ const toPattern = (sample: string, flags: string): RegExp => {
   return new RegExp(getStart(sample) + code + (/\w$/.test(sample) ? String.raw`(?![\w.]|\s*\()` : ''), flags);
 };
 
-/** Nothing that belongs to something else: to an owner, a variable, a function's name, or ODBC's `{fn NOW()}`. */
+/**
+ * The start of a pattern. It doesn't match the part of a longer name, a variable, a function's name, or ODBC's `{fn
+ * NOW()}`.
+ */
 const getStart = (sample: string): string => {
   if (sample.startsWith('(')) return String.raw`(?<![\w"])`;
   const isAlias = /^\w+$/.test(sample) ? String.raw`|\bas\s{1,9}` : '';
@@ -37,17 +41,17 @@ const getStart = (sample: string): string => {
 
 const name = String.raw`(?!(?:not|null|true|false)\b)(?:"\d+"|[a-z_]\w*)`;
 const path = String.raw`${name}(?:\.(?:"\d+"|\w+))*`;
-/** With pairs of brackets inside each other. */
+/** Text with nested pairs of brackets. */
 const balanced = [1, 2, 3, 4, 5].reduce((inside) => String.raw`[^()]*(?:\(${inside}\)[^()]*)*`, '[^()]*');
 
 const sizes = String.raw`\d+(?:, ?\d+)?`;
 
-/** Of a call. */
+/** One argument of a call. */
 export const argument = String.raw`(?=[^\s)])[^(),]*(?:\(${balanced}\)[^(),]*)*`;
 
 const placeholders = {
   text: String.raw`'\d+'`,
-  /** What is a text for sure, so neither `DATE '2000-01-01'` nor `'7 days'::interval`. */
+  /** A text without a type, so neither `DATE '2000-01-01'` nor `'7 days'::interval`. */
   words:
     String.raw`(?<!\b(?:interval|date|time|timestamp)\s*)'\d+'(?!::)|` +
     String.raw`\b(?:upper|lower|[lr]?trim|left|right|substring|concat|replace)\(${balanced}\)|` +
@@ -55,29 +59,32 @@ const placeholders = {
   number: String.raw`\d+(?:\.\d+)?`,
   name,
   schema: name,
-  /** A name, perhaps with those of its owners. */
+  /** A name, maybe with those of its owners. */
   path,
-  /** A column, a call, or whatever stands in brackets. */
+  /** A column, a call, or anything in brackets. */
   value: String.raw`${path}(?:\(${balanced}\))?|\(${balanced}\)`,
   a: argument,
   b: argument,
   c: argument,
-  /** All other arguments of a call, or whatever stands in a pair of brackets. */
+  /** All other arguments of a call, or the content of a pair of brackets. */
   rest: `${balanced}`,
-  /** A condition that could stand behind WHERE: no query, and no CASE. */
+  /** A condition that could stand behind WHERE, without queries and CASE. */
   comparison: String.raw`(?![^()]*\b(?:select|case|join|over)\b)[^(),]*(?:[<>=]|\b(?:like|is (?:not )?null)\b)[^(),]*`,
-  /** Another one than `path`. */
+  /** A second name, different from `path`. */
   other: path,
   unit: 'year|quarter|month|week|day|hour|minute|second',
   sign: String.raw`[^\w\s()]+`,
   sizes,
-  /** Of an array. */
+  /** The items of an array. */
   items: String.raw`[^\][]*`,
-  /** Some have functions of their own: `geography::Point(…)`. An interval would be a text that no column takes. */
+  /**
+   * A type, but not one with functions such as `geography::Point(…)`. Intervals are excluded, since no column accepts
+   * them as texts.
+   */
   type: String.raw`(?!interval\b)${path}(?: varying| precision)?(?:\(${sizes}\))?(?: with(?:out)? time zone)?(?![\w.]|\s*\()`,
-  // The others take nothing with them.
+  // The start of an expression.
   start: String.raw`(?<=^|\()`,
   joined: String.raw`(?=\s+(?:and|or)\b)`,
-  /** Of a condition. */
+  /** The end of a condition. */
   end: String.raw`(?![\w".])(?=\s*(?:\)|$|(?:and|or|then|group|order)\b))`,
 };

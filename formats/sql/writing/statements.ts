@@ -11,7 +11,7 @@ import type { Constraint, DdlJob, ForeignKey, Index, Schema, Statement, SqlView,
 import { explainForeign } from './providers/common.ts';
 import { joinFilled } from './values.ts';
 
-// All statements of one object, with those of deactivated items as comments.
+// Functions that write all statements of one object, with those of deactivated items as comments.
 
 export const joinStatements = (statements: readonly string[]): string => joinFilled(statements, '\n\n');
 
@@ -24,7 +24,7 @@ export const createSchemaDdl = ({ provider }: DdlJob, schema: Schema): string =>
     schema,
   );
 
-/** Each with the tables and views that must stand before it. */
+/** Each object comes with the tables and views that must exist before it. */
 export const createSchemaObjectsDdl = (job: DdlJob, schema: Schema) =>
   job.provider.createSchemaObjects(schema).map(({ statement, isActivated, query = '' }) => ({
     statement: writeStatement(job, { statement, isActivated: isActivated && schema.isActivated }),
@@ -42,7 +42,7 @@ export const createTypesDdl = (job: DdlJob, definitions: readonly Field[], schem
     }),
   );
 
-/** No column has one of these as its type. One with columns of its own is a type of whole rows. */
+/** Types that no column has. A type with columns describes whole rows. */
 export const createFreeTypesDdl = (job: DdlJob, definitions: readonly Field[], schema: Schema): string =>
   joinStatements(
     definitions.map((definition) => {
@@ -55,7 +55,7 @@ export const createFreeTypesDdl = (job: DdlJob, definitions: readonly Field[], s
     }),
   );
 
-/** Its own types, the table with these foreign keys inside, the constraints that are to be separate, its indexes. */
+/** The table's own types, the table with these foreign keys inside, the separate constraints, and its indexes. */
 export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly ForeignKey[]): string => {
   const { provider } = job;
   const inside: Constraint[] = [];
@@ -73,22 +73,22 @@ export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly 
     ...behind.map((constraint) => provider.commentIfDeactivated(provider.addConstraint(constraint, table), constraint)),
     createIndexesDdl(job, table.indexes, (index) => provider.createIndex(index, table)),
   ];
-  const script = provider.commentIfDeactivated(noteBusinessNames(job, table) + joinStatements(statements), table);
+  const script = provider.commentIfDeactivated(warnOfBusinessNames(job, table) + joinStatements(statements), table);
   const isRefused = isEmptyTable(table.properties) && isItemActivated(table.properties);
   return isRefused
-    ? noteRefusal(job, getText('SCRIPTS___TABLE_WITHOUT_COLUMNS', { table: table.name })) + script
+    ? warnOfRefusal(job, getText('SCRIPTS___TABLE_WITHOUT_COLUMNS', { table: table.name })) + script
     : script;
 };
 
-const noteBusinessNames = (job: DdlJob, table: Table): string => {
+const warnOfBusinessNames = (job: DdlJob, table: Table): string => {
   const names = isActive(table) ? findBusinessNames(table) : [];
   if (names.length === 0) return '';
 
-  return noteRefusal(job, getText('SCRIPTS___BUSINESS_NAMES', { table: table.name, names: names.join(', ') }));
+  return warnOfRefusal(job, getText('SCRIPTS___BUSINESS_NAMES', { table: table.name, names: names.join(', ') }));
 };
 
-/** Of a statement that the database refuses, both the script and its run tell why. */
-export const noteRefusal = ({ warn }: DdlJob, reason: string): string => {
+/** Gives the reason why the database refuses a statement, both in the script and as a warning. */
+export const warnOfRefusal = ({ warn }: DdlJob, reason: string): string => {
   warn?.(reason);
   return `${commentLines(reason, '-- ')}\n`;
 };
@@ -101,21 +101,24 @@ export const createViewDdl = (job: DdlJob, view: SqlView): string => {
   const statements = view.properties.duality
     ? [provider.createDualityView(view)]
     : [
-        noteGuesses(job, view) + provider.createView(view),
+        warnOfGuesses(job, view) + provider.createView(view),
         createIndexesDdl(job, view.indexes, (index) => provider.createViewIndex(index, view)),
       ];
-  return noteForeign(job, view) + provider.commentIfDeactivated(joinStatements(statements), view);
+  return warnOfForeign(job, view) + provider.commentIfDeactivated(joinStatements(statements), view);
 };
 
-/** What a person has switched off needs no reason. */
-const noteForeign = (job: DdlJob, { name: view, foreign, refusedSource: source, properties }: SqlView): string => {
+/** If a person has deactivated the view, there is no reason to report. */
+const warnOfForeign = (job: DdlJob, { name: view, foreign, refusedSource: source, properties }: SqlView): string => {
   if (!isItemActivated(properties)) return '';
-  if (foreign) return noteRefusal(job, getText('SCRIPTS___FOREIGN_IN_VIEW', { view, foreign }));
-  return source ? noteRefusal(job, getText('SCRIPTS___VIEW_OF_REFUSED', { view, source })) : '';
+  if (foreign) return warnOfRefusal(job, getText('SCRIPTS___FOREIGN_IN_VIEW', { view, foreign }));
+  return source ? warnOfRefusal(job, getText('SCRIPTS___VIEW_OF_REFUSED', { view, source })) : '';
 };
 
-/** Such a view runs without an error, and may give wrong rows: both the script and its run say so. */
-const noteGuesses = ({ warn }: DdlJob, view: SqlView): string => {
+/**
+ * Warns of a view with a guessed query, both in the script and in the messages. It runs without an error, and may give
+ * wrong rows.
+ */
+const warnOfGuesses = ({ warn }: DdlJob, view: SqlView): string => {
   const guesses = describeGuesses(view);
   if (guesses.length === 0) return '';
 

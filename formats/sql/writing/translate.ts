@@ -7,36 +7,36 @@ import type { Speaker } from './vocabulary/findForeign.ts';
 export interface Dialect extends Speaker {
   readonly wordings: readonly Wording[];
   readonly quoteName: Quote;
-  /** Names in square brackets are those of another database. */
+  /** Whether names may be in square brackets. In other dialects, such names come from another database. */
   readonly hasSquareBrackets: boolean;
-  /** `"a"` is another name than `a`. */
+  /** Whether `"a"` and `a` are different names. */
   readonly quotesKeepCase?: boolean;
-  /** Texts that tell what a function is to do: they aren't hidden from the wordings. */
+  /** Texts with a meaning for functions or operators, which the wordings have to see. */
   readonly spokenTexts: RegExp;
   readonly dateWriter: DateWriter;
   readonly jsonReader: JsonReader;
 }
 
 export interface NamesOfModel {
-  /** In small letters, the columns that are called like functions without brackets. */
+  /** In small letters, the columns that have the name of a function without brackets. */
   readonly columns: ReadonlySet<string>;
-  /** Tables and their columns that the script names without quotes. */
+  /** Tables and columns that the script names without quotes. */
   readonly unquoted: ReadonlySet<string>;
-  /** In small letters, those that a person has made. */
+  /** In small letters, the functions of the model. */
   readonly functions: ReadonlySet<string>;
 }
 
 const noNames: NamesOfModel = { columns: new Set(), unquoted: new Set(), functions: new Set() };
 
 /**
- * Models are read from the dump of one database and written for another, with checks, defaults and queries that the
- * first one has printed. This covers what such dumps have in every second table, and is no translator of SQL. Nobody
- * knows where a text is from, and a person's own must come out as it is: so it changes only what this database refuses.
+ * Translates checks, defaults and queries from the dumps of other databases. It covers what such dumps have in every
+ * second table, and isn't a complete translator of SQL. The source of a text isn't known, and a person's own SQL must
+ * not change, so only parts are replaced that this database would refuse.
  */
 export const translate = (given: string, dialect: Dialect, { columns, unquoted }: NamesOfModel = noNames): string => {
   const { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts } = dialect;
   const sql = readJsonBy(dialect.jsonReader, writeDatesBy(dialect.dateWriter, given));
-  // A lone name in brackets may be a list of one column.
+  // A single name in square brackets may also be a list with one column.
   const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
   const quoted: string[] = [];
   const aliases = new Set(quotesKeepCase ? sql.match(/(?<=\bas\s)"[^"]*"/gi) : []);
@@ -44,19 +44,19 @@ export const translate = (given: string, dialect: Dialect, { columns, unquoted }
     const next = sql[place + part.length];
     const name = part.slice(1, -1);
     if (part.startsWith('`')) return quoteName(name.replaceAll('``', '`'));
-    // Behind an owner, it is the name of a column whatever it is: `pivoted.[2002]`.
+    // Behind an owner, everything in brackets is a column: `pivoted.[2002]`.
     const isOwned = sql[place - 1] === '.' && part.startsWith('[');
     if (isOwned || (!hasLists && squareName.test(part))) return quoteName(name.replaceAll(']]', ']'));
     if (!part.startsWith('"')) return part;
     if ((quotesKeepCase || hasSquareBrackets) && printedFunction.test(name) && next === '(') return name;
-    // Some clients begin with a setting that makes texts of such names.
+    // Some clients begin with a setting by which double quotes mean texts.
     if (hasSquareBrackets) return quoteName(name.replaceAll('""', '"'));
-    // Quotes would ask for a letter case that the tables of the script don't have.
+    // In quotes, the name would need the exact case, which the tables of the script don't have.
     return quotesKeepCase && unquoted.has(name) && !aliases.has(part) ? quoteName(name) : part;
   };
   const code = sql.replace(quotedParts, (part, place: number) => {
     if (spokenTexts.test(part)) return part;
-    // SQL Server shows its types like names: `CONVERT([varchar](8), day, 112)`.
+    // SQL Server shows its types in brackets: `CONVERT([varchar](8), day, 112)`.
     if (!hasSquareBrackets && /^\[n?(?:var)?char\]$/i.test(part)) return part.slice(1, -1);
     const number = quoted.push(write(part, place)) - 1;
     return part.startsWith("'") ? `'${number}'` : `"${number}"`;
@@ -76,7 +76,7 @@ const reword = (text: string, [from, to, unless]: Wording): string => {
   if (unless?.test(text)) return text;
   let old = text;
   let changed = text.replace(from, to);
-  // Calls stand in calls: `nvl2(a, nvl2(b, 1, 2), 3)`.
+  // Calls may be nested: `nvl2(a, nvl2(b, 1, 2), 3)`.
   for (let depth = 0; depth < 20 && changed !== old && nests.test(to); depth += 1) {
     [old, changed] = [changed, changed.replace(from, to)];
   }
@@ -86,8 +86,8 @@ const reword = (text: string, [from, to, unless]: Wording): string => {
 const nests = /\$<(?:a|rest)>/;
 
 /**
- * PostgreSQL prints these with quotes, in which others don't know them. So it does with `position`, whose values stand
- * the other way round elsewhere.
+ * PostgreSQL prints these functions in quotes, which others don't understand. The same goes for `position`, but its
+ * arguments have another order elsewhere.
  */
 const printedFunction = /^(?:left|right|substring)$/;
 
@@ -95,9 +95,9 @@ const plainText = /'[^']*(?:''[^']*)*'/;
 /** `'it\'s'` */
 const escapedText = /'[^'\\]*(?:(?:\\[^]|'')[^'\\]*)*(?:'|$)/;
 const others = /"[^"]*(?:""[^"]*)*"|`[^`]*(?:``[^`]*)*`|--[^\n]*|\/\*[^]*?(?:\*\/|$)/;
-/** Nothing of PostgreSQL's `ARRAY[1]` and `text[]`. */
+/** Square brackets around a name, but not those of PostgreSQL's `ARRAY[1]` and `text[]`. */
 const squareNames = /(?<!ARRAY|array)\[[^\][]+(?:\]\][^\][]*)*\]/;
-/** Behind a name, square brackets hold a place in a list. */
+/** Behind a name, square brackets hold an index. */
 const squareNamesOrLists = /(?<![\w\])"])\[[^\][]*(?:\]\][^\][]*)*\]/;
 
 export const plainQuotes = new RegExp(`${plainText.source}|${others.source}|${squareNames.source}`, 'g');

@@ -1,11 +1,11 @@
 import { Db2Parser as P } from '../../../../build/parsers/db2/Db2Parser.js';
-import type { Follower } from '../oracleAndDb2/tokenizer.ts';
+import type { StatementTracker } from '../oracleAndDb2/tokenizer.ts';
 
-/** Declarations wait for their BEGIN, blocks for their END. */
+/** The open parts of a routine: declarations up to their BEGIN, and blocks up to their END. */
 type Open = 'declarations' | 'block';
 
-/** Follows the tokens of a statement to find the body of a routine in it, with all that has a semicolon of its own. */
-export class Bodies implements Follower {
+/** Reads the tokens of a statement to find the body of a routine in it, which may contain semicolons. */
+export class Bodies implements StatementTracker {
   /** How many tokens of the statement stand before the body. */
   #start: number | undefined;
   readonly #open: Open[] = [];
@@ -19,7 +19,7 @@ export class Bodies implements Follower {
     return this.#open.length > 0;
   }
 
-  /** Only the token behind an END tells what ended: END IF and its like end something inside. */
+  /** Only the token behind an END tells what ended: END IF and others end something inside. */
   add(type: number): number | undefined {
     const isEnd = this.isOpen && this.#previous === P.END && !innerEnds.has(type);
     if (isEnd) this.#open.pop();
@@ -48,7 +48,7 @@ export class Bodies implements Follower {
     else if (type === P.RIGHT_PAREN) this.#openParentheses -= 1;
     else if (type === P.CASE && this.isOpen && this.#previous !== P.END) this.#open.push('block');
     else if (type === P.BEGIN) this.#beginBlock();
-    else if (this.#openParentheses === 0) this.#followHead(type);
+    else if (this.#openParentheses === 0) this.#trackHead(type);
   }
 
   #beginBlock(): void {
@@ -56,8 +56,8 @@ export class Bodies implements Follower {
     else this.#openBody('block', this.#count);
   }
 
-  /** Only PL/SQL has declarations before the BEGIN, behind IS or AS. In SQL, an AS there gives a column its name. */
-  #followHead(type: number): void {
+  /** Only PL/SQL has declarations before the BEGIN, behind IS or AS. In SQL, an AS there names a column. */
+  #trackHead(type: number): void {
     const isDeclaring = this.#open.at(-1) === 'declarations';
     const isCall = this.#previous === P.IS || this.#previous === P.AS;
     if (type === P.SEMICOLON || type === P.RETURNS) this.#isHead = false;
@@ -83,6 +83,6 @@ export class Bodies implements Follower {
 
 const routines = new Set<number>([P.FUNCTION, P.PROCEDURE, P.TRIGGER]);
 const routineStarts = new Set<number>([P.CREATE, P.REPLACE, P.EDITIONABLE, P.NONEDITIONABLE]);
-// Other blocks that stand alone are PL/SQL, and the grammar reads them.
+// All other blocks that stand alone are PL/SQL, and the grammar reads them.
 const blockStarts = new Set<number>([P.ATOMIC, P.DECLARE, P.NOT]);
 const innerEnds = new Set<number>([P.FOR, P.IF, P.LOOP, P.REPEAT, P.WHILE]);

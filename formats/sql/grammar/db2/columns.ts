@@ -13,7 +13,7 @@ import { getOriginalText } from '../tokens.ts';
 import { readSequenceOptions, readSequenceStart } from './sequences.ts';
 import { convertRowTypesToQuorvelanSupported, readColumnType } from './types.ts';
 
-/** Where an option is given twice, the first one holds. */
+/** If an option is given twice, the first one counts. */
 export const readColumn = (node: Column_definitionContext, settings: ScriptSettings): ParsedColumn => {
   const options = node.column_option();
   const constraints = options.flatMap((option) => option.inline_constraint() ?? []);

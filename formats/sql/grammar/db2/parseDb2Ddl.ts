@@ -17,7 +17,7 @@ export const parseDb2Ddl: GetCommands = (request, skip) => {
   };
   const parser = new Db2StatementParser(readDb2Tokens(request.ddl), {
     onStatement: (statement) => {
-      // What follows belongs to the new schema.
+      // The statements inside belong to the new schema.
       for (const command of onStatement(statement))
         if (command.type === 'addSchema') onCurrentSchema(command.data.name);
     },

@@ -3,7 +3,7 @@ import type { DdlCommand } from '../../commands/commands.ts';
 import { readKeyword, readName } from '../oracleAndDb2/names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 
-/** A schema without a name is called like its owner. */
+/** A schema without a name is named after its owner. */
 export const readSchema = (
   node: Create_schemaContext,
   { currentSchema = '' }: ScriptSettings,
@@ -19,7 +19,10 @@ export const readSchema = (
   return [{ type: 'addSchema', data: { name, isCreated: true, data } }];
 };
 
-/** Dumps fill the name of a schema up to eight characters, `"SALES   "`, and write `sales` elsewhere. Db2 sees one. */
+/**
+ * Dumps pad the name of a schema to eight characters, `"SALES "`, and write `sales` elsewhere. For Db2 both are the
+ * same.
+ */
 export const withOneSpellingOfSchemas = (commands: readonly DdlCommand[]): readonly DdlCommand[] => {
   const spellings = new Map<string, string>();
   const spell = (written: string): string => {

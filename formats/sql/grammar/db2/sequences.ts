@@ -25,7 +25,7 @@ export const readSequence = (node: Create_sequenceContext, settings: ScriptSetti
 export const readSequenceStart = (nodes: readonly Sequence_start_clauseContext[]): number | string | undefined =>
   nodes[0] && readSequenceNumber(nodes[0].sequence_number());
 
-/** Where two options set the same property, the later one holds. */
+/** If two options set the same property, the later one counts. */
 export const readSequenceOptions = (nodes: readonly Sequence_specContext[]): DdlProperties =>
   Object.assign({}, ...nodes.map(readOption));
 

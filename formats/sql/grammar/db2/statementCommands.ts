@@ -13,7 +13,7 @@ import { readSequence } from './sequences.ts';
 import { readTable } from './tables.ts';
 import { readDistinctType, readObjectType } from './userTypes.ts';
 
-/** What a statement means for the model. Most statements mean nothing: they had only to be valid. */
+/** The commands of a statement. Most statements mean nothing for the model, and only had to be valid. */
 export const getCommandsOfStatement = (node: Unit_statementContext, settings: ScriptSettings): readonly DdlCommand[] =>
   readNode(node.create_table(), readTable, settings) ??
   readNode(node.alter_table(), readAlterTable, settings) ??

@@ -28,12 +28,12 @@ export const readDb2Tokens = (script: string): ScriptTokens => {
       if (place.first === P.CONNECT && endOfMatch(definition, script, at)) return { type: P.SEMICOLON, end: at };
       return isTerminator || endsConnect(at, place) ? { type: P.SEMICOLON, end: at + 1 } : undefined;
     },
-    // `--#SET TERMINATOR !` lets statements end otherwise.
+    // `--#SET TERMINATOR !` chooses another sign for the end of statements.
     onComment: (start, end) => {
       terminator =
         /^--#set\s+terminator\s+(\S)/i.exec(script.slice(start, Math.min(end, start + 80)))?.[1] ?? terminator;
     },
-    followStatement: () => new Bodies(),
+    trackStatement: () => new Bodies(),
   });
 };
 
@@ -57,7 +57,7 @@ const beforeObjects = new Set<number>([
   P.VIEW,
 ]);
 
-/** CONNECT takes whatever follows. Without a semicolon, that would be the next statement too. */
+/** CONNECT takes any text behind it. Without a semicolon, that would include the next statement. */
 const endsConnect = (at: number, place: Place): boolean =>
   place.script[at] === '\n' && place.first === P.CONNECT && !endOfMatch(restOfConnect, place.script, at);
 
@@ -67,12 +67,12 @@ const endOfPrefixedText = (script: string, at: number): number => {
 };
 
 const getTypeOfWord = (name: string, end: number, place: Place): number => {
-  // Behind `(10` stands a unit. Elsewhere, k, m and g are names.
+  // Behind `(10` comes a unit. Elsewhere, k, m and g are names.
   if (place.before(1) === P.UNSIGNED_INTEGER && place.before(2) === P.LEFT_PAREN && /^[kmg]$/.test(name)) {
     return P.BYTE_ABBREVIATION;
   }
   const type = keywords.get(synonyms.get(name) ?? name) ?? P.REGULAR_ID;
-  // A column may be called as a statement begins.
+  // A column may have the name of a word that begins a statement.
   const isColumn = place.first === P.CREATE && place.isNameExpected && endOfMatch(typeBehind, place.script, end) > 0;
   if (isColumn) return P.REGULAR_ID;
   if (type === P.DEFAULT && place.isNameExpected && place.before(2) !== P.VALUES) return P.REGULAR_ID;
@@ -99,7 +99,7 @@ const clientCommands: ReadonlyMap<string, number> = new Map([
   ['whenever', P.START_CMD],
 ]);
 
-/** Of types whose names have several words, only one way of writing has a token. */
+/** Where the name of a type has several words, only one spelling has a token. */
 const synonyms: ReadonlyMap<string, string> = new Map([
   ['char large object', 'character large object'],
   ['national char varying', 'national char'],
@@ -116,11 +116,11 @@ const typeOfSeveralWords = new RegExp(
     String.raw`double\s+precision|long\s+(?:raw|varchar|vargraphic)|small\s+(?:datetime|money))(?![\w$#])`,
   'iy',
 );
-/** Exports that mimic a server begin with these. */
+/** Exports that imitate a server begin with these. */
 const serverSetting = /update[ \t]{1,20}(?:dbm|db)[ \t]{1,20}cfg\s[^;\n]*/iy;
 const restOfCall = /\s*(?:[;(./]|$)/y;
 const definition = /(?:create|alter)\s/iy;
 const restOfConnect = /\s{1,200}(?:;|(?:to|user|using|in|new|confirm|change)\s)/iy;
-// The dots of 1..10 belong to no number, and the letter of 10M is a unit.
+// The dots of 1..10 don't belong to a number, and the letter of 10M is a unit.
 const number = /(?:\d+(?:\.(?!\.)\d*)?|\.\d+)(?:e[+-]?\d+)?/iy;
 const quotePrefix = /(?:bx|g|gx|n|u&|ux|x)(?=')/iy;

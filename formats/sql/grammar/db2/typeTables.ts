@@ -1,7 +1,7 @@
 import type { TypeData } from '../../parsedDdl.ts';
 import { floating, integer } from '../../sqlTypes.ts';
 
-/** Types that Db2, or a script for it, calls otherwise. */
+/** Types that have another name in Db2, or in scripts for it. */
 export const aliases: ReadonlyMap<string, string> = new Map([
   ['character', 'char'],
   ['character varying', 'varchar'],
@@ -30,7 +30,7 @@ export const aliases: ReadonlyMap<string, string> = new Map([
 const momentAsText = (format: string): TypeData => ({ type: 'string', descriptor: { format } });
 const binaryTypes = ['binary', 'varbinary', 'blob', 'xml', 'xmlschema', 'rowid', 'urowid'];
 
-/** What a type is in general: a target that doesn't know its name looks for one that is alike. */
+/** A general description of a type, by which targets that don't know its name find a similar one. */
 export const getQuorvelanTypeData = (type: string): TypeData => typeData.get(type) ?? { type: 'string' };
 
 const typeData: ReadonlyMap<string, TypeData> = new Map<string, TypeData>([

@@ -38,14 +38,17 @@ export const readDatatype = (node: DatatypeContext): ColumnType => {
   }
 };
 
-/** `(10 M)` in bytes: no target asks for the unit. */
+/** `(10 M)` in bytes, since no target has a place for the unit. */
 const readSize = (node: Byte_partContext): { readonly length: number; readonly maxLength: number } => {
   const power = ' KMG'.indexOf(node.BYTE_ABBREVIATION().getText().toUpperCase());
   const length = Number.parseInt(getNodeText(node.numeric()), 10) * 1024 ** power;
   return { length, maxLength: length };
 };
 
-/** Gives a type the name that models use, and says what it is in general. The name in the script is its synonym. */
+/**
+ * Replaces the name of a type by the one that models use, and adds a general description. The name in the script
+ * becomes its synonym.
+ */
 export const convertRowTypesToQuorvelanSupported = <Row extends ColumnType>(
   row: Row,
 ): Row & { readonly synonym: string } & Pick<ParsedRow, 'quorvelanTypeData'> => {

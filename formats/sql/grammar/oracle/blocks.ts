@@ -1,14 +1,14 @@
 import { OracleParser as P } from '../../../../build/parsers/oracle/OracleParser.js';
-import type { Follower } from '../oracleAndDb2/tokenizer.ts';
+import type { StatementTracker } from '../oracleAndDb2/tokenizer.ts';
 
 /**
- * What is open in a statement of PL/SQL: declarations wait for their BEGIN, the others for their END. The members of a
+ * The open parts of a PL/SQL statement: declarations up to their BEGIN, the others up to their END. The members of a
  * package may end with a BEGIN that shares the package's END.
  */
 type Open = 'declarations' | 'package' | 'compound trigger' | 'block';
 
-/** Follows the tokens of a statement to tell where it ends: in PL/SQL, most semicolons end something inside. */
-export class Blocks implements Follower {
+/** Reads the tokens of a statement to find its end: in PL/SQL, most semicolons end something inside. */
+export class Blocks implements StatementTracker {
   /** How many tokens stand before the definition of the function or procedure that the statement creates. */
   #definitionStart: number | undefined;
   readonly #open: Open[] = [];
@@ -47,12 +47,12 @@ export class Blocks implements Follower {
     if (type === P.LEFT_PAREN) this.#openParentheses += 1;
     else if (type === P.RIGHT_PAREN) this.#openParentheses -= 1;
     else if (type === P.SEMICOLON) this.#isHeadOfRoutine = false;
-    else if (this.#openParentheses === 0) this.#followWord(type);
+    else if (this.#openParentheses === 0) this.#trackWord(type);
   }
 
-  #followWord(type: number): void {
+  #trackWord(type: number): void {
     const innermost = this.#open.at(-1);
-    // A routine without its IS is broken, and yet its body is no statement of the script.
+    // A routine without its IS is broken, but its body still isn't a statement of the script.
     if (type === P.BEGIN && this.#isHeadOfRoutine && !this.isOpen) this.#definitionStart = this.#count - 1;
 
     if (type === P.FUNCTION || type === P.PROCEDURE) this.#isHeadOfRoutine = true;
@@ -75,7 +75,7 @@ export class Blocks implements Follower {
     }
   }
 
-  /** `IS LANGUAGE JAVA NAME '…'` stands for a whole definition. */
+  /** `IS LANGUAGE JAVA NAME '…'` replaces a whole definition. */
   #isCallSpecification(type: number): boolean {
     if (this.#open.at(-1) !== 'declarations') return false;
     if (type === P.EXTERNAL) return this.#previous === P.IS || this.#previous === P.AS;

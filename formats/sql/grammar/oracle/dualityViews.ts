@@ -89,7 +89,7 @@ const readProperty = (node: Sql_duality_view_key_value_clauseContext): DdlProper
   return flexColumn ? { flexColumn: readColumnName(flexColumn) } : {};
 };
 
-/** Without a key, the property is called like its column. */
+/** Without a key, the property is named after its column. */
 const readField = (node: Sql_duality_view_key_value_clause_for_regular_fieldContext): DdlProperties => {
   const column = readColumnName(node.column_name());
   return {
@@ -124,7 +124,7 @@ const joinObject = (properties: readonly DdlProperties[]): DdlProperties => ({
   properties,
 });
 
-/** The documents of an array all look like its one item. */
+/** All documents of the array have the structure of its single item. */
 const joinArray = (properties: readonly DdlProperties[]): DdlProperties => ({
   type: 'joinSubquery',
   subtype: 'array',

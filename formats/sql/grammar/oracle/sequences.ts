@@ -21,7 +21,7 @@ export const readSequenceStart = (nodes: readonly Sequence_start_clauseContext[]
 const readSignedNumber = (node: Sequence_specContext | Sequence_start_clauseContext): number | string | undefined =>
   readNumber((node.MINUS_SIGN() ? '-' : '') + (node.UNSIGNED_INTEGER()?.getText() ?? ''));
 
-/** Where two options set the same property, the later one holds. */
+/** If two options set the same property, the later one counts. */
 export const readSequenceOptions = (nodes: readonly Sequence_specContext[]): DdlProperties =>
   Object.assign({}, ...nodes.map(readOption));
 

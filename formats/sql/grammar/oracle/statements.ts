@@ -38,7 +38,7 @@ export class OracleStatementParser extends P {
     return this.#readAsText(() => super.seq_of_statements());
   }
 
-  /** These are long, and nobody wants more than their text: they get a node, but none for what is in them. */
+  /** Parses long statements of which only the text is needed: they get a single node, with none for their parts. */
   #readAsText<Node extends ParserRuleContext>(parse: () => Node): Node {
     const { buildParseTrees, context } = this;
     this.buildParseTrees = false;

@@ -7,7 +7,7 @@ import { Blocks } from './blocks.ts';
 import { keywords, sqlPlusCommands, symbols } from './vocabulary.ts';
 
 export const readOracleTokens = (script: string): ScriptTokens => {
-  const readSchema = followSchemas();
+  const readSchema = createSchemaReader();
   return readTokens(script, {
     P,
     symbols,
@@ -19,11 +19,11 @@ export const readOracleTokens = (script: string): ScriptTokens => {
     endOfPrefixedText,
     getTypeOfWord,
     readOwnToken: (at, place) => readSetting(at, place) ?? readSchema(at, place) ?? readJavaSource(at, place),
-    followStatement: () => new Blocks(),
+    trackStatement: () => new Blocks(),
   });
 };
 
-/** `SET ROLE` and its like are statements. All other settings are the client's, and take their line. */
+/** `SET ROLE` and a few others are statements. All other settings are for the client, and take their whole line. */
 const readSetting = (at: number, { script, first }: Place) => {
   const end = first === 0 ? endOfMatch(setting, script, at) : 0;
   return end ? { type: P.SQL_PLUS_LINE, end } : undefined;
@@ -33,7 +33,7 @@ const setting =
   /set[ \t]{1,99}(?!(?:role|transaction|constraints?)\s)\w+[ \t]+(?=[^\s;])(?:'[^'\r\n]*'|[ \t]-[ \t]*\r?\n|[^;\r\n])*/iy;
 
 /** `CREATE SCHEMA AUTHORIZATION hr CREATE TABLE … GRANT …;` has several statements, and only the last one an end. */
-const followSchemas = () => {
+const createSchemaReader = () => {
   let isInSchema = false;
   return (at: number, { script, first }: Place) => {
     const endOfHead = first === 0 ? endOfMatch(headOfSchema, script, at) : 0;
@@ -47,7 +47,7 @@ const followSchemas = () => {
 const headOfSchema = /create\s{1,99}schema\s{1,99}authorization\s{1,99}(?:"[^"]+"|[\w$#]+)/iy;
 const nextInSchema = /(?:create|grant)\s/iy;
 
-/** Its text is no SQL. Like a command of the client it is passed over, up to the slash that ends it. */
+/** The text isn't SQL. Like a command of the client it is skipped, up to the slash that ends it. */
 const readJavaSource = (at: number, { script, first }: Place) => {
   if (first !== 0 || !endOfMatch(javaSource, script, at)) return undefined;
   loneSolidus.lastIndex = at;
@@ -78,11 +78,11 @@ const getTypeOfWord = (name: string, end: number, place: Place): number => {
  * - Columns may be called like words that only PL/SQL keeps for itself: "end", "function".
  */
 const isName = (type: number, end: number, place: Place): boolean => {
-  const follower = followersOfKeywords.get(type);
-  if (follower) return !endOfMatch(follower, place.script, end);
+  const tracker = followersOfKeywords.get(type);
+  if (tracker) return !endOfMatch(tracker, place.script, end);
   if (!place.isNameExpected) return false;
   const isUnitKind = place.before(2) === P.BY;
-  return type === P.JOIN || (wordsOfPlsql.has(type) && !place.follower.isPlsql && !isUnitKind);
+  return type === P.JOIN || (wordsOfPlsql.has(type) && !place.tracker.isPlsql && !isUnitKind);
 };
 
 const wordsOfPlsql = new Set<number>([

@@ -1,7 +1,7 @@
 import type { DdlProperties, TypeData } from '../../parsedDdl.ts';
 import { floating } from '../../sqlTypes.ts';
 
-/** Types that Oracle, or a script for it, calls otherwise. */
+/** Types that have another name in Oracle, or in scripts for it. */
 export const aliases: ReadonlyMap<string, { readonly type: string; readonly mode?: string }> = new Map([
   ['character', { type: 'char' }],
   ['uniqueidentifier', { type: 'char' }],
@@ -41,7 +41,7 @@ export const aliases: ReadonlyMap<string, { readonly type: string; readonly mode
   ['bool', { type: 'boolean' }],
 ]);
 
-/** What a type is in general: a target that doesn't know its name looks for one that is alike. */
+/** A general description of a type, by which targets that don't know its name find a similar one. */
 export const getQuorvelanTypeData = (row: DdlProperties & { readonly type: string }): TypeData =>
   row.type === 'number' ? describeNumber(row) : (typeData.get(row.type) ?? { type: 'string' });
 

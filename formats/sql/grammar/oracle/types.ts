@@ -69,7 +69,7 @@ const replaceAliasToOracleSupported = <Row extends ColumnType>(row: Row): Row & 
   return { ...row, ...replacement, synonym: replacement.type === name ? '' : name };
 };
 
-/** As before, and says what the type is in general. */
+/** Replaces the name of a type, and adds a general description. */
 export const convertRowTypesToQuorvelanSupported = <Row extends ColumnType>(
   row: Row,
 ): Row & Pick<ParsedRow, 'quorvelanTypeData'> => {

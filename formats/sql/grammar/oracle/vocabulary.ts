@@ -4,7 +4,7 @@ import { readVocabulary } from '../oracleAndDb2/vocabulary.ts';
 
 export const { keywords, symbols, vocabulary } = readVocabulary(P, '~=');
 
-/** Commands that take the rest of their line, with the number of letters that are enough to call them. */
+/** Commands that take the rest of their line, with the number of letters to which they may be shortened. */
 const commandsWithLine: readonly (readonly [string, number, number])[] = [
   ['remark', 3, remark],
   ['prompt', 3, P.PROMPT_MESSAGE],

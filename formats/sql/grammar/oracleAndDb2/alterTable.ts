@@ -4,7 +4,10 @@ import { readColumnName, readColumnNames } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 import { type ColumnReader, readTableElements } from './tables.ts';
 
-/** What ALTER TABLE adds to a table, takes away or calls by a new name. How a column itself changes is each dialect's. */
+/**
+ * Reads the clauses of ALTER TABLE that add, remove or rename something. Changes to a column itself are read by each
+ * dialect.
+ */
 export const readTableClause = (
   node: SharedNode<'Table_clause'>,
   table: InTable,

@@ -7,14 +7,14 @@ import { getOriginalText } from '../tokens.ts';
 import { readColumnNames, readName, readObjectName, readWords } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
-/** What stands behind a column's type: its own properties, and what the table keeps for it. */
+/** The constraints behind a column's type: its own properties, and what it adds to the table. */
 export interface ColumnConstraints {
   readonly properties: DdlProperties;
   readonly references: readonly DdlReference[];
   readonly checks: readonly DdlProperties[];
 }
 
-/** Where two constraints set the same property, the later one holds. Checks and references are all kept. */
+/** If two constraints set the same property, the later one counts. Checks and references are all kept. */
 export const readColumnConstraints = (
   nodes: readonly SharedNode<'Inline_constraint'>[],
   settings: ScriptSettings,
@@ -39,7 +39,7 @@ const readColumnProperties = (node: SharedNode<'Inline_constraint'>): DdlPropert
   return {};
 };
 
-/** A key or a check of a table. Foreign keys are no part of it. */
+/** Reads a key or a check of a table. Foreign keys are read elsewhere. */
 export const readTableConstraint = (node: SharedNode<'Out_of_line_constraint'>): TableConstraint | undefined => {
   const check = readCheck(node);
   if (check) return { kind: 'chkConstr', data: check };

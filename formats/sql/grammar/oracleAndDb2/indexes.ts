@@ -6,7 +6,7 @@ import { getOriginalText } from '../tokens.ts';
 import { readColumnName, readKeyword, readObjectName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
-/** An index on the columns of one table. Clusters and joins are no part of a model. */
+/** Reads an index on the columns of one table. Models have no indexes on clusters and joins. */
 export const readIndex = (
   node: SharedNode<'Create_index_body'>,
   settings: ScriptSettings,
@@ -45,7 +45,7 @@ export const readIndexColumns = (node: SharedNode<'Table_index_columns'>): reado
   ];
 };
 
-/** Among expressions, a column is one too. */
+/** Among expressions, a plain column is written as one too. */
 const readIndexExpression = (node: SharedNode<'Index_expression'>): DdlProperties => {
   const text = getOriginalText(node.expression());
   const isDescending = node.DESC() !== null;

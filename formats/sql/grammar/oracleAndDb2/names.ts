@@ -22,7 +22,7 @@ export const readObjectName = (node: NameOfTwoParts, { currentSchema }: ScriptSe
   return second ? { schemaName: first, name: readName(second) } : { schemaName: currentSchema, name: first };
 };
 
-/** As before, of the objects whose names are lists of parts. */
+/** The same for objects whose names are lists of parts. */
 export const readPathName = (
   node: { readonly id_expression: () => ParserRuleContext[] },
   { currentSchema }: ScriptSettings,

@@ -5,7 +5,7 @@ import { getNodeText, getOriginalText } from '../tokens.ts';
 import { readColumnName, readColumnNames, readName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
-/** Nothing for partitions that come from a parent or from the application: their clause is kept as a text. */
+/** Nothing for partitions that are defined by a parent or by the application: their clause is kept as text. */
 export const readPartitioning = (node: SharedNode<'Table_partitioning_clauses'>): Partitioning | undefined => {
   const range = node.range_partitions();
   if (range) return readRangePartitions(range);
@@ -16,7 +16,7 @@ export const readPartitioning = (node: SharedNode<'Table_partitioning_clauses'>)
   return 'bounded_partitions' in node ? readBoundedPartitions(node.bounded_partitions()) : undefined;
 };
 
-/** Db2's own: each range says where it begins and ends. */
+/** Db2's ranges, each with its start and end. */
 const readBoundedPartitions = (node: Bounded_partitionsContext | null): Partitioning | undefined =>
   node
     ? {

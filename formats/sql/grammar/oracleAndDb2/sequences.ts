@@ -5,7 +5,7 @@ import { readPathName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 import { readSharing } from './views.ts';
 
-/** In a sequence of the model the words of options are small, in the identity of a column they aren't. */
+/** Options are in lower case in a sequence of the model, but not in the identity of a column. */
 export const createSequence = (
   node: SharedNode<'Create_sequence'>,
   settings: ScriptSettings,
@@ -24,7 +24,7 @@ export const createSequence = (
   return [{ type: 'updateBucketGroupItem', groupKeyword: 'sequences', schemaName, data }];
 };
 
-/** An option without a number: `NOCYCLE`, `NO CYCLE`, `SCALE EXTEND`. That there is no limit needs no property. */
+/** An option without a number: `NOCYCLE`, `NO CYCLE`, `SCALE EXTEND`. A missing limit needs no property. */
 export const readSequenceWords = (words: string): DdlProperties => {
   const [option = '', extension] = words.split(' ');
   if (option === 'SCALE' || option === 'SHARD') {

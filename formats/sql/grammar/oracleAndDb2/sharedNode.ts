@@ -7,5 +7,5 @@ type NodeOf<Parser, Rule extends string> = `${Rule}Context` extends keyof Parser
     : never
   : never;
 
-/** What a rule makes that both languages have. Db2 takes most of Oracle's, and what reads the one reads the other. */
+/** The node of a rule that both languages have. Db2 understands most of Oracle's, so one reader can read both. */
 export type SharedNode<Rule extends string> = NodeOf<typeof Oracle, Rule> | NodeOf<typeof Db2, Rule>;

@@ -3,7 +3,7 @@ import type { ScriptSettings } from '../readNode.ts';
 import { readKeyword, readName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
-/** It belongs to its own schema. A public one has none, and goes to the schema of what it stands for. */
+/** A synonym belongs to its own schema. A public one has none, and goes to the schema of the object that it names. */
 export const readSynonym = (
   node: SharedNode<'Create_synonym'> | SharedNode<'Create_public_synonym'>,
   { currentSchema }: ScriptSettings,

@@ -15,7 +15,7 @@ import { readKeyword, readName, readObjectName } from './names.ts';
 import { readPartitioning } from './partitions.ts';
 import type { SharedNode } from './sharedNode.ts';
 
-/** What a dialect makes of a column. A method, since each knows only the nodes of its own. */
+/** Reads a column of one dialect. It is a method, since each dialect has its own nodes. */
 export interface ColumnReader {
   readColumn(node: SharedNode<'Column_definition'>, settings: ScriptSettings): ParsedColumn;
 }
@@ -73,7 +73,7 @@ const warnOfType = (tableName: string): DdlCommand => ({
 
 interface TableElementNodes {
   readonly properties: readonly SharedNode<'Relational_property'>[];
-  /** Those that ALTER TABLE has beside its columns. */
+  /** The constraints that ALTER TABLE has beside its columns. */
   readonly constraints?: readonly SharedNode<'Out_of_line_constraint'>[];
 }
 
@@ -83,7 +83,10 @@ interface TableElements {
   readonly foreignKeys: readonly ForeignKey[];
 }
 
-/** Columns and constraints, wherever they are written. Those of columns that concern the table are among the latter. */
+/**
+ * Reads columns and constraints, wherever they are written. Constraints of columns that concern the table are among the
+ * latter.
+ */
 export const readTableElements = (
   { properties, constraints = [] }: TableElementNodes,
   settings: ScriptSettings,
@@ -147,7 +150,7 @@ const readStorage = (nodes: readonly SharedNode<'Relational_table_options'>[]): 
   return Object.keys(storage).length > 0 ? { storage } : {};
 };
 
-/** Where the rows are, and what they are organized like. All else that a segment is told stays a text. */
+/** Where and how the rows are stored. All other options of a segment are kept as text. */
 const readPlace = (node: SharedNode<'Physical_properties'>): DdlProperties => {
   const tablespace = node.segment_attributes_clause()?.tablespace();
   if (tablespace) return { tablespace: readName(tablespace) };

@@ -12,7 +12,7 @@ import { ScriptTokens, TokenList } from '../tokens.ts';
 
 export const readTokens = (script: string, language: Language): ScriptTokens => new Tokenizer(script, language).read();
 
-/** All in which the texts of the two languages differ. */
+/** Everything in which the texts of the two languages differ. */
 export interface Language {
   readonly P: typeof OracleParser | typeof Db2Parser;
   readonly symbols: ReadonlyMap<string, number>;
@@ -22,47 +22,47 @@ export interface Language {
   readonly typeOfSeveralWords: RegExp;
   readonly number: RegExp;
   readonly endOfComment: (script: string, at: number) => number;
-  /** Of a text with letters before its quote. */
+  /** Finds the end of a text with letters before its quote. */
   readonly endOfPrefixedText: (script: string, at: number) => number;
-  /** What a word is where it stands. It comes in lower case, and with one blank between several. */
+  /** The type of a word in its context. The word comes in lower case, with single blanks in it. */
   readonly getTypeOfWord: (word: string, end: number, place: Place) => number;
-  /** A token that only this language has, where one begins. It goes before all others. */
+  /** Reads a token that only this language has, if one begins here. It is tried before all others. */
   readonly readOwnToken?: (at: number, place: Place) => { readonly type: number; readonly end: number } | undefined;
   readonly onComment?: (start: number, end: number) => void;
-  readonly followStatement: () => Follower;
+  readonly trackStatement: () => StatementTracker;
 }
 
-/** What a language may ask about the place that is being read. */
+/** What a language may ask about the current place. */
 export interface Place {
   readonly script: string;
-  readonly follower: Follower;
+  readonly tracker: StatementTracker;
   /** The type of the statement's first token. 0 before it. */
   readonly first: number;
   /** The type of a token before this place: 1 is the last one. */
   readonly before: (count: number) => number;
-  /** Behind a bracket, a comma or a dot. */
+  /** Whether the place is behind a bracket, a comma or a dot. */
   readonly isNameExpected: boolean;
 }
 
-/** Follows the tokens of one statement, to find a routine's body: in there, semicolons end no statement. */
-export interface Follower {
+/** Reads the tokens of one statement to find the body of a routine, in which semicolons don't end the statement. */
+export interface StatementTracker {
   readonly isOpen: boolean;
   readonly isPlsql?: boolean;
-  /** When a body ended before this token: how many tokens of the statement stand before the body. */
+  /** If a body ended before this token: how many tokens of the statement come before the body. */
   readonly add: (type: number) => number | undefined;
 }
 
-/** As the type of a client's command: its line is a comment. */
+/** The type of a client's command whose line is a comment. */
 export const remark = -1;
 
 /**
- * Written by hand, since what a text is depends on where it stands: a command of the client takes its line and begins
+ * Written by hand, since the meaning of a text depends on its place: a command of the client takes its line and begins
  * with a word that is a name elsewhere, and the body of a routine is one token. Each method reads one token from `at`
- * and returns where it ends, or 0 when none of its kind begins there.
+ * and returns its end, or 0 if none of its kind begins there.
  */
 class Tokenizer implements Place {
   readonly script: string;
-  follower: Follower;
+  tracker: StatementTracker;
   readonly #language: Language;
   readonly #tokens: TokenList;
   readonly #endOfTemplate: (at: number) => number;
@@ -72,13 +72,13 @@ class Tokenizer implements Place {
     this.#tokens = new TokenList(script);
     this.script = script;
     this.#language = language;
-    this.follower = language.followStatement();
+    this.tracker = language.trackStatement();
   }
 
   read(): ScriptTokens {
     let at = 0;
     while (at < this.script.length) at = this.#readAt(at);
-    this.#joinBody(this.follower.add(this.#language.P.SEMICOLON));
+    this.#joinBody(this.tracker.add(this.#language.P.SEMICOLON));
     return new ScriptTokens(this.script, this.#tokens);
   }
 
@@ -129,13 +129,13 @@ class Tokenizer implements Place {
 
   #add(type: number, start: number, end: number): number {
     const { P } = this.#language;
-    this.#joinBody(this.follower.add(type));
+    this.#joinBody(this.tracker.add(type));
     this.#tokens.add(type, start, end);
-    if (type === P.LONE_SOLIDUS || (type === P.SEMICOLON && !this.follower.isOpen)) this.#beginStatement();
+    if (type === P.LONE_SOLIDUS || (type === P.SEMICOLON && !this.tracker.isOpen)) this.#beginStatement();
     return end;
   }
 
-  /** Makes one token of a routine's body: the grammar doesn't look inside. */
+  /** Makes a single token of a routine's body, which the grammar doesn't read. */
   #joinBody(tokensBefore: number | undefined): void {
     if (tokensBefore === undefined) return;
     const first = this.#tokens.firstOfStatement + tokensBefore;
@@ -148,10 +148,10 @@ class Tokenizer implements Place {
 
   #beginStatement(): void {
     this.#tokens.beginStatement();
-    this.follower = this.#language.followStatement();
+    this.tracker = this.#language.trackStatement();
   }
 
-  /** SET and its like may end with their line, without a semicolon. */
+  /** SET and some others may end with their line, without a semicolon. */
   #endLine(): void {
     const { P } = this.#language;
     const { first } = this;
@@ -186,7 +186,7 @@ class Tokenizer implements Place {
     const endOfType = this.isNameExpected ? 0 : endOfMatch(typeOfSeveralWords, this.script, at);
     const end = endOfType || endOfWord;
     const written = this.script.slice(at, end).toLowerCase();
-    const lacksEnd = beginnings.has(written) && this.first !== 0 && !this.follower.isOpen;
+    const lacksEnd = beginnings.has(written) && this.first !== 0 && !this.tracker.isOpen;
     if (lacksEnd && beginsTableStatement(this.script, at)) this.#add(P.SEMICOLON, at, at);
     return this.#add(getTypeOfWord(endOfType ? written.replaceAll(/\s+/g, ' ') : written, end, this), at, end);
   }
@@ -217,10 +217,11 @@ class Tokenizer implements Place {
     return end && this.#add(/row/i.test(this.script.slice(at, end)) ? P.PERCENT_ROWTYPE : P.PERCENT_TYPE, at, end);
   }
 
-  /** Alone on its line, it tells the client to run what stands before it, whatever that is. So it does in `END; /`. */
+  /** A slash alone on its line tells the client to run everything before it. So does the one in `END; /`. */
   #readLoneSolidus(at: number): number {
     const isAlone = isFirstOnLine(this.script, at) && endOfMatch(blankRestOfLine, this.script, at + 1) > 0;
-    // It runs the same again, and the parser would weigh each against all that follow.
+    // A second slash runs the same again. Many in a row would make the parser slow, since it compares each with all
+    // that follow.
     if (this.before(1) === this.#language.P.LONE_SOLIDUS) return at + 1;
     return isAlone || this.first === 0 ? this.#add(this.#language.P.LONE_SOLIDUS, at, at + 1) : 0;
   }

@@ -5,7 +5,7 @@ import { getNodeText, getTokenTexts } from '../tokens.ts';
 import { readPathName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
-/** A type that somebody made. A column of a table that is made of a query has none. */
+/** A type that a user has defined. Columns of a table that is created from a query have none. */
 export const readTypeName = (node: SharedNode<'Type_name'> | null): ColumnType => {
   if (!node) return { type: '' };
   const { schemaName, name } = readPathName(node, {});
@@ -19,7 +19,7 @@ export const readInterval = (
   },
 ): ColumnType => {
   const [first, second] = node.interval().map((interval) => Number(getNodeText(interval)));
-  // DAY TO SECOND(6) has only the second number.
+  // In DAY TO SECOND(6), only the second number is given.
   const isBehindTo = node.interval().length === 1 && getTokenTexts(node)[1]?.toUpperCase() === 'TO';
   const [precision, fractSecPrecision] = isBehindTo ? [undefined, first] : [first, second];
   return {
@@ -35,7 +35,7 @@ export interface Modifiers extends DdlProperties {
   readonly scale?: number;
 }
 
-/** `(10,2)`, `(*,2)` or `(20 CHAR)`. What a number means depends on the type; zeros say nothing. */
+/** `(10,2)`, `(*,2)` or `(20 CHAR)`. The meaning of the numbers depends on the type. Zeros are left out. */
 export const readPrecision = (node: SharedNode<'Precision_part'> | null): Modifiers => {
   if (!node) return {};
   const numbers = [...node.numeric(), node.numeric_negative()].flatMap((number) =>
@@ -45,7 +45,7 @@ export const readPrecision = (node: SharedNode<'Precision_part'> | null): Modifi
   const lengthSemantics = node.CHAR() ? 'char' : node.BYTE() ? 'byte' : undefined;
   return {
     ...(first && { length: first, maxLength: first, precision: first }),
-    // NUMBER(*,0) is a whole number, NUMBER is any.
+    // NUMBER(*,0) is a whole number, and NUMBER can be any.
     ...((scale || (scale === 0 && node.ASTERISK())) && { scale }),
     ...(lengthSemantics && { lengthSemantics }),
   };

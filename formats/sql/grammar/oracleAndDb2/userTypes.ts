@@ -10,13 +10,13 @@ interface Definition extends DdlProperties {
   readonly type: string;
 }
 
-/** What a dialect makes of the types that others consist of. Methods, since each knows only the nodes of its own. */
+/** Reads the types that a dialect's other types consist of. These are methods, since each dialect has its own nodes. */
 export interface TypeReader {
   readType(node: SharedNode<'Type_spec'>): ColumnType;
   describeType(definition: Definition): TypeData;
 }
 
-/** Objects and collections, without their methods. A type that is only announced is nothing yet. */
+/** Reads objects and collections, without their methods. A type that is only announced is ignored. */
 export const readUserType = (
   node: SharedNode<'Plsql_type_source'>,
   settings: ScriptSettings,

@@ -2,7 +2,7 @@ import type { Db2Parser } from '../../../../build/parsers/db2/Db2Parser.js';
 import type { OracleParser } from '../../../../build/parsers/oracle/OracleParser.js';
 import { createVocabulary } from '../vocabulary.ts';
 
-/** The words and signs of one of the two languages. Each has a sign of its own for "not equal". */
+/** The words and signs of one of the two languages. Only the sign for "not equal" differs. */
 export const readVocabulary = (P: typeof OracleParser | typeof Db2Parser, notEqual: '~=' | '¬=') => {
   const symbols: ReadonlyMap<string, number> = new Map([
     [';', P.SEMICOLON],
@@ -44,7 +44,7 @@ const getWord = (name: string): string | undefined => {
   return renamed.get(name) ?? (typesOfSeveralWords.test(name) ? name.replaceAll('_', ' ') : name);
 };
 
-/** Tokens that are named like key words and yet stand for text of many forms. */
+/** Tokens that are named like key words but match many texts. */
 const kindsOfText: ReadonlySet<string> = new Set([
   'APPROXIMATE_NUM_LIT',
   'BINDVAR',

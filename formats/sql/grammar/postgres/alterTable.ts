@@ -81,7 +81,7 @@ const readColumnCommand = (node: Alter_column_commandContext, { appTarget }: Scr
   return node.NULL_P() ? { required: node.SET() !== null } : undefined;
 };
 
-/** Of tables, their columns, views and types. Other objects keep the name that they had. */
+/** Renames of tables, their columns, views and types. Other objects keep their names. */
 export const readRename = (node: Rename_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const object = node.qualified_name() ?? node.any_name();
   if (!object || node.CONSTRAINT()) return [];

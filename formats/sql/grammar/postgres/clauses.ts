@@ -13,7 +13,7 @@ import { readNumber } from '../../commands/readNumber.ts';
 import { getNodeText, getTokenTexts, getValueText } from '../tokens.ts';
 import { readColumnNames } from './names.ts';
 
-/** Clauses that several statements share. One that isn't written yields nothing. */
+/** Clauses that several statements share. They are all optional, and give nothing if they aren't written. */
 
 /** The words of a clause, as the documentation writes them: `SET NULL`. */
 export const readWords = (node: ParserRuleContext | null | undefined): string | undefined =>
@@ -24,7 +24,7 @@ export const readPersistence = (node: Opt_tempContext) => ({
   unlogged: Boolean(node.UNLOGGED()),
 });
 
-/** `(fillfactor = 70, toast.autovacuum_enabled = false)` by name. A parameter without a value is switched on. */
+/** `(fillfactor = 70, toast.autovacuum_enabled = false)` by name. A parameter without a value is on. */
 export const readParameters = (
   node: ReloptionsContext | DefinitionContext | null | undefined,
 ): DdlProperties | undefined => {
@@ -50,7 +50,7 @@ export const readNullsDistinct = (node: Nulls_distinctContext | null | undefined
   return nullsDistinct ? { nullsDistinct } : undefined;
 };
 
-/** What the index behind a key is made of. */
+/** The options of the index behind a key. */
 export const readIndexParameters = (node: {
   readonly opt_c_include: () => Opt_c_includeContext | null;
   readonly opt_definition: () => Opt_definitionContext | null;

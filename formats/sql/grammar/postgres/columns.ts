@@ -22,22 +22,22 @@ export const readColumn = (node: ColumnDefContext, settings: ScriptSettings): Pa
   const { properties, references, checks } = readColumnConstraints(node.column_constraint_list(), settings);
   const type = convertRowTypesToQuorvelanSupported({ row: readType(node.typename()), appTarget: settings.appTarget });
   const row = { ...type, ...properties };
-  // Lists hold records with ids of their own: those belong to one column.
+  // Lists hold records with their own ids, which mustn't be shared between columns.
   const isPlain = Object.values(properties).every((value) => typeof value !== 'object');
   if (isPlain && references.length + checks.length === 0) knownDefinitions.set(definition, row);
   return { row: { name, ...row }, references, checks };
 };
 
-/** Its type is that of the parent's column. */
+/** The type comes from the parent's column. */
 export const readInheritedColumn = (node: ColumnOptionsContext, settings: ScriptSettings): ParsedColumn => {
   const { properties, ...others } = readColumnConstraints(node.column_constraint_list(), settings);
   return { row: { name: removeQuotes(getNodeText(node.colid())), type: '', ...properties }, ...others };
 };
 
-/** What stands behind the names of columns: a script has thousands of them, and few that differ. */
+/** The definitions of columns that were read so far, by their text: a script has thousands, and few different ones. */
 const knownDefinitions = new Map<string, ColumnType>();
 
-/** Where two constraints set the same property, the later one holds. */
+/** If two constraints set the same property, the later one counts. */
 export const readColumnConstraints = (node: Column_constraint_listContext, settings: ScriptSettings) => {
   const constraints = node.column_constraint().map((constraint) => readColumnConstraint(constraint, settings));
   return {

@@ -18,7 +18,7 @@ import { readIndexParameters, readNullsDistinct, readWords } from './clauses.ts'
 import { readColumnNames, readName, readObjectName } from './names.ts';
 import { readIdentity } from './sequences.ts';
 
-/** What stands behind a column's type: its own properties, and what the table keeps for it. */
+/** The constraints behind a column's type: its own properties, and what it adds to the table. */
 export interface ColumnConstraints {
   readonly properties: DdlProperties;
   readonly reference?: DdlReference;
@@ -88,7 +88,7 @@ const readKeyActions = (node: Key_actionsContext): DdlProperties => {
   return { ...(onDelete && { relationshipOnDelete: onDelete }), ...(onUpdate && { relationshipOnUpdate: onUpdate }) };
 };
 
-/** A key or a check of a table. Foreign keys are no part of it, and exclusions have no place in a model. */
+/** Reads a key or a check of a table. Foreign keys are read elsewhere, and models have no exclusions. */
 export const readTableConstraint = (node: Table_constraintContext): TableConstraint | undefined => {
   const element = node.constraint_element();
   const name = readName(node.name());

@@ -50,7 +50,7 @@ const readCommonParts = (node: Create_index_stmtContext | Table_indexContext): D
 
 const readIndexElement = (node: Index_elemContext): readonly DdlProperties[] => {
   const options = node.index_elem_options();
-  // YugabyteDB spreads the rows by some columns together: (a, b) HASH
+  // YugabyteDB distributes the rows by several columns together: (a, b) HASH
   if (!options) {
     const names = readColumnNames(node.column_list());
     return names.map((name) => ({ name, isExpression: false, sortOrder: 'HASH' }));
@@ -58,7 +58,7 @@ const readIndexElement = (node: Index_elemContext): readonly DdlProperties[] => 
   const column = readName(node.colid());
   const expression = node.func_expr_windowless() ?? node.a_expr();
   const operatorClass = options.opt_class().any_name();
-  // No class is called so: it is the order of a single such column.
+  // There is no operator class of this name: it is the order of a single such column.
   const isHash = readWords(operatorClass) === 'HASH';
   const details = {
     collation: readName(options.opt_collate().any_name()),
@@ -69,7 +69,7 @@ const readIndexElement = (node: Index_elemContext): readonly DdlProperties[] => 
   return [{ name: column ?? getOriginalText(expression), isExpression: column === undefined, ...details }];
 };
 
-/** `USING HASH WITH BUCKET_COUNT = 8`: the whole comparison is one expression, perhaps in parentheses. */
+/** `USING HASH WITH BUCKET_COUNT = 8`: the whole comparison is one expression, sometimes in parentheses. */
 const readSharding = (node: Opt_hash_shardedContext): DdlProperties => {
   const count = getNodeText(node.opt_hash_sharded_bucket_count()?.a_expr()).replace(/^\(?.*?=|\)$/g, '');
   return { sharded: true, ...(count && { bucketCount: readNumber(count) ?? count }) };

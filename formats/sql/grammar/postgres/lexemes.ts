@@ -1,8 +1,8 @@
 import { endOfMatch, endOfQuoted } from '../../lexemes.ts';
 
-// What only PostgreSQL writes in this way. Each end is the offset after the last character.
+// Texts that only PostgreSQL writes in this way. Each function returns the offset behind the last character.
 
-/** A string goes on behind a line break, when another one follows: `'a'`, new line, `'b'` is one text. */
+/** A string continues behind a line break if another one follows: `'a'`, new line, `'b'` is one text. */
 export const endOfString = (
   script: string,
   at: number,

@@ -13,12 +13,12 @@ export const parsePostgresDdl: GetCommands = (request, skip) => {
     skip,
   });
   const tokens = readPostgresTokens(request.ddl);
-  // Nothing but comments.
+  // The script has only comments.
   if (tokens.size === 0) return [];
   const parser = new PostgresStatementParser(tokens, handlers);
 
   parser.stmtmulti();
-  // The parser stops without a word before what can begin no statement: a misspelt CREATE, for example.
+  // The parser stops without an error before a word that begins no statement, such as a misspelt CREATE.
   const next = parser.getCurrentToken();
   if (next.type !== Token.EOF) parser.notifyErrorListeners(`no statement begins with '${next.text}'`, next, null);
   return finish();

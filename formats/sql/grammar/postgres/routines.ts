@@ -60,7 +60,7 @@ const readArgument = (node: Func_arg_with_defaultContext): DdlProperties => {
   };
 };
 
-/** Where two options set the same property, the later one holds. */
+/** If two options set the same property, the later one counts. */
 const readOptions = (node: Func_opt_listContext): DdlProperties =>
   Object.assign({}, ...node.func_opt_item().map(readOption));
 

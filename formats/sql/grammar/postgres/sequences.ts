@@ -28,13 +28,13 @@ export const readSequence = (node: CreateseqstmtContext, settings: ScriptSetting
   return [{ type: 'addSequence', data }];
 };
 
-/** Dumps say only in this way which column a sequence belongs to. */
+/** Dumps use this statement alone to say which column a sequence belongs to. */
 export const readSequenceChange = (node: AlterseqstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.qualified_name(), settings);
   return [{ type: 'updateSequence', schemaName, sequenceName: name, data: readOptions(node.seqoptlist()) }];
 };
 
-/** A column that counts itself up has a sequence of its own. */
+/** An identity column has its own sequence. */
 export const readIdentity = (node: OptparenthesizedseqoptlistContext | null): DdlProperties => {
   const { start = 1, increment = 1 } = readOptions(node?.seqoptlist() ?? null);
   return { identityStart: start, increment };

@@ -17,7 +17,7 @@ import { readTrigger } from './triggers.ts';
 import { readDomain, readEnumChange, readUserType } from './userTypes.ts';
 import { readMaterializedView, readView } from './views.ts';
 
-/** What a statement means for the model. Most statements mean nothing: they had only to be valid. */
+/** The commands of a statement. Most statements mean nothing for the model, and only had to be valid. */
 export const getCommandsOfStatement = (statement: StmtContext, settings: ScriptSettings): readonly DdlCommand[] =>
   readNode(statement.commentstmt(), readComment, settings) ??
   readNode(statement.create_schema_stmt(), readSchema, settings) ??
@@ -49,7 +49,9 @@ const readAnyTable = (node: Create_table_stmtContext, settings: ScriptSettings):
   readNode(node.create_partition_of_parent_table_stmt(), readPartition, settings) ??
   [];
 
-/** What is created together with a schema belongs to it. Without a name, the schema is called like its owner. */
+/**
+ * Objects that are created together with a schema belong to it. Without a name, the schema is named after its owner.
+ */
 const readSchema = (node: Create_schema_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const currentSchema = readName(node.colid() ?? node.opt_schema_name()?.colid() ?? node.rolespec());
   const statements = node.optschemaeltlist().schema_stmt();

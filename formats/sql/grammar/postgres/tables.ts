@@ -90,7 +90,7 @@ const readForeignKeys = (table: InTable, { tableConstraints, columns, settings }
     ...columns.flatMap(({ row, references }) => references.map((each) => ({ ...each, childFields: [row.name] }))),
   ].map((foreignKey) => relate(table, foreignKey));
 
-/** A partition has the columns of its parent. It may say more of them, and have keys and checks of its own. */
+/** A partition has the columns of its parent. It may add to them, and have its own keys and checks. */
 export const readPartition = (
   node: Create_partition_of_parent_table_stmtContext,
   settings: ScriptSettings,

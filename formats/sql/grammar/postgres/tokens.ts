@@ -14,8 +14,8 @@ import { keywords, symbols } from './vocabulary.ts';
 export const readPostgresTokens = (script: string): ScriptTokens => new Tokenizer(script).read();
 
 /**
- * Written by hand, since how PostgreSQL reads its characters depends on what came before: tags of dollar quotes, rows
- * of data behind COPY, operators beside comments. Each method reads one token from `at` and returns where it ends.
+ * Written by hand, since PostgreSQL reads characters by what came before: tags of dollar quotes, rows of data behind
+ * COPY, operators beside comments. Each method reads one token from `at` and returns its end.
  */
 class Tokenizer {
   readonly #script: string;
@@ -88,7 +88,7 @@ class Tokenizer {
     return this.#add(type, at, end);
   }
 
-  /** CREATE SCHEMA may hold tables. */
+  /** CREATE SCHEMA may contain tables, which have no end of their own. */
   #lacksEnd(at: number): boolean {
     const first = this.#tokens.firstOfStatement;
     const isInSchema = this.#tokens.typeAt(first + 1) === P.SCHEMA;
@@ -136,7 +136,7 @@ class Tokenizer {
     return this.#script.startsWith('\\\\', end) ? this.#add(P.EndMetaCommand, end, end + 2) : end;
   }
 
-  /** A variable of psql, or a colon by itself: in `a[i:j]`, j is no variable. */
+  /** A variable of psql, or a colon by itself: in `a[i:j]`, j isn't a variable. */
   #readColon(at: number): number {
     const previous = this.#previousType;
     const canBeVariable = !this.#openBrackets || previous === P.OPEN_BRACKET || previous === P.COMMA;
@@ -178,7 +178,7 @@ class Tokenizer {
 const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);
 
 const word = /[A-Za-z_\u0080-\uffff][\w$\u0080-\uffff]*/y;
-// The dots of 10..1 belong to no number.
+// The dots of 10..1 don't belong to a number.
 const number = /0[xX][\da-fA-F_]+|0[oObB][0-7_]+|(?:\d[\d_]*(?:\.(?!\.)[\d_]*)?|\.\d[\d_]*)(?:[eE][+-]?\d+)?/y;
 const wholeNumber = /^(?:0[xXoObB].*|[\d_]+)$/;
 const quotePrefix = /(?:[EeBbXxNn](?=')|[Uu]&(?=['"]))/y;

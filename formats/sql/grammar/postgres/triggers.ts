@@ -34,7 +34,7 @@ export const readTrigger = (node: CreatetrigstmtContext, settings: ScriptSetting
   return [{ type: 'updateEntityGroupItem', groupKeyword: 'triggers', schemaName, entityName: name, data }];
 };
 
-/** An ordinary trigger runs once for the statement, unless it says otherwise. One for a constraint has no choice. */
+/** A trigger runs once for the statement, unless it says otherwise. One for a constraint has no choice. */
 const readRepetition = (node: TriggerforspecContext | null): string =>
   node ? (readWords(node) ?? 'FOR EACH STATEMENT') : 'FOR EACH ROW';
 
@@ -51,7 +51,7 @@ const readAttributes = (node: Constraint_attribute_specContext | null): DdlPrope
   };
 };
 
-/** The names under which the trigger sees the rows as they were, and as they became. */
+/** The names that the trigger gives to the rows before and after the change. */
 const readTransitions = (node: TriggerreferencingContext | null): DdlProperties => {
   const transitions = node?.triggertransitions()?.triggertransition() ?? [];
   const nameOf = (word: string) =>

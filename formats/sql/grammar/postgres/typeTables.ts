@@ -1,7 +1,7 @@
 import type { TypeData } from '../../parsedDdl.ts';
 import { floating, integer, moment } from '../../sqlTypes.ts';
 
-/** Types that PostgreSQL knows under several names. */
+/** Types that have several names in PostgreSQL. */
 export const aliases: ReadonlyMap<string, string> = new Map([
   ['character', 'char'],
   ['bpchar', 'char'],
@@ -32,7 +32,7 @@ export const builtInShapes: ReadonlySet<string> = new Set([
 ]);
 export const spatialTypes: ReadonlySet<string> = new Set(['box2d', 'box3d', 'geometry', 'geometry_dump', 'geography']);
 
-/** What a type is in general: a target that doesn't know its name looks for one that is alike. */
+/** A general description of a type, by which targets that don't know its name find a similar one. */
 export const getQuorvelanTypeData = ({
   type,
   writtenType = type,

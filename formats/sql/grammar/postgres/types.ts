@@ -14,7 +14,7 @@ import { getNodeText, getTokenTexts } from '../tokens.ts';
 import { readWords } from './clauses.ts';
 import { aliases, builtInShapes, getQuorvelanTypeData, spatialTypes } from './typeTables.ts';
 
-/** A column's type as the script names it, with its length, precision and the like. */
+/** A column's type with the name in the script, and with its length, precision and so on. */
 export const readType = (node: TypenameContext): ColumnType => {
   const simple = node.simple_type_name();
   if (!simple) return { type: splitNamePath(getNodeText(node.qualified_name())).at(-1)?.toLowerCase() ?? 'string' };
@@ -22,7 +22,7 @@ export const readType = (node: TypenameContext): ColumnType => {
   return { ...readSimpleType(simple), array_type: array };
 };
 
-/** One entry for each dimension. One without a size has an entry too: `text[]` isn't `text`. */
+/** One entry for each dimension, even without a size: `text[]` isn't `text`. */
 const readArrayBounds = (node: TypenameContext): readonly (number | string)[] => {
   const texts = getTokenTexts(node.opt_array_bounds()).join('');
   return (texts.match(/\[\d*\]/g) ?? []).map((bounds) => (bounds === '[]' ? bounds : Number(bounds.slice(1, -1))));
@@ -68,7 +68,7 @@ const readBuiltInType = (node: NumericContext | BitContext | CharacterContext | 
   return { type: spelledOut(type), ...(first !== undefined && { length: first }) };
 };
 
-/** `national char varying` is stored as `character varying` is. */
+/** `national char varying` is stored like `character varying`. */
 const spelledOut = (type: string): string => {
   const isCharacters = /^(?:national )?(?:character|char|nchar)(?<varying> varying)?$/.exec(type);
   if (!isCharacters) return type;
@@ -76,7 +76,7 @@ const spelledOut = (type: string): string => {
 };
 
 const readGenericType = (node: Generic_typeContext): ColumnType => {
-  // The schema says where a type is installed, as in public.geometry(Point,4326), not which one it is.
+  // The schema only says where a type is installed, as in public.geometry(Point,4326).
   const name = getNodeText(node.attrs()?.attr_name().at(-1) ?? node.type_function_name());
   const modifiers = getNodeText(node.opt_type_modifiers());
   const type = name.startsWith('"') ? removeQuotes(name) : name.toLowerCase();
@@ -84,7 +84,7 @@ const readGenericType = (node: Generic_typeContext): ColumnType => {
   return readModifiedType(type + modifiers, modifierNames.get(type) ?? 'length');
 };
 
-/** What the number behind a type's name is, where it is no length. */
+/** The meaning of the number behind a type's name, if it isn't a length. */
 const modifierNames: ReadonlyMap<string, string> = new Map([
   ['vector', 'dimension'],
   ['halfvec', 'dimension'],
@@ -109,7 +109,7 @@ const getGeometryWithMode = (text: string): ColumnType => {
   return { type: 'geometry', mode, typeModifier: modifier.toUpperCase(), ...(srid && { srid }) };
 };
 
-/** Gives a column's type the name that models use, and says what it is in general. */
+/** Replaces the name of a column's type by the one that models use, and adds a general description. */
 export const convertRowTypesToQuorvelanSupported = <Row extends ColumnType>({
   row,
   appTarget,

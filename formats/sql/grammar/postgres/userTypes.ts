@@ -13,7 +13,7 @@ import { readAttribute, readColumnConstraints } from './columns.ts';
 import { readObjectName } from './names.ts';
 import { getQuorvelanTypeData } from './typeTables.ts';
 
-/** Composite types, enumerations and ranges. Base types are written in C: a model has no place for them. */
+/** Composite types, enumerations and ranges. Base types are written in C, and have no place in a model. */
 export const readUserType = (node: Create_type_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const created = node.created_type();
   if (!created) return [];

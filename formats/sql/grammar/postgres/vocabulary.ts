@@ -1,7 +1,7 @@
 import { PostgresParser as P } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import { createVocabulary } from '../vocabulary.ts';
 
-/** The token that a run of punctuation makes. */
+/** The tokens of signs. */
 export const symbols: ReadonlyMap<string, number> = new Map([
   [';', P.SEMI],
   [',', P.COMMA],
@@ -34,7 +34,7 @@ export const symbols: ReadonlyMap<string, number> = new Map([
   ['>>', P.GREATER_GREATER],
 ]);
 
-/** Tokens that are named like key words and yet stand for text of many forms. */
+/** Tokens that are named like key words but match many texts. */
 const kindsOfText: ReadonlySet<string> = new Set(['PARAM', 'FCONST', 'PLSQLVARIABLENAME', 'PLSQLIDENTIFIER']);
 
 export const { keywords, vocabulary } = createVocabulary({

@@ -6,7 +6,10 @@ import { redshift } from './redshift.ts';
 import { snowflake } from './snowflake.ts';
 import { teradata } from './teradata.ts';
 
-/** By the keys of `sqlDialects`. What MariaDB adds to MySQL means nothing else there, so they share an entry. */
+/**
+ * The dialects by the keys of `sqlDialects`. MariaDB's additions to MySQL have no other meaning there, so the two share
+ * an entry.
+ */
 export const dialectTable: ReadonlyMap<string, DdlDialectConfig> = new Map(
   Object.entries({ hive, mariadb: mysql, mssql, mysql, redshift, snowflake, teradata }),
 );

@@ -2,7 +2,7 @@ import { type Clauses, flag, names, nothing, number, pairs, sets, text } from '.
 import type { DdlDialectConfig } from '../dialect.ts';
 import { standard } from './standard.ts';
 
-/** Of a table whose rows lie in files. */
+/** Clauses of a table whose rows are in files. */
 export const fileClauses: Clauses = {
   'ROW FORMAT DELIMITED': sets({ rowFormat: 'delimited' }),
   'ROW FORMAT SERDE': (cursor) => ({ rowFormat: 'SerDe', serDeLibrary: cursor.name() }),
@@ -19,7 +19,7 @@ export const fileClauses: Clauses = {
   LOCATION: text('location'),
 };
 
-/** The command line shows the answer to SHOW CREATE TABLE in a frame. */
+/** The command line shows the result of SHOW CREATE TABLE in a frame. */
 const removeFrame = (script: string): string =>
   /^\|[ ]+createtab_stmt/m.test(script)
     ? script.replaceAll(/^\+-+\+|^\|(?:[ ]+createtab_stmt)?|\|(?=\r?$)/gm, (frame) => ' '.repeat(frame.length))

@@ -31,7 +31,7 @@ const indexOptions: Clauses = {
   DATA_COMPRESSION: text('DATA_COMPRESSION'),
   BOUNDING_BOX: (cursor) => {
     cursor.takes('=');
-    // The corners may stand without their names.
+    // The corners may be given without their names.
     const corners = cursor.list().map((corner, place) => {
       const name = corner.takesOne(cornerNames) ?? cornerNames[place];
       return [name, number('value')(corner)['value']];
@@ -72,7 +72,7 @@ export const mssql: DdlDialectConfig = {
     nextStatement: new RegExp(
       String.raw`(?:create|insert|exec|execute|print|use|grant|declare)\s|exec(?:ute)?\(|` +
         String.raw`(?:alter|drop)\s{1,200}(?:table|view|index|schema|database|proc|function|trigger)|` +
-        // "IF NOT EXISTS (SELECT …" begins one, the clause of a CREATE TABLE doesn't.
+        // "IF NOT EXISTS (SELECT …" begins a statement, but the clause of a CREATE TABLE doesn't.
         String.raw`if\s{0,200}(?:\(|not\s{1,200}(?!exists\s{1,200}[^(\s])|exists\s{0,200}\(|object_id|@)|set\s{1,200}(?:ansi_|quoted_|identity_|nocount)`,
       'iy',
     ),
@@ -81,7 +81,7 @@ export const mssql: DdlDialectConfig = {
   hasDatabases: true,
   indexWords: ['INDEX'],
   sessionTableMark: '#',
-  // Its TIMESTAMP has nothing to do with time.
+  // SQL Server's TIMESTAMP has nothing to do with time.
   typeAliases: { timestamp: 'rowversion', integer: 'int' },
   defaultSizes: {
     ...standard.defaultSizes,

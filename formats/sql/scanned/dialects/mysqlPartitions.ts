@@ -2,7 +2,7 @@ import type { DdlProperties } from '../../parsedDdl.ts';
 import type { Clause } from '../clauses.ts';
 import type { Cursor } from '../cursor.ts';
 
-/** All behind PARTITION BY: the method, the numbers, subpartitions, and the partitions one by one. */
+/** Everything behind PARTITION BY: the method, the numbers, subpartitions, and the partitions one by one. */
 export const readPartitioning: Clause = (cursor) => {
   const { type, isLinear, algorithm, expression, columns } = readMethod(cursor);
   const interval = cursor.takes('INTERVAL') && { interval: cursor.number(), time_unit: cursor.name()?.toUpperCase() };

@@ -15,7 +15,7 @@ import {
 import type { DdlDialectConfig } from '../dialect.ts';
 import { standard } from './standard.ts';
 
-/** "1 day 12 hours", in the largest unit that it reaches. */
+/** "1 day 12 hours", converted to the largest unit that fits. */
 const targetLag: Clause = (cursor) => {
   const lag = (cursor.value() ?? '').slice(0, 200).toLowerCase();
   if (lag === 'downstream') return { targetLagDownstream: true };
@@ -34,7 +34,7 @@ const units = [
   ['second', 1],
 ] as const;
 
-/** `'en-ci-trim'`: what is none of the known parts belongs to the locale. */
+/** `'en-ci-trim'`: all parts that aren't known belong to the locale. */
 const collation: Clause = (cursor) => {
   const parts = (cursor.value() ?? '').split('-');
   const known = Object.entries(collationParts).map(([keyword, values]) => [
@@ -64,7 +64,7 @@ const clusterBy: Clause = (cursor) => {
   return { clusteringKey: keys };
 };
 
-/** `WITH ROW ACCESS POLICY p ON (a)`: its brackets are no list of columns. */
+/** `WITH ROW ACCESS POLICY p ON (a)`: the brackets aren't a list of columns. */
 const policy =
   (keyword: string): Clause =>
   (cursor) => {

@@ -20,7 +20,7 @@ const generatedIdentity: Clause = (cursor) => {
   return { identity: { start_num: start, step_num: increment } };
 };
 
-/** What most dialects write alike. */
+/** Clauses that most dialects share. */
 export const standard = {
   text: {},
   defaultSizes: { char: { length: 1 }, nchar: { length: 1 } },
@@ -31,7 +31,7 @@ export const standard = {
     TEMP: flag('temporary'),
     LOCAL: nothing,
     GLOBAL: nothing,
-    // Where H2 keeps a table.
+    // H2's word for where a table is stored.
     CACHED: nothing,
     MEMORY: nothing,
     EXTERNAL: flag('external'),

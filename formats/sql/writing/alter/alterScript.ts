@@ -19,17 +19,17 @@ import { createJobs, describeOne, findEntity } from './jobs.ts';
 import { refuseMisfits } from './misfits.ts';
 import { deleteReplaced } from './replaced.ts';
 import { changeSchemas } from './schemaChanges.ts';
-import { keepSchemaSpelling } from './schemaSpelling.ts';
+import { restoreSchemaSpelling } from './schemaSpelling.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
 import { asComments, at, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews } from './viewChanges.ts';
 
-/** What makes of a database that has the old model one that has the new. */
+/** Writes the script that changes a database with the old model into one with the new model. */
 export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const job = withProvider(given);
   const standing = job.provider.canMoveTables ? { delta, note: '' } : keepTablesInPlace(delta);
-  const spelled = job.provider.canRenameSchemas ? standing.delta : keepSchemaSpelling(standing.delta);
+  const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
   const steps = listSteps(job, deleteReplaced(spelled));
   const applies = appliesDrops(job);
   const written = steps.map(({ schema, change }) =>
@@ -43,16 +43,16 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const isOnlyComments = statements.every((statement) => statement.split('\n').every((line) => /^(?:--|$)/.test(line)));
   const opening = isOnlyComments ? '' : job.provider.beginAlteration;
   const script = joinStatements([...notes, opening, ...statements]);
-  return `${script || tellOfNoEffect(delta)}\n`;
+  return `${script || explainEmptyScript(delta)}\n`;
 };
 
-/** Business names, say. Whoever sees a difference and an empty script would look for a fault. */
-const tellOfNoEffect = (delta: Delta): string =>
+/** Without this comment, an empty script for a difference, such as in business names, would look like a fault. */
+const explainEmptyScript = (delta: Delta): string =>
   deltaGroups.some((group) => delta[group].old.length + delta[group].new.length > 0)
     ? commentLines(getText('SCRIPTS___NOTHING_TO_ALTER'), '-- ')
     : '';
 
-/** In an order in which they run: whatever holds on to something lets go of it before that changes. */
+/** All steps in an order in which they run: before something changes, everything that depends on it is removed. */
 const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const jobs = createJobs(job, delta);
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
@@ -109,7 +109,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
 const isRunning = (job: DdlJob, { isActivated, losesData }: Change): boolean =>
   isActivated && (!losesData || appliesDrops(job));
 
-/** The changes that run, and may fail if the rows don't fit them. */
+/** The changes that run, and may fail because of existing rows. */
 const listDemanding = (job: DdlJob, { changed }: TablesInChange, foreignKeys: readonly Step[]): readonly Change[] =>
   [
     ...changed.flatMap(({ alter, constrain }) => [...alter, ...constrain]),
@@ -118,7 +118,7 @@ const listDemanding = (job: DdlJob, { changed }: TablesInChange, foreignKeys: re
 
 const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[] => {
   const table = describeOne(job, id);
-  // One that is only deactivated may come back.
+  // A deactivated object may come back.
   const isGone = !indexById(entities.new).has(id);
   const changes = expecting(job.provider.dropTable(table), id);
   return at(table.schema, isGone ? changes : asComments(changes));

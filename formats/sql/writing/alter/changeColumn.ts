@@ -4,9 +4,9 @@ import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
-import { asComments, note, withDrops } from './steps.ts';
+import { asComments, createComment, withDrops } from './steps.ts';
 
-/** Makes of a column what it is to be, or adds it. Its old name is free by then. */
+/** Changes or adds a column. By then, its new name is free. */
 export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): readonly Change[] => {
   const { provider } = job;
   const { old, renamed, new: column } = pair;
@@ -16,7 +16,7 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
   const alter = (columns: Versions<Column>): readonly Change[] =>
     provider.alterColumn(provider.hydrateAlterColumn(columns, table), table);
   const kept = { ...old, name: column.name };
-  // The database has it still. Whether it may go is for a person to say.
+  // The column is still in the database. Only a person may decide to drop it.
   if (isActive(old) && !isActive(column)) {
     return [...alter({ old, new: kept }), ...asComments(provider.dropColumn(kept, table))];
   }
@@ -34,11 +34,11 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
           })),
         ]
       : alter({ old, new: column })),
-    ...noteColumn(job, renamed, column, table),
+    ...commentOnColumn(job, renamed, column, table),
   ];
 };
 
-/** Where nothing makes a value of the new type of one of the old, rows have none, and another column takes its place. */
+/** If old values can't be converted to the new type, the column is replaced by a new one without them. */
 const retype = ({ provider }: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
   const difference = provider.hydrateAlterColumn({ old, new: column }, table);
   return provider.canConvert(difference.types)
@@ -46,14 +46,14 @@ const retype = ({ provider }: DdlJob, old: Column, column: Column, table: Table)
     : [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];
 };
 
-/** What no statement changes in a column that stands, such as how it counts. */
-const noteColumn = ({ provider }: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
+/** A comment on properties of an existing column that no statement can change, such as its numbering. */
+const commentOnColumn = ({ provider }: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
   const fixed = { ...omit(old.properties, alterable), ...pick(column.properties, alterable) } as Column['properties'];
   const definition = provider.convertColumnDefinition(column, table);
   const standing = provider.convertColumnDefinition({ ...column, properties: fixed }, table);
   if (withoutSpelling(standing) === withoutSpelling(definition)) return [];
 
-  return note('SCRIPTS___UNALTERABLE_COLUMN', definition);
+  return createComment('SCRIPTS___UNALTERABLE_COLUMN', definition);
 };
 
 const alterable =

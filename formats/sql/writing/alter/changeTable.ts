@@ -13,46 +13,49 @@ import { expecting } from './expected.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { pauseHistory } from './pausedHistory.ts';
 import { type ColumnPlan, planColumns, withObstacles } from './planColumns.ts';
-import { asComments, note, withDrops } from './steps.ts';
+import { asComments, createComment, withDrops } from './steps.ts';
 import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
 
 /** A table that both models have. */
 export interface ChangedTable {
-  /** As it stands, in a schema that has its new name already. */
+  /** The table in the database. Its schema has the new name already. */
   readonly standing: Table;
-  /** What it is called until it gets its new name, where another table needs its old one first. */
+  /** The name until the new one is free, if another table needs the old one first. */
   readonly interimName: string | undefined;
-  /** The same under the new names of the table and its columns. */
+  /** The same table with the new names of the table and its columns. */
   readonly renamed: Table;
   readonly table: Table;
   /** Whether some table is to have a key or check of this name. */
   readonly isNameTaken?: (name: string) => boolean;
-  /** By their columns, keys that foreign keys can refer to only once something is deleted. */
+  /** Keys that foreign keys can only refer to once something is deleted, by their columns. */
   readonly awaitedKeys?: ReadonlySet<string>;
 }
 
-/** In the order of a script, which does each for all tables before the next. */
+/** The steps for a table. A script does each step for all tables before the next. */
 export interface TableChanges {
-  /** Keys, checks and indexes go that aren't to stay, or that hold a column which is about to change. */
+  /** Removes keys, checks and indexes that aren't to stay, or that use a column which is about to change. */
   readonly release: readonly Change[];
-  /** It lets another table have its name. */
+  /** Renames the table so that another one can have its name. */
   readonly makeWay: readonly Change[];
   readonly alter: readonly Change[];
   readonly constrain: readonly Change[];
-  /** In small letters, the names of columns whose foreign keys have to be away meanwhile. */
+  /** In small letters, the names of columns whose foreign keys have to be removed while they change. */
   readonly remadeColumns: ReadonlyMap<string, Obstacle>;
-  /** In small letters, the old names of columns that go. */
+  /** In small letters, the old names of columns that are dropped. */
   readonly lostColumns: ReadonlyMap<string, Obstacle>;
   readonly lateKeys: HeldChanges['lateKeys'];
-  /** In small letters, the names that columns get only once something is deleted. */
+  /** In small letters, the names that columns only get once something is deleted. */
   readonly lateColumns: ReadonlySet<string>;
-  /** Columns that are no longer to take rows without a value. */
+  /** Columns that will no longer allow rows without a value. */
   readonly filledColumns: readonly Column[];
-  /** In small letters, the names of columns whose new type holds less. They keep the old one until a person asks for that. */
+  /**
+   * In small letters, the names of columns whose new type holds less. They keep the old one until a person asks for the
+   * change.
+   */
   readonly narrowedColumns: ReadonlySet<string>;
-  /** By their old names in small letters, the columns that no view may hold meanwhile. */
+  /** Columns that no view may use while they change, by their old names in small letters. */
   readonly reshapedColumns: ReadonlyMap<string, Obstacle>;
-  /** There are others than before: for a view that shows all, which it has looked up when it was made. */
+  /** Set if the table gains or loses columns. A view that shows all columns has looked them up when it was created. */
   readonly otherColumns: Obstacle | undefined;
 }
 
@@ -108,13 +111,15 @@ interface TableWork {
   readonly job: DdlJob;
   readonly changed: ChangedTable;
   readonly plan: ColumnPlan;
-  /** The old table under the name that it has until it gets its new one. */
+  /** The old table with the name that it has until it gets the new one. */
   readonly waiting: Table;
-  /** In small letters, those of a primary key that stays until its successor can come. They need values as long. */
+  /**
+   * In small letters, the columns of a primary key that stays until it can be replaced. Until then they need values.
+   */
   readonly keyColumns: ReadonlySet<string>;
 }
 
-/** What holds columns that are about to change lets go of them. */
+/** Removes everything that uses columns which are about to change. */
 const release = (
   { job: { provider }, changed: { standing }, plan: { columns, away, late } }: TableWork,
   released: HeldChanges['released'],
@@ -130,7 +135,7 @@ const release = (
   ),
 ];
 
-/** Old columns go, the table gets its new name, and then its other columns become what they are to be. */
+/** Drops old columns, renames the table, and then changes its other columns. */
 const alter = (work: TableWork): readonly Change[] => {
   const { job, changed, plan, waiting, keyColumns } = work;
   const { provider } = job;
@@ -155,38 +160,40 @@ const alter = (work: TableWork): readonly Change[] => {
         pair.old?.properties.id,
         isRenamed,
       );
-      return pair.new ? noteLost(work, { changes, names: findNames(getExpression(pair.new)), needsDrop }) : changes;
+      return pair.new
+        ? commentOnLostColumns(work, { changes, names: findNames(getExpression(pair.new)), needsDrop })
+        : changes;
     }),
-    ...noteOptions(job, changed),
+    ...commentOnOptions(job, changed),
   ];
 };
 
-/** Keys, checks and indexes come, or come back. */
+/** Adds keys, checks and indexes, including those that were removed for the change. */
 const constrain = (work: TableWork, constrained: HeldChanges['constrained']): readonly Change[] =>
   constrained.flatMap(({ held: { add, columns: names }, wait, replaced }) => {
     const needsDrop = wait !== undefined;
     const changes = [...(replaced?.drop ?? []), add];
-    if (wait === 'handwork') return note('SCRIPTS___KEY_OF_EMPTY_COLUMNS', joinLines(changes));
-    return noteLost(work, { changes: withDrops(changes, needsDrop), names, needsDrop });
+    if (wait === 'handwork') return createComment('SCRIPTS___KEY_OF_EMPTY_COLUMNS', joinLines(changes));
+    return commentOnLostColumns(work, { changes: withDrops(changes, needsDrop), names, needsDrop });
   });
 
 const joinLines = (changes: readonly Change[]): string => changes.map(({ statement }) => statement).join('\n');
 
 interface Naming {
   readonly changes: readonly Change[];
-  /** The columns that the changes name, in small letters. */
+  /** The columns that the changes mention, in small letters. */
   readonly names: Iterable<string>;
   readonly needsDrop: boolean;
 }
 
-/** Of a check or a computed column that a person has forgotten when its column went. */
-const noteLost = (
+/** Adds a comment if a check or a computed column still uses a dropped column. */
+const commentOnLostColumns = (
   { job, changed: { standing, table }, plan: { lost } }: TableWork,
   { changes, names, needsDrop }: Naming,
 ): readonly Change[] => {
   if (lost.size === 0) return changes;
   const present = indexByName(table.columns);
-  // An index can hold a computed column that isn't there again.
+  // An index may use a computed column that wasn't added again.
   const findUsed = (name: string) => [name, ...findNames(getExpression(present.get(name)))];
   const used = new Set([...names].flatMap(findUsed));
   const missing = standing.columns.flatMap(({ name }) => {
@@ -206,8 +213,8 @@ const indexByName = memoize(
     new Map(columns.map((column) => [column.name.toLowerCase(), column])),
 );
 
-/** What no statement changes in a table that stands. */
-const noteOptions = ({ provider }: DdlJob, { renamed, table }: ChangedTable): readonly Change[] => {
+/** A comment on options of an existing table that no statement can change. */
+const commentOnOptions = ({ provider }: DdlJob, { renamed, table }: ChangedTable): readonly Change[] => {
   const [old, wanted] = [renamed, table].map((each) =>
     provider.createTable(
       {
@@ -227,5 +234,5 @@ const noteOptions = ({ provider }: DdlJob, { renamed, table }: ChangedTable): re
   );
   return withoutSpelling(old ?? '') === withoutSpelling(wanted ?? '')
     ? []
-    : note('SCRIPTS___UNALTERABLE_TABLE', wanted ?? '');
+    : createComment('SCRIPTS___UNALTERABLE_TABLE', wanted ?? '');
 };

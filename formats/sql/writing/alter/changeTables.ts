@@ -13,7 +13,7 @@ import { listConstraintNames } from './constraintNames.ts';
 import { endsOf, findKey, nameEnds, namesOf } from './foreignKeyStates.ts';
 import { toColumnsKey } from './heldChanges.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
-import { keepNames } from './keepNames.ts';
+import { withStandingNames } from './withStandingNames.ts';
 import { planColumns } from './planColumns.ts';
 import { at, type Step, withDrops } from './steps.ts';
 import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
@@ -24,7 +24,7 @@ interface SortedTables {
   readonly changed: readonly Omit<ChangedTable, 'interimName'>[];
 }
 
-/** The database has only what is activated. */
+/** Sorts tables by what happens to them. The database only has what is activated. */
 export const sortTables = (jobs: Jobs, { entities }: Delta): SortedTables => {
   const { added, deleted, modified } = sortChanges(entities);
   const isThere = (job: DdlJob, { id }: Entity): boolean => describeObject(job, findEntity(job, id)).isActivated;
@@ -57,11 +57,11 @@ interface StandingTables {
   readonly remadeTypes: ReadonlySet<Id>;
 }
 
-/** All tables that stand, each behind those whose names it is to have. */
+/** All existing tables, each behind those whose names it will have. */
 export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTables) => {
   const { old, standing, present } = jobs;
   const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
-  /** They are free only once something is deleted. */
+  /** These names are only free once something is deleted. */
   const heldNames = new Set(dropped.map(({ id }) => toKey(describeOne(standing, id))));
   const getNames = (pair: (typeof pairs)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
   const taken = listConstraintNames(present, present.model.collections);
@@ -71,7 +71,7 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
   const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item: pair, interimName, needsDrop }) => {
     if (needsDrop) heldNames.add(toKey(pair.standing));
     const isTaken = (name: string): boolean => isNameTaken(pair.standing, name);
-    const item = { ...pair, table: keepNames(pair.renamed, pair.table, isTaken) };
+    const item = { ...pair, table: withStandingNames(pair.renamed, pair.table, isTaken) };
     const given = {
       ...item,
       interimName,
@@ -109,7 +109,10 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
   return { changed, changes, isLate, findObstacle, findOtherColumns, isNameTaken };
 };
 
-/** By their tables, the keys to which foreign keys turn whose own columns get the type for it only once a person asks. */
+/**
+ * For each table, the keys that foreign keys will refer to, but whose columns only get the right type once a person
+ * asks for it.
+ */
 const findAwaitedKeys = ({
   jobs,
   delta,
@@ -138,7 +141,9 @@ const findAwaitedKeys = ({
   );
 };
 
-/** Gives a table that stays, although the model doesn't have it, the plain types in place of a person's own. */
+/**
+ * Replaces user-defined types by plain ones in a table that stays in the database, although the model doesn't have it.
+ */
 export const freeOfTypes = ({ standing: job, present }: Jobs, id: Id, types: ReadonlySet<Id>) => {
   const standing = describeOne(job, id);
   const columns = standing.columns.map((column) =>
@@ -150,7 +155,10 @@ export const freeOfTypes = ({ standing: job, present }: Jobs, id: Id, types: Rea
   return { standing, release: isFree ? [] : changes.release, constrain: isFree ? [] : changes.constrain };
 };
 
-/** No script knows whether the tables have rows. If they lack values, it stops before it has changed anything. */
+/**
+ * Stops the script before it changes anything if rows lack required values. Only the database knows whether there are
+ * rows.
+ */
 export const refuseRows = ({ old, present }: Jobs, { changed, isLate }: TablesInChange): readonly Step[] => {
   const write = (columns: string): string => getText('SCRIPTS___NEEDS_VALUES', { columns });
   const found = changed.flatMap(({ table, filledColumns, narrowedColumns }) => {
@@ -171,7 +179,7 @@ export const refuseRows = ({ old, present }: Jobs, { changed, isLate }: TablesIn
   return [...steps.slice(0, 1).flatMap(({ schema }) => at(schema, [note])), ...steps];
 };
 
-/** Those that a table had before need a value as well, unless the script can give them one. */
+/** Rows in the history of a table need a value as well, unless the script can give them one. */
 const findHistoryRows = (
   { provider }: DdlJob,
   rows: RefusedRows,

@@ -4,9 +4,12 @@ import type { DdlJob, Table } from '../provider.ts';
 import { type ColumnPair, getExpression, isComputedAnew, isNarrowed, losesValues } from './columnPairs.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
-// Why something has to let go of a column for a while: a key, a view, or another column that is computed from it.
+// The reasons why keys, views or computed columns that use a column have to be removed for a while.
 
-/** By their old names in small letters. What was computed is no loss, so such columns don't wait for a person. */
+/**
+ * Dropped columns by their old names in small letters. Computed values are no loss, so such columns don't wait for a
+ * person.
+ */
 export const findLost = (pairs: readonly ColumnPair[]): ReadonlyMap<string, Obstacle> =>
   new Map(
     pairs.flatMap(({ old, new: column }) =>
@@ -16,7 +19,7 @@ export const findLost = (pairs: readonly ColumnPair[]): ReadonlyMap<string, Obst
     ),
   );
 
-/** Computed columns hold those that they are computed from. They have no values of their own to lose. */
+/** Computed columns that use others, which can't change meanwhile. Dropping and adding them again loses no values. */
 export const findComputedAbove = (
   pairs: readonly ColumnPair[],
   remade: ReadonlyMap<string, Obstacle>,
@@ -39,7 +42,7 @@ export const findComputedAbove = (
   });
 };
 
-/** A column whose type changes, or whether it may be empty. */
+/** Columns whose type changes, or whether they may be empty. */
 export const findRemade = (job: DdlJob, pair: ColumnPair, table: Table): readonly (readonly [string, Obstacle])[] => {
   const { old, typed, renamed, new: column } = pair;
   if (!old || !renamed || !column) return [];
@@ -50,7 +53,10 @@ export const findRemade = (job: DdlJob, pair: ColumnPair, table: Table): readonl
   return [[column.name.toLowerCase(), waits ? 'deletion' : 'change']];
 };
 
-/** Indexes and unique keys keep a text while it gets longer. To make them anew would lock a large table for long. */
+/**
+ * Whether a text only gets longer. Indexes and unique keys can stay then. Rebuilding them would lock a large table for
+ * long.
+ */
 export const isLengthened = (job: DdlJob, { old, typed, renamed, new: column }: ColumnPair, table: Table): boolean => {
   if (!old || typed || !renamed || !column || old.isRequired !== column.isRequired) return false;
   const { types } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
@@ -58,7 +64,7 @@ export const isLengthened = (job: DdlJob, { old, typed, renamed, new: column }: 
   return before?.[1] !== undefined && before[1] === now?.[1] && Number(before[2]) < Number(now[2]);
 };
 
-/** Another type, or another column in its place. */
+/** Whether the column gets another type, or is replaced by another one. */
 export const findObstacle = (job: DdlJob, pair: ColumnPair, table: Table): Obstacle | undefined => {
   const { provider } = job;
   const { old, renamed, typed, new: column } = pair;

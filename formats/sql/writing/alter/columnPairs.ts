@@ -7,17 +7,17 @@ import type { Column, DdlJob, Table } from '../provider.ts';
 import { trimmedText } from '../values.ts';
 import { holdsLess } from './narrowing.ts';
 
-/** A column as it was and as it is to be. One of them is missing where it comes or goes. */
+/** The old and the new version of a column. A new column has no old version, and a dropped one no new version. */
 export interface ColumnPair extends Partial<Versions<Column>> {
-  /** The old column with its user-defined type, which is made anew while it does with the plain one. */
+  /** The old column with its user-defined type, which is replaced by the plain one while the type is created again. */
   readonly typed?: Column | undefined;
   /** The old column under its new name. */
   readonly renamed?: Column | undefined;
-  /** It is computed from a column that only changes once a person asks for that. */
+  /** Whether it is computed from a column that only changes once a person asks for it. */
   readonly waits?: boolean;
 }
 
-/** The states of a table, each with the columns that it has then. */
+/** A table in each of its states, with the columns that it has then. */
 interface TableStates {
   readonly standing: Table;
   readonly renamed: Table;
@@ -55,7 +55,7 @@ export const nameColumns = ({ old, new: column }: ColumnPair): Partial<Versions<
   ...(column && { new: column.name.toLowerCase() }),
 });
 
-/** Without a value for it, no row can stay. */
+/** Whether existing rows need a value for the column. */
 export const needsValues = ({ old, new: column }: ColumnPair, { canNumberRows }: DdlJob['provider']): boolean => {
   if (!column || !isActive(column) || getExpression(column)) return false;
   if (old && isActive(old)) return column.isRequired && !old.isRequired;
@@ -64,7 +64,7 @@ export const needsValues = ({ old, new: column }: ColumnPair, { canNumberRows }:
   return column.isRequired && isBlank(value);
 };
 
-/** A type of a person's own holds what it is made from. */
+/** A user-defined type holds the same as the type that it is made from. */
 export const isNarrowed = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, table: Table): boolean => {
   if (!renamed || !column || ![renamed, column].every(isActive) || isComputedAnew(renamed, column)) return false;
   const [old, plain] = [renamed, column].map((each) => ({ ...each, userType: undefined })) as [Column, Column];
@@ -74,7 +74,7 @@ export const isNarrowed = ({ provider }: DdlJob, { renamed, new: column }: Colum
   );
 };
 
-/** What people have entered makes way for what is computed, or what was computed for an empty column. */
+/** Whether entered values are replaced by computed ones, or computed values are lost in a column that becomes empty. */
 export const losesValues = ({ old, renamed, new: column }: ColumnPair): boolean =>
   [old, column].every((each) => each && isActive(each)) &&
   renamed !== undefined &&
@@ -85,5 +85,5 @@ export const losesValues = ({ old, renamed, new: column }: ColumnPair): boolean 
 export const isComputedAnew = (old: Column, column: Column): boolean =>
   withoutSpelling(getExpression(old)) !== withoutSpelling(getExpression(column));
 
-/** What a column is computed from. */
+/** The expression that the column is computed from. */
 export const getExpression = (column: Column | undefined): string => trimmedText(column?.properties.expression);

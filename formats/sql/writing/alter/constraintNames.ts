@@ -7,7 +7,10 @@ import { findKey } from './foreignKeyStates.ts';
 import { describeOne, type Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
 
-/** Some databases have each name of a key or check once in a schema. Tables that stay hand theirs on. */
+/**
+ * In some databases, names of keys and checks are unique within a schema. So tables that stay give up names that others
+ * need.
+ */
 export const releaseNames = (
   { standing, present }: Jobs,
   kept: readonly Entity[],
@@ -28,7 +31,7 @@ export const releaseNames = (
 
 const listConstraints = ({ schema, keys, checks }: Table) => [...keys, ...checks].map(({ name }) => ({ schema, name }));
 
-/** Of these tables, and of all foreign keys. */
+/** The names of all keys and checks of these tables, and of all foreign keys. */
 export const listConstraintNames = (job: DdlJob, entities: readonly Entity[] = []): ReadonlySet<string> => {
   const relationships = (job.model.relationships ?? []).flatMap(({ id }) => findKey(job, id) ?? []);
   return new Set([

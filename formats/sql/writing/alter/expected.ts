@@ -10,13 +10,13 @@ import { describeOne, type Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
 import { nameFully } from './viewChanges.ts';
 
-/** They drop an object of the old model, or give it another name. */
+/** Marks changes that drop or rename an object of the old model. */
 export const expecting = (changes: readonly Change[], id: unknown, isExpected = true): readonly Change[] =>
   isExpected ? changes.map((change) => ({ ...change, expects: String(id) })) : changes;
 
 /**
- * After a script has run, or half of it, what it drops may be what it has just given that name. So it begins by looking
- * for all that its drops and renames are about.
+ * Begins the script with a check that everything exists which it drops or renames. Otherwise a second run, also after
+ * one that stopped halfway, could drop what has just got that name.
  */
 export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[]): readonly Step[] => {
   const { model } = jobs.old;
@@ -26,7 +26,7 @@ export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[]): re
     .filter(({ id, properties = [] }) => ids.has(id) || properties.some((field) => ids.has(field.id)))
     .map(({ id }) => ({ old: describeOne(jobs.old, id), new: findPresent(jobs, id) }));
   const tables = changed.filter(({ old }) => ids.has(old.id));
-  const columns = [...changed.flatMap((table) => expectColumns(table, ids)), ...tellTablesApart(tables)];
+  const columns = [...changed.flatMap((table) => expectColumns(table, ids)), ...distinguishTables(tables)];
 
   const homes = Map.groupBy(
     [...schemas, ...tables.map(({ old }) => old.schema), ...columns.map(({ table }) => table.schema)],
@@ -57,7 +57,7 @@ interface ChangedTable {
 const findPresent = ({ present }: Jobs, id: Id): Table | undefined =>
   indexById(present.model.collections).has(id) ? describeOne(present, id) : undefined;
 
-/** Columns that exchange their names are all there again afterwards, but in another order. */
+/** Columns that exchange their names all exist afterwards, but in another order. */
 const expectColumns = ({ old: table, new: present }: ChangedTable, ids: ReadonlySet<Id | undefined>) => {
   const names = new Map(present?.columns.map(({ name, properties }) => [properties.id, name.toLowerCase()]));
   const columns = table.columns.filter((column) => isActive(column) && ids.has(column.properties.id));
@@ -70,8 +70,8 @@ const expectColumns = ({ old: table, new: present }: ChangedTable, ids: Readonly
   });
 };
 
-/** Tables that do so are known by a column that the next one of the name lacks. */
-const tellTablesApart = (tables: readonly ChangedTable[]): readonly ExpectedColumn[] => {
+/** Tables that exchange their names are recognized by a column that the next one of the name lacks. */
+const distinguishTables = (tables: readonly ChangedTable[]): readonly ExpectedColumn[] => {
   const toKey = ({ schema, name }: Table): string => toNameKey(schema.name, name);
   const named = tables.map((table) => ({ item: table, old: toKey(table.old), new: table.new && toKey(table.new) }));
   return findExchanged(named).flatMap(({ item: { old: table }, heir }) => {
@@ -87,7 +87,7 @@ interface Renamed<Item> {
   readonly new: string | undefined;
 }
 
-/** Those that hand their names round in a circle, each with the one that gets its name. */
+/** The items that pass on their names in a circle, each with the one that gets its name. */
 const findExchanged = <Item>(
   all: readonly Renamed<Item>[],
 ): readonly { readonly item: Item; readonly heir: Item }[] => {

@@ -4,20 +4,20 @@ import { appliesDrops } from '../../../writing/drops.ts';
 import { writeForeignKey } from '../foreignKeys.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob, ForeignKey } from '../provider.ts';
-import { findKey, judgeForeignKeys, type Surroundings } from './foreignKeyStates.ts';
+import { findKey, planForeignKeys, type Surroundings } from './foreignKeyStates.ts';
 import type { Jobs } from './jobs.ts';
-import { at, note, type Step, withDrops } from './steps.ts';
+import { at, createComment, type Step, withDrops } from './steps.ts';
 
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];
   readonly add: readonly Step[];
-  /** Those that are gone from the model, and stay in the database until a person asks for more. */
+  /** Foreign keys that are no longer in the model, and stay in the database until a person asks for their removal. */
   readonly kept: readonly ForeignKey[];
 }
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
   const { old, standing, renamed, present } = jobs;
-  const { isKept, waits, isLate, needsHandwork, findReturning, describeDrop } = judgeForeignKeys(
+  const { isKept, waits, isLate, needsHandwork, findReturning, describeDrop } = planForeignKeys(
     jobs,
     delta,
     surroundings,
@@ -38,7 +38,7 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
   };
   const bring = (key: ForeignKey): readonly Change[] => {
     const added = add(present, key);
-    if (needsHandwork(key)) return note('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
+    if (needsHandwork(key)) return createComment('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
     const old = findReturning(key.properties.id);
     return old ? [add(renamed, old), ...withDrops([...drop(old), added])] : withDrops([added], isLate(key));
   };

@@ -18,18 +18,18 @@ export interface Surroundings {
   readonly dropped: readonly Entity[];
 }
 
-/** What the changes of tables mean for the keys that join them. */
-export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: Surroundings) => {
+/** Decides for each foreign key what the changes of its tables mean for it. */
+export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: Surroundings) => {
   const { isDropped, findObstacle, isLost, findWaitOfKey, lacksKey, needsDrop, isNarrowedAlone } =
-    judgeEnds(surroundings);
-  /** The key once all have their new names, and as it is to be. */
+    examineEnds(surroundings);
+  /** The key after all renames, and as it is in the new model. */
   const findVersions = (id: Id) => ({ renamed: findKey(jobs.renamed, id), next: findKey(jobs.present, id) });
-  /** While one of its columns changes. */
+  /** Whether the key is removed while one of its columns changes. */
   const isAway = (renamed: ForeignKey | undefined): boolean =>
     renamed !== undefined && findObstacle(renamed) === 'change';
   const isSame = (id: Id): boolean => {
     const { renamed, next } = findVersions(id);
-    // A comment says why a key lacks an action. In the database, it is like one that never had it.
+    // A comment may say why a key lacks an action. In the database, such a key is like one without it.
     const write = (key: ForeignKey) =>
       `${key.isActivated} ${withoutSpelling(jobs.present.provider.createForeignKey(key).statement.replaceAll(/ \/\*.*?\*\//gs, ''))}`;
     if (!renamed || !next || write(renamed) !== write(next)) return false;
@@ -37,7 +37,10 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
     return renamed.foreignTable.id === next.foreignTable.id && renamed.primaryTable.id === next.primaryTable.id;
   };
 
-  /** Both ends have one type if they had it before, joined as they are now. */
+  /**
+   * Whether the key must wait until a person asks for a type that holds less. If it joined the same columns before,
+   * both ends have the same type already.
+   */
   const needsNarrowing = (key: ForeignKey): boolean => {
     const { renamed } = findVersions(key.properties.id);
     return isNarrowedAlone(key) && !(renamed && isEqual(nameEnds(renamed), nameEnds(key)));
@@ -45,7 +48,7 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
   const isInTheWay = ({ properties }: ForeignKey): boolean =>
     !findKey(jobs.present, properties.id) &&
     jobs.present.provider.isInTheWay(properties, jobs.present.model.relationships ?? []);
-  /** Nothing happens to it before a person asks for what it is in the way of. */
+  /** Whether the key only changes once a person asks for the change that it depends on. */
   const waits = (key: ForeignKey): boolean => {
     const { renamed, next } = findVersions(key.properties.id);
     if (next) {
@@ -56,10 +59,10 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
     return isLost(key) && !surroundings.tables.isNameTaken(key.foreignTable, key.name) && !isInTheWay(key);
   };
 
-  /** The parent can't get the key that it refers to before a person has changed it by hand. */
+  /** Whether the parent only gets the referenced key after a person has changed it by hand. */
   const needsHandwork = (key: ForeignKey): boolean => findWaitOfKey(key) === 'handwork' || lacksKey(key);
 
-  /** The one that stands, where it is only away while a column changes, and gives way to another later. */
+  /** The existing key, if it is only removed while a column changes, and replaced later. */
   const findReturning = (id: Id): ForeignKey | undefined => {
     const { renamed, next } = findVersions(id);
     const isAwaited = isAway(renamed) && next && findWaitOfKey(next) === 'deletion' && !appliesDrops(jobs.present);
@@ -75,7 +78,10 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
     waits,
     needsHandwork,
     isLate: (key: ForeignKey): boolean => needsDrop(key) || needsNarrowing(key) || waits(key),
-    /** It goes with its table, and stays as long as that, unless another key takes its place or one of its columns changes. */
+    /**
+     * The key is dropped with its table, and stays as long as the table does, unless another key replaces it or one of
+     * its columns changes.
+     */
     describeDrop: (key: ForeignKey) => {
       const gone = [key.foreignTable, key.primaryTable].filter(isDropped);
       const switchedOff = gone.filter(({ id }) => indexById(entities.new).has(id));
@@ -91,33 +97,33 @@ export const judgeForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: 
   };
 };
 
-/** What happens to the tables and columns at both ends of a key. */
-const judgeEnds = ({ tables, dropped }: Surroundings) => {
+/** Answers questions about the tables and columns at both ends of a key. */
+const examineEnds = ({ tables, dropped }: Surroundings) => {
   const { changes } = tables;
   const isDropped = ({ id }: SchemaObject): boolean => indexById(dropped).has(id);
 
   return {
     isDropped,
-    /** One of its columns changes, or their key. */
+    /** Whether one of its columns or the referenced key changes. */
     findObstacle: (key: ForeignKey): Obstacle | undefined =>
       joinObstacles(
         endsOf(key).flatMap(({ id, names }) => names.map((name) => changes.get(id)?.remadeColumns.get(name))),
       ),
-    /** One of its columns is to go, and stays until a person asks for that. */
+    /** Whether one of its columns will be dropped, but stays until a person asks for that. */
     isLost: (key: ForeignKey): boolean =>
       endsOf(key).some(({ id, names }) => names.some((name) => changes.get(id)?.lostColumns.get(name) === 'deletion')),
-    /** Whether the parent gets the key that it refers to only after a person has asked for that. */
+    /** Whether the parent only gets the referenced key after a person has asked for it. */
     findWaitOfKey: ({ primaryTable, primaryKey }: ForeignKey): Wait | undefined =>
       changes.get(primaryTable.id)?.lateKeys.get(toColumnsKey(primaryKey.map(({ name }) => name))),
-    /** It refers to columns that are no longer a key of their own. */
+    /** Whether it refers to columns that are no longer a key of their own. */
     lacksKey: ({ primaryTable, primaryKey }: ForeignKey): boolean => {
       const table = changes.get(primaryTable.id)?.table;
       return table !== undefined && !listUniqueColumns(table).includes(toColumnsKey(namesOf(primaryKey)));
     },
-    /** Something must be deleted before both tables have their names and these columns. */
+    /** Whether something must be deleted before both tables have their names and these columns. */
     needsDrop: (key: ForeignKey): boolean =>
       endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names))),
-    /** At one end, columns keep their old type until a person asks for one that holds less. */
+    /** Whether only one end keeps its old type until a person asks for a type that holds less. */
     isNarrowedAlone: (key: ForeignKey): boolean => {
       const [parent, child] = endsOf(key).map(({ id, names }) =>
         names.some((name) => changes.get(id)?.narrowedColumns.has(name)),

@@ -2,20 +2,20 @@ import { findNames, withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Constraint, DdlJob, Demand, Index, Key, Table } from '../provider.ts';
 
-/** A key, a check or an index: what a table has besides its columns, and what holds on to some of them. */
+/** A key, a check or an index: a part of a table that uses some of its columns. */
 export interface Held {
-  /** Empty where the database makes one up. */
+  /** Empty if the database generates one. */
   readonly name: string;
-  /** Says all about it, however that is spelled: two of the same text are the same. */
+  /** The complete definition in one spelling: two with the same text are the same. */
   readonly statement: string;
   readonly isActivated: boolean;
-  /** Its columns must be filled. */
+  /** Whether its columns must have values. */
   readonly isPrimaryKey: boolean;
-  /** In small letters. */
+  /** The names of its columns in small letters. */
   readonly columns: readonly string[];
-  /** Those of them that an expression calls by their names. */
+  /** Those of its columns that an expression names. */
   readonly named: readonly string[];
-  /** Checks whose names the database has made up, on the same columns: none of them goes alone. */
+  /** Set for checks on the same columns with generated names: they can only be removed together. */
   readonly twins?: string | undefined;
   readonly drop: readonly Change[];
   readonly add: Change;
@@ -44,14 +44,17 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => [
   ...table.indexes.map((index) => holdIndex(job, table, index)).filter(({ statement }) => statement !== ''),
 ];
 
-/** A script of the database says that its primary key is clustered, a person's model may not. It is the same key. */
+/**
+ * The key with default options. Scripts of the database say that a primary key is clustered, and a person's model may
+ * not.
+ */
 const withDefaults = (key: Key): Key =>
   key.keyType === 'PRIMARY KEY' ? { ...key, properties: { clustered: true, ...key.properties } } : key;
 
 interface HeldConstraint {
   readonly kind: Key['keyType'] | 'CHECK';
   readonly constraint: Constraint;
-  /** Where its statement may leave something unsaid. */
+  /** A more complete text than the statement, where that may leave something out. */
   readonly identity?: string;
   readonly columns: readonly string[];
   readonly demand: Demand;
@@ -94,7 +97,7 @@ const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
     statement: withoutSpelling(statement),
     isActivated: index.isActivated,
     isPrimaryKey: false,
-    // Only one that holds all columns names none.
+    // Only an index on all columns lists none.
     columns: inSmallLetters([...(columns.length > 0 ? columns : table.columns.map(({ name }) => name)), ...named]),
     named,
     drop: provider.dropIndex(index, table),

@@ -5,55 +5,58 @@ import { type Held, listHeld } from './held.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
 export interface HeldChanges {
-  /** Those that go, be it only for a while, as they stand. */
+  /** Existing ones that are removed, maybe only for a while. */
   readonly released: readonly ReleasedOne[];
-  /** Those that come, or come back. */
+  /** Those that are added, or added again. */
   readonly constrained: readonly ConstrainedOne[];
-  /** By their columns, the keys that the table doesn't get at once. */
+  /** The keys that the table only gets later, by their columns. */
   readonly lateKeys: ReadonlyMap<string, Wait>;
 }
 
-/** Until something is deleted, or until a person has changed by hand what no statement does. */
+/** Whether the change waits until something is deleted, or until a person has changed something by hand. */
 export type Wait = 'deletion' | 'handwork';
 
 interface ConstrainedOne {
   readonly held: Held;
   readonly wait: Wait | undefined;
-  /** What stands in its place until then, and goes only with it. */
+  /** What it replaces, which stays until then. */
   readonly replaced?: Held | undefined;
 }
 
 interface ReleasedOne extends Held {
-  /** Its columns under their new names. */
+  /** The new names of its columns. */
   readonly newColumns: readonly string[];
   readonly obstacle: Obstacle;
 }
 
-/** What happens to the columns, by their names in small letters. */
+/** What happens to columns, by their names in small letters. */
 interface ColumnChanges {
-  /** New names. */
+  /** Changed columns, by their new names. */
   readonly remade: ReadonlyMap<string, Obstacle>;
   readonly lengthened: ReadonlySet<string>;
-  /** Old ones, as all that follow. */
+  /** Dropped columns by their old names, as in all further members. */
   readonly lost: ReadonlyMap<string, Obstacle>;
   readonly renamed: ReadonlySet<string>;
-  /** New names of columns that are what they are to be only once something is deleted. */
+  /** New names of columns that only get their final form once something is deleted. */
   readonly late: ReadonlySet<string>;
-  /** New names of those that get a type which holds less, and have the old one until a person asks for that. */
+  /** New names of columns whose new type holds less. They have the old one until a person asks for the change. */
   readonly narrowed: ReadonlySet<string>;
-  /** New names of those that can't be made to need a value, which a primary key asks of its columns. */
+  /** New names of columns that can't be made required, although a primary key needs that. */
   readonly unfilled: ReadonlySet<string>;
-  /** By their columns, keys that foreign keys can refer to only once something is deleted. */
+  /** Keys that foreign keys can only refer to once something is deleted, by their columns. */
   readonly awaited: ReadonlySet<string>;
 }
 
-/** What holds a column that is to go, or to hold less, stays as long as that, unless something else follows it. */
+/**
+ * Changes keys, checks and indexes. Those on a column that will be dropped or hold less stay as long as the column
+ * does, unless something replaces them.
+ */
 export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnChanges): HeldChanges => {
   const [standing, old, wanted] = [changed.standing, changed.renamed, changed.table].map((each) =>
     listHeld(job, each),
   ) as [Held[], Held[], Held[]];
   const future = new Set(wanted.map(describe));
-  const judged = old.flatMap((each, place) => {
+  const planned = old.flatMap((each, place) => {
     if (!each.isActivated) return [];
     const standingOne = standing[place] ?? each;
     const successor = wanted.find((other) => isSuccessor(other, each));
@@ -61,14 +64,14 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     const wait = successor && !isSame ? findWait(successor, each, columns) : undefined;
     const forced = findObstacle(each, standingOne, columns);
     const isReplaced = !isSame && leavesBy(changed, { each, standingOne, successor }, columns);
-    // Until the new one can come, the table keeps the old one.
+    // The table keeps the old key until the new one can be added.
     const chosen = isReplaced && wait !== 'handwork' ? (wait ?? 'change') : undefined;
     const comesBack = wait === 'deletion' && forced === 'change' && !appliesDrops(job);
     const stays = wait === 'handwork' && forced === undefined;
     return { each, standingOne, successor, wait, obstacle: joinObstacles([forced, chosen]), comesBack, stays };
   });
-  const twins = Map.groupBy(judged, ({ each }) => each.twins);
-  const going = judged.flatMap((one) => {
+  const twins = Map.groupBy(planned, ({ each }) => each.twins);
+  const going = planned.flatMap((one) => {
     const together = one.each.twins === undefined ? [one] : (twins.get(one.each.twins) ?? []);
     const obstacle = joinObstacles(together.map((each) => each.obstacle));
     return obstacle ? { ...one, obstacle } : [];
@@ -81,7 +84,7 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   const constrained = wanted
     .filter((held) => !before.has(describe(held)) || gone.has(describe(held)))
     .flatMap((held): readonly ConstrainedOne[] => {
-      const old = judged.find(({ successor }) => successor === held);
+      const old = planned.find(({ successor }) => successor === held);
       const wait = before.has(describe(held)) ? undefined : findWait(held, old?.each, columns);
       const one = { held, wait: wait ?? (waiting.has(describe(held)) ? 'deletion' : undefined) };
       if (!old?.comesBack && !old?.stays) return [one];
@@ -100,12 +103,12 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
 
 interface HeldVersions {
   readonly each: Held;
-  /** Under its old names. */
+  /** The existing one, with the old names of its columns. */
   readonly standingOne: Held;
   readonly successor: Held | undefined;
 }
 
-/** What happens to its columns lets none of it stand. */
+/** The change of a column for which it has to be removed. */
 const findObstacle = (
   each: Held,
   standingOne: Held,
@@ -119,7 +122,7 @@ const findObstacle = (
     standingOne.named.some((name) => renamed.has(name)) ? 'change' : undefined,
   ]);
 
-/** The new model has another one in its place, or none. One that only loses a column waits for that. */
+/** Whether the new model replaces or drops it. If it only loses a column, it waits for that. */
 const leavesBy = (
   { isNameTaken = () => false }: ChangedTable,
   { each, standingOne, successor }: HeldVersions,
@@ -131,14 +134,14 @@ const leavesBy = (
   return isFollowed || !standingOne.columns.some((name) => lost.get(name) === 'deletion');
 };
 
-/** Why a table can't have a new one yet. Columns that the `old` one had are good enough as they are. */
+/** The reason why a table can't have a new one yet. Columns that the `old` one had are fine as they are. */
 const findWait = (
   held: Held,
   old: Held | undefined,
   { late, narrowed, unfilled, awaited }: ColumnChanges,
 ): Wait | undefined => {
   if (held.isPrimaryKey && held.columns.some((name) => unfilled.has(name))) return 'handwork';
-  // What refers to the old one would have to go without a successor.
+  // Foreign keys to the old one would have to go without a replacement.
   if (old && awaited.has(toColumnsKey(held.columns))) return 'deletion';
   const isNew = (name: string): boolean => !old?.columns.includes(name) || (held.isPrimaryKey && !old.isPrimaryKey);
   return held.columns.some((name) => late.has(name) || (narrowed.has(name) && isNew(name))) ? 'deletion' : undefined;

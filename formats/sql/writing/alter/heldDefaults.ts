@@ -11,7 +11,7 @@ import type { DdlJob } from '../provider.ts';
 import { trimmedText } from '../values.ts';
 import { at, type Step } from './steps.ts';
 
-/** Where a default has a name, it has it alone in its schema. A column whose name another one gets has to give it up first. */
+/** Removes names of defaults that others need, where such names are unique within a schema. */
 export const giveUpDefaultNames = (present: Model): ((entity: Entity) => Entity) => {
   const now = indexById(present.collections);
   const toKey = (bucketId = '', name: string): string => toNameKey(bucketId, name);
@@ -39,7 +39,7 @@ export const giveUpDefaultNames = (present: Model): ((entity: Entity) => Entity)
 const getDefaultName = ({ default: value, defaultConstraintName }: Field): string =>
   value === undefined || value === '' ? '' : trimmedText(defaultConstraintName);
 
-/** Makes it so in the database. */
+/** Renames these defaults in the database. */
 export const releaseDefaults = (old: DdlJob, standing: DdlJob): readonly Step[] =>
   (standing.model.collections ?? []).flatMap((entity) => {
     const before = indexById(indexById(old.model.collections).get(entity.id)?.properties);

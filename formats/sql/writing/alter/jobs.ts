@@ -6,33 +6,36 @@ import type { Model } from '../../../../model/model.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { describeTable } from '../describeTable.ts';
 import type { DdlJob, Table } from '../provider.ts';
-import { followRenames } from './followRenames.ts';
+import { createExpressionRenamer } from './createExpressionRenamer.ts';
 import { getStandingModels } from './standingModels.ts';
 
-/** The states that a database passes through, each with the model that describes it. */
+/** The states of the database during the script, each with a model that describes it. */
 export interface Jobs {
   readonly old: DdlJob;
-  /** Schemas have their new names. */
+  /** The state in which schemas have their new names. */
   readonly standing: DdlJob;
-  /** Tables and columns have them as well. */
+  /** The state in which tables and columns have their new names, too. */
   readonly renamed: DdlJob;
   readonly present: DdlJob;
 }
 
-/** The keys and checks of tables that stand are statements of their own. */
+/** The keys and checks of existing tables are written as separate statements. */
 export const createJobs = (job: DdlJob, delta: Delta): Jobs => {
   const choices = { ...job.options.scriptGenerationOptions };
   for (const keyword of ['primaryKeys', 'uniqueKeys', 'checkConstraints']) choices[keyword] = 'separate';
   const options = { ...job.options, scriptGenerationOptions: choices };
   const { standing, renamed } = getStandingModels(delta);
-  const follow = followRenames(delta, job.provider);
-  const withFollowers = (model: Model): Model => ({ ...model, collections: mapList(model.collections ?? [], follow) });
+  const rename = createExpressionRenamer(delta, job.provider);
+  const withRenamedExpressions = (model: Model): Model => ({
+    ...model,
+    collections: mapList(model.collections ?? [], rename),
+  });
   const withModel = (model: Model): DdlJob => ({ ...job, options, model });
   return {
     old: withModel(delta.old),
     standing: withModel(standing),
-    renamed: withModel(withFollowers(renamed)),
-    present: withModel(withFollowers(delta.new)),
+    renamed: withModel(withRenamedExpressions(renamed)),
+    present: withModel(withRenamedExpressions(delta.new)),
   };
 };
 

@@ -25,8 +25,8 @@ import { at, type Step } from './steps.ts';
 import { nameFully } from './viewChanges.ts';
 
 /**
- * A new type, key, check or foreign key that rows don't fit would stop the script halfway. So it looks for such rows
- * before it changes anything.
+ * Begins the script with a search for rows that break a new type, key, check or foreign key. Such rows would stop it
+ * halfway.
  */
 export const refuseMisfits = (jobs: Jobs, changes: readonly Change[], tables: SortedEntities): readonly Step[] => {
   const { provider } = jobs.present;
@@ -45,14 +45,14 @@ export const refuseMisfits = (jobs: Jobs, changes: readonly Change[], tables: So
       const refusal = misfits ? provider.refuseMisfits(misfits) : onlyLate;
       return refusal.length > 0 ? [{ name, schema: table.schema, refusal }] : [];
     };
-    // The rows that a table had before get its new types as well.
+    // The rows in a table's history get the new types as well.
     const history = demand.kind === 'type' ? provider.findHistory(table) : undefined;
     const past = history?.name ? { ...table, ...history } : undefined;
     return [...refuse(table, nameDemand(demand, rows.new)), ...(past ? refuse(past, nameDemand(demand, past)) : [])];
   });
 
   const { late = [], early = [] } = Object.groupBy(found, ({ refusal }) => (refusal === onlyLate ? 'late' : 'early'));
-  const note = (key: TextKey, listed: typeof found): readonly Step[] => {
+  const writeComment = (key: TextKey, listed: typeof found): readonly Step[] => {
     const statement = write(
       key,
       listed.map(({ name }) => name),
@@ -60,9 +60,9 @@ export const refuseMisfits = (jobs: Jobs, changes: readonly Change[], tables: So
     return listed.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement, isActivated: false }]));
   };
   return [
-    ...note('SCRIPTS___MISFITS', early),
+    ...writeComment('SCRIPTS___MISFITS', early),
     ...early.flatMap(({ schema, refusal }) => (refusal === onlyLate ? [] : at(schema, refusal))),
-    ...note('SCRIPTS___LATE_MISFITS', late),
+    ...writeComment('SCRIPTS___LATE_MISFITS', late),
   ];
 };
 
@@ -100,20 +100,20 @@ const describeMisfits = (
   return { ...asked, values, kind: 'foreign key', parent: standing };
 };
 
-/** A table that both models have, or one of them. */
+/** The old and the new version of a table. One of them may be missing. */
 interface Rows {
-  /** Nothing for one that is only created. */
+  /** Nothing for a new table. */
   readonly old: Table | undefined;
   readonly new: Table;
 }
 
 export interface SortedEntities {
   readonly created: readonly Entity[];
-  /** As they were, all that differ between the models. */
+  /** The old versions of all tables that differ between the models. */
   readonly changed: readonly Entity[];
 }
 
-/** Of the tables that stay as they are, either model has only what it needs for itself. */
+/** For a table that doesn't change, each model only has the parts that it needs itself. */
 const createDescriber = ({ old, present }: Jobs, { created, changed }: SortedEntities): ((id: Id) => Rows) => {
   const { buckets = [], collections = [], definitions } = old.model;
   const unite = <Item extends { readonly id: Id }>(items: readonly Item[], others: readonly Item[] = []) => [
@@ -160,7 +160,7 @@ const listNamed = (expression: string, table: Table): readonly string[] => {
 
 const namesOf = (parts: readonly KeyPart[]): readonly string[] => parts.filter(isActive).map(({ name }) => name);
 
-/** Nothing where only the server can compute it. */
+/** Nothing if only the server can compute it. */
 const findValue = ({ old, new: table }: Rows, name: string): RowValue | undefined => {
   const column = table.columns.find((each) => each.name === name);
   const standing = old?.columns.find(({ properties }) => properties.id === column?.properties.id);
@@ -168,7 +168,7 @@ const findValue = ({ old, new: table }: Rows, name: string): RowValue | undefine
   return { old: standing && isActive(standing) ? standing : undefined, new: column };
 };
 
-/** The old model asks the same of the rows already. */
+/** Whether the old model had the same condition already. */
 const isFulfilled = ({ renamed }: Jobs, demand: Demand, { old, new: table }: Rows): boolean => {
   if (demand.kind === 'type') return false;
   if (demand.kind === 'foreign key') {

@@ -1,9 +1,9 @@
 import type { Versions } from '../../../delta/delta.ts';
 
 /**
- * Whether the new type may not hold every value of the old one. Databases cut such values, round them, or stop there.
- * A change that isn't known to be safe isn't.
- * @param plainLength how long a `VARCHAR` is that says nothing of it
+ * Whether the new type may not hold every value of the old one. Databases cut or round such values, or stop. Changes
+ * that aren't known to be safe count as unsafe.
+ * @param plainLength the length of a `VARCHAR` without one
  */
 export const holdsLess = (types: Versions<string>, plainLength = Infinity): boolean => {
   const old = readType(types.old, plainLength);
@@ -25,7 +25,10 @@ export const holdsLess = (types: Versions<string>, plainLength = Infinity): bool
   return true;
 };
 
-/** Whether both are texts, or numbers with as many digits behind the point, or the like. A type that isn't known may be. */
+/**
+ * Whether both are texts, numbers with the same number of decimals, or something else of one kind. An unknown type may
+ * be.
+ */
 export const areAlike = (types: Versions<string>): boolean => {
   const old = readType(types.old);
   const type = readType(types.new);
@@ -35,17 +38,17 @@ export const areAlike = (types: Versions<string>): boolean => {
   return old.kind === type.kind;
 };
 
-/** Whether SQL Server makes values of the new type of the old ones without a function that says so. */
+/** Whether SQL Server converts values of the old type to the new one by itself. */
 export const canConvertSilently = (types: Versions<string>): boolean => {
   const old = readType(types.old);
   const type = readType(types.new);
-  // An id is made of texts and bytes only, and they of it.
+  // An id can only be converted from and to texts and bytes.
   if (types.old !== types.new && [types.old, types.new].includes('UNIQUEIDENTIFIER')) {
     return ['text', 'bytes', undefined].includes((old ?? type)?.kind);
   }
   if (!old || !type || old.kind === type.kind) return true;
   const isNumber = type.kind === 'number' || type.kind === 'float';
-  // These two came before the others, and are numbers of days.
+  // These two types are older than the others, and count as numbers of days.
   const isDayCount = /^(?:SMALL)?DATETIME$/.test(types.new);
   if (old.kind === 'moment') return type.kind === 'text';
   if (type.kind === 'moment') return old.kind === 'text' || isDayCount;
@@ -58,11 +61,11 @@ type SqlType =
   | { readonly kind: 'text'; readonly length: number; readonly isWide: boolean }
   | { readonly kind: 'bytes'; readonly length: number }
   | { readonly kind: 'float'; readonly bits: number }
-  /** How many digits it has before the point, and behind it. */
+  /** The number of digits before and behind the decimal point. */
   | { readonly kind: 'number'; readonly whole: number; readonly scale: number }
   | { readonly kind: 'moment'; readonly rank: number; readonly digits: number };
 
-/** As a provider writes it: `DECIMAL(9,2)`. Nothing for one of which too little is known. */
+/** Reads a type as a provider writes it: `DECIMAL(9,2)`. Nothing if too little is known about it. */
 const readType = (written: string, plainLength = Infinity): SqlType | undefined => {
   const [, name = '', size, scale] = /^([A-Z_0-9 ]+)(?:\((\d+|MAX)(?:,\s*(\d+))?\))?$/.exec(written) ?? [];
   const longest = /^N?TEXT$/.test(name) ? Infinity : /^N?CHAR$/.test(name) ? 1 : plainLength;
@@ -92,7 +95,7 @@ const wholeNumbers = new Map([
   ['BIGINT', 19],
 ]);
 
-/** Each holds what those before it do. */
+/** Each type holds everything that those before it do. */
 const moments: readonly (readonly string[])[] = [
   ['DATE'],
   ['SMALLDATETIME'],

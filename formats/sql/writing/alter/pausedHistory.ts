@@ -21,8 +21,9 @@ interface Pausing {
 }
 
 /**
- * While a table keeps its history, the server changes both alike. But it takes no key away, adds no computed column, and
- * gives old rows no values that they must have. For these, the history pauses, and gets all changes in statements of its own.
+ * Pauses the history of a table where that is needed. While a history is kept, the server applies changes to both
+ * tables. But it drops no key, adds no computed column, and gives old rows no required values. For these, the history
+ * gets all changes by separate statements.
  */
 export const pauseHistory = (pausing: Pausing): TableChanges => {
   const { job, changed, plan, released, changes } = pausing;
@@ -47,7 +48,7 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
   return {
     ...changes,
     release: [...provider.switchHistory(standing, undefined), ...changes.release],
-    alter: [...changes.alter, ...followInHistory(pausing, history)],
+    alter: [...changes.alter, ...alterHistory(pausing, history)],
     constrain: [...changes.constrain, ...provider.switchHistory(table, history)],
   };
 };
@@ -58,8 +59,11 @@ const comesComputed = ({ old, renamed, new: column }: ColumnPair): boolean =>
   getExpression(column) !== '' &&
   (!old || !renamed || isComputedAnew(renamed, column));
 
-/** Both must have the same columns in the same order, or the server doesn't take the history back. */
-const followInHistory = (
+/**
+ * Applies the changes to the history table. Both tables must have the same columns in the same order, or the server
+ * doesn't connect them again.
+ */
+const alterHistory = (
   { job: { provider }, changed, plan, changeHistory }: Pausing,
   history: HistoryTable,
 ): readonly Change[] => {
@@ -91,7 +95,7 @@ const followInHistory = (
     ),
   };
   const change = (states: Pick<ChangedTable, 'standing' | 'renamed' | 'table'>): readonly Change[] =>
-    // What the rows must fit is asked at the beginning.
+    // Conditions on the rows are checked at the beginning of the script.
     changeHistory({ ...states, interimName: undefined }).alter.map((each) => omit(each, ['demand', 'expects']));
 
   return [
@@ -109,7 +113,7 @@ const followInHistory = (
   ];
 };
 
-/** It has the same columns, with nothing but their types, and none of the keys. */
+/** The history table has the same columns with only their types, and none of the keys. */
 const describeHistory = (table: Table, history: HistoryTable, without: ReadonlySet<Id | undefined>): Table => ({
   ...table,
   ...history,

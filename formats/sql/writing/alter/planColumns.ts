@@ -16,33 +16,33 @@ import {
 } from './columnPairs.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
-/** What becomes of the columns. All names are in small letters. */
+/** The planned changes of columns. All names are in small letters. */
 export interface ColumnPlan {
   readonly pairs: readonly ColumnPair[];
-  /** Computed columns that go, be it only for a while, because one that they are computed from changes. */
+  /** Computed columns that are dropped, maybe only for a while, because a column that they use changes. */
   readonly away: ReadonlyMap<ColumnPair, Obstacle>;
-  /** As `pairs`, where those that are away have no old column. */
+  /** The same as `pairs`, but columns in `away` have no old version. */
   readonly columns: readonly ColumnPair[];
   readonly steps: readonly ColumnStep[];
-  /** New names of columns that get another type, or come back. */
+  /** New names of columns that get another type, or are added again. */
   readonly remade: ReadonlyMap<string, Obstacle>;
-  /** Those of them that only hold longer texts. */
+  /** Those of `remade` whose texts only get longer. */
   readonly lengthened: ReadonlySet<string>;
-  /** Old names. */
+  /** Old names of dropped columns. */
   readonly lost: ReadonlyMap<string, Obstacle>;
-  /** Old names. */
+  /** Old names of renamed columns. */
   readonly renamed: ReadonlySet<string>;
-  /** New names that columns get only once something is deleted. */
+  /** New names that columns only get once something is deleted. */
   readonly late: ReadonlySet<string>;
-  /** New names of columns whose new type holds less. They keep the old one until a person asks for that. */
+  /** New names of columns whose new type holds less. They keep the old one until a person asks for the change. */
   readonly narrowed: ReadonlySet<string>;
-  /** Columns that are no longer to take rows without a value. */
+  /** Columns that will no longer allow rows without a value. */
   readonly filled: readonly Column[];
 }
 
 interface ColumnStep {
   readonly pair: ColumnPair;
-  /** It takes another name first, so that the next column can have its old one. */
+  /** A temporary name, so that the next column can have the old one. */
   readonly detour?: Versions<Column>;
   readonly needsDrop: boolean;
 }
@@ -86,7 +86,7 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
 const findRenamed = ({ old, new: column }: ColumnPair): string | readonly [] =>
   old && column && old.name !== column.name ? old.name.toLowerCase() : [];
 
-/** Each column behind the one whose name it is to have, and the computed ones behind those that they read. */
+/** Sorts columns so that each comes after the one whose name it gets, and computed ones after those that they use. */
 const sortSteps = (columns: readonly ColumnPair[], lost: ReadonlyMap<string, Obstacle>): readonly ColumnStep[] => {
   const deleted = [...lost].flatMap(([name, obstacle]) => (obstacle === 'deletion' ? name : []));
   const [plain, computed] = [false, true].map((isComputed) =>

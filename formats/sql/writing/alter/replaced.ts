@@ -9,18 +9,18 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 
 /**
- * What is only deactivated stays in the database, since it may come back. Where something else is to have its name, or
- * its schema goes, it can't stay: there it is deleted like what the new model doesn't have.
+ * Deletes deactivated objects whose name is needed for another one, or whose schema is dropped. All other deactivated
+ * objects stay in the database, since they may come back.
  */
 export const deleteReplaced = (delta: Delta): Delta => {
   const { buckets = [], collections = [], views = [] } = delta.new;
   const before = indexById<TreeItem>([...delta.entities.old, ...delta.views.old]);
   const { isSchemaReplaced, isReplaced } = findReplaced(delta, before);
-  const settle = <Item extends TreeItem>(items: readonly Item[]): readonly Item[] =>
+  const removeReplaced = <Item extends TreeItem>(items: readonly Item[]): readonly Item[] =>
     mapList(without(items, isReplaced), (item) => deleteReplacedFields(item, before.get(item.id)));
 
-  const settled = { collections: settle(collections), views: settle(views) };
-  const left = new Set(listIds([...settled.collections, ...settled.views]));
+  const remaining = { collections: removeReplaced(collections), views: removeReplaced(views) };
+  const left = new Set(listIds([...remaining.collections, ...remaining.views]));
   const gone = new Set(listIds([...collections, ...views]).filter((id) => !left.has(id)));
   const hideGone = (items: readonly View[]): readonly View[] => mapList(items, (view) => showWithout(view, gone));
   return {
@@ -28,16 +28,18 @@ export const deleteReplaced = (delta: Delta): Delta => {
     new: {
       ...delta.new,
       buckets: without(buckets, isSchemaReplaced),
-      collections: settled.collections,
-      views: hideGone(settled.views),
+      collections: remaining.collections,
+      views: hideGone(remaining.views),
     },
     containers: { ...delta.containers, new: without(delta.containers.new, isSchemaReplaced) },
-    entities: { ...delta.entities, new: settle(delta.entities.new) },
-    views: { ...delta.views, new: hideGone(settle(delta.views.new)) },
+    entities: { ...delta.entities, new: removeReplaced(delta.entities.new) },
+    views: { ...delta.views, new: hideGone(removeReplaced(delta.views.new)) },
   };
 };
 
-/** Which schemas, and which tables and views, give way to another one of their name or go with their schema. */
+/**
+ * Finds the schemas, tables and views that are replaced by another one of the same name, or dropped with their schema.
+ */
 const findReplaced = (delta: Delta, before: ItemIndex<TreeItem>) => {
   const { buckets = [], collections = [], views = [] } = delta.new;
   const takenSchemas = new Set(buckets.filter(isItemActivated).map(nameInSmallLetters));
@@ -53,7 +55,7 @@ const findReplaced = (delta: Delta, before: ItemIndex<TreeItem>) => {
   const isReplaced = (item: TreeItem): boolean => {
     if (replacedSchemas.has(String(item.bucketId))) return true;
     if (isActive(item)) return false;
-    // It neither moves nor gets another name.
+    // The object neither moves nor gets another name.
     const standing = before.get(item.id) ?? item;
     return taken.has(getPlace(standing)) || goneSchemas.has(String(standing.bucketId));
   };
@@ -73,7 +75,7 @@ const deleteReplacedFields = <Item extends TreeItem>(item: Item, before: TreeIte
   return kept === properties ? item : { ...item, properties: kept };
 };
 
-/** Views show as little of what is deleted as of what is deactivated. */
+/** Views don't show deleted columns, just as they don't show deactivated ones. */
 const showWithout = (view: View, gone: ReadonlySet<Id>): View => {
   const properties = mapList(view.properties ?? [], (field) =>
     field.refIdPath?.some((id) => gone.has(id)) ? { ...field, isActivated: false } : field,

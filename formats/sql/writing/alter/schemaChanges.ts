@@ -12,15 +12,15 @@ import { at, type Step } from './steps.ts';
 
 export interface SchemaChanges {
   readonly deleted: readonly Step[];
-  /** Schemas that are gone, and whose tables have moved elsewhere by then, or no longer need their types. */
+  /** Drops schemas whose tables have been moved by then, or no longer need their types. */
   readonly left: readonly Step[];
-  /** New ones, new names, and all else in them that needs no tables. */
+  /** Creates and renames schemas, and changes everything in them that needs no tables. */
   readonly changed: readonly Step[];
-  /** Routines that read tables. */
+  /** Changes routines that read tables. */
   readonly routines: readonly Step[];
 }
 
-/** @param empty drops what is in a schema, or says that other changes do */
+/** @param empty drops the content of a schema, or tells that other changes do */
 export const changeSchemas = (
   { old, standing, present }: Jobs,
   { containers }: Delta,
@@ -47,7 +47,7 @@ export const changeSchemas = (
     standing: describeSchema(standing, id),
     new: describeSchema(present, id),
   }));
-  // The database has only what is activated.
+  // The database only has what is activated.
   const isCreated = ({ old: before, new: schema }: Versions<Schema>): boolean => !isActive(before) && isActive(schema);
   const created = [
     ...added.map(({ id }) => describeSchema(present, id)),
@@ -66,7 +66,7 @@ export const changeSchemas = (
       ...gone.flatMap(({ makeWay }) => makeWay),
       ...placeInOrder(present, [
         ...created.map((schema) => ({ new: schema })),
-        // One that is only deactivated still stands, and others may get its name.
+        // A deactivated schema still exists, and others may get its name.
         ...changed.map((pair) => ({ old: pair.old, new: { ...pair.new, isActivated: isActive(pair.old) } })),
       ]),
       ...objects.filter(({ needsTables }) => !needsTables),
@@ -76,12 +76,12 @@ export const changeSchemas = (
 };
 
 interface SchemaPair {
-  /** Nothing for one that is new. */
+  /** Nothing for a new schema. */
   readonly old?: Schema | undefined;
   readonly new: Schema;
 }
 
-/** Each new or changed schema, behind those that free the name it is to have. */
+/** New and changed schemas, each behind those whose names it needs. */
 const placeInOrder = (job: DdlJob, pairs: readonly SchemaPair[]): readonly Step[] => {
   const { provider } = job;
   const nameFully = ({ databaseName, name }: Schema): string => toNameKey(databaseName, name);
@@ -113,7 +113,7 @@ interface ObjectStep extends Step {
   readonly needsTables: boolean;
 }
 
-/** Sequences, routines and the like. */
+/** Changes sequences, routines and other objects. */
 const changeObjects = (provider: DdlProvider, schema: Schema, before?: Schema): readonly ObjectStep[] => {
   const known = before ? provider.createSchemaObjects(before) : [];
   const wanted = provider.createSchemaObjects(schema);
@@ -150,7 +150,7 @@ const changeObject = (
   schema: Schema,
 ): readonly ObjectStep[] => {
   const { statement, alter, succeed, query, isActivated } = wanted;
-  // The body of a routine may be in a language that tells cases and blanks apart.
+  // The body of a routine may be in a language in which case and blanks matter.
   const spell = (sql: string): string => (alter ? withoutSpelling(sql) : sql);
   const isSame = old !== undefined && spell(old.statement) === spell(statement);
   if (isSame && old.isActivated === isActivated) return [];

@@ -5,17 +5,20 @@ import { omit } from '../../../../model/objects.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Delta } from '../../../delta/delta.ts';
 
-/** For databases that can't rename a schema. A name in another case isn't worth that all in it moves and loses its rights. */
-export const keepSchemaSpelling = (delta: Delta): Delta => {
+/**
+ * Restores the old spelling of schemas that differ only in case. For databases that can't rename a schema: otherwise
+ * all objects in it would move and lose their rights.
+ */
+export const restoreSchemaSpelling = (delta: Delta): Delta => {
   const before = indexById(delta.old.buckets);
-  const keep = (bucket: Container): Container => {
+  const restoreSpelling = (bucket: Container): Container => {
     const old = getNameInDatabase(before.get(bucket.id) ?? {});
     const name = getNameInDatabase(bucket);
     return old !== name && old.toLowerCase() === name.toLowerCase() ? { ...omit(bucket, ['code']), name: old } : bucket;
   };
   return {
     ...delta,
-    new: { ...delta.new, buckets: mapList(delta.new.buckets ?? [], keep) },
-    containers: { ...delta.containers, new: mapList(delta.containers.new, keep) },
+    new: { ...delta.new, buckets: mapList(delta.new.buckets ?? [], restoreSpelling) },
+    containers: { ...delta.containers, new: mapList(delta.containers.new, restoreSpelling) },
   };
 };

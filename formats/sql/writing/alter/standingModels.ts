@@ -8,11 +8,14 @@ import { omit, pick } from '../../../../model/objects.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { giveUpDefaultNames } from './heldDefaults.ts';
 
-/** The old model as the database has it while a script goes on. */
+/** The old model in the states of the database during a script. */
 export interface StandingModels {
-  /** Schemas have their new names, new ones are there, and those that are to go have given up names that others get. So have defaults. */
+  /**
+   * Schemas have their new names, new ones exist, and dropped ones no longer have names that others need. The same goes
+   * for defaults.
+   */
   readonly standing: Model;
-  /** Tables and columns have them as well: all that still differs is more than a name. */
+  /** Tables and columns have their new names, too: all remaining differences are more than a name. */
   readonly renamed: Model;
 }
 

@@ -9,16 +9,16 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import { renameInQueries } from '../renameInQueries.ts';
 import { joinFilled } from '../values.ts';
 
-/** Of a table that is in no schema. */
+/** The place of a table without a schema. */
 const noHome: Container = { id: '', name: '' };
 
 /**
- * For databases that can't move a table to another schema. It stays, and its schema with it. Under the name that it was
- * to have, the statements that change it would hit another one.
+ * For databases that can't move a table to another schema: such tables stay, and so do their schemas. They also keep
+ * their names, since statements under the new one could change another table.
  */
 export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readonly note: string } => {
   const { buckets = [], collections = [] } = delta.new;
-  // The models also have what views read, which may be other views.
+  // The models also contain what views read, which may be other views.
   const before = indexById(delta.entities.old);
   const homes = indexById(delta.old.buckets);
   const findHome = (entity: Entity): Container | undefined => {
@@ -29,7 +29,7 @@ export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readon
   const staying = delta.entities.new.filter(findHome);
   if (staying.length === 0) return { delta, note: '' };
 
-  const keep = (entity: Entity): Entity => {
+  const withOldPlace = (entity: Entity): Entity => {
     const home = findHome(entity);
     return home ? { ...entity, bucketId: home.id } : entity;
   };
@@ -46,17 +46,17 @@ export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readon
   return {
     delta: {
       ...delta,
-      // Queries have followed the tables.
+      // The queries already name the tables in their new schemas.
       new: renameInQueries(
-        { ...delta.new, buckets: [...buckets, ...kept], collections: mapList(collections, keep) },
+        { ...delta.new, buckets: [...buckets, ...kept], collections: mapList(collections, withOldPlace) },
         delta.new,
       ),
-      // One that stays as it is isn't among the changes.
+      // A schema that doesn't change isn't among the changes.
       containers: {
         ...delta.containers,
         new: [...delta.containers.new, ...kept.filter(({ id }) => indexById(delta.containers.old).has(id))],
       },
-      entities: { ...delta.entities, new: mapList(delta.entities.new, keep) },
+      entities: { ...delta.entities, new: mapList(delta.entities.new, withOldPlace) },
     },
     note: getText('SCRIPTS___STAY_IN_SCHEMA', { tables: tables.join(', ') }),
   };

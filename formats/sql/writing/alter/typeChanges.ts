@@ -8,16 +8,16 @@ import { toNameKey } from '../order.ts';
 import type { Change, DdlJob, Schema, Statement } from '../provider.ts';
 import { at, type Step, withDrops } from './steps.ts';
 
-/** User-defined types: each schema has those that its tables use. */
+/** The changes of user-defined types. Each schema has those that its tables use. */
 export interface TypeChanges {
   readonly change: readonly Step[];
-  /** Those whose definition or schema is gone, when no table uses them any more. */
+  /** Drops types whose definition or schema is gone, after the last table has stopped using them. */
   readonly drop: readonly Step[];
-  /** Columns of these have to do with the plain type: it is made anew, or gives its name to another. */
+  /** Types that are created again or give their name to another one. Until then, their columns have the plain type. */
   readonly remade: ReadonlySet<Id>;
-  /** Those, and all that go: a table that the model no longer has, but the database keeps, does with the plain type for good. */
+  /** The types in `remade`, and all that are dropped. Tables that are only left in the database keep the plain type. */
   readonly released: ReadonlySet<Id>;
-  /** The schemas that have some before the change. */
+  /** The schemas that have user-defined types before the change. */
   readonly homes: ReadonlySet<Id | undefined>;
 }
 
@@ -70,27 +70,27 @@ const isOther = (type: SqlType | undefined, statement: string): boolean =>
 interface SqlType extends Statement {
   readonly id: Id;
   readonly bucketId: Id | undefined;
-  /** With its schema's, in small letters. */
+  /** The name of its schema and its own, in small letters. */
   readonly name: string;
   readonly schema: Schema;
   readonly drop: readonly Change[];
-  /** The fields that have it, by the ids of their tables. */
+  /** The fields of this type, by the ids of their tables. */
   readonly users: ReadonlyMap<Id, ReadonlySet<Id>>;
 }
 
-/** By schema and definition. None where the database has no such types. */
+/** Types by schema and definition. Nothing if the database has no such types. */
 const listTypes = (job: DdlJob, definitions: readonly Definition[]): ReadonlyMap<string, SqlType> => {
   const entities = indexById(job.model.collections);
   const types = indexById(job.model.definitions?.properties);
   const found = definitions.flatMap((definition) => {
-    // Those of other files are written out.
+    // Types of other files are written as plain ones.
     if (!types.has(definition.id)) return [];
     const users = indexUsers(job.model).get(definition.id) ?? new Map<Id, ReadonlySet<Id>>();
     const homes = new Set([...users.keys()].map((id) => entities.get(id)?.bucketId));
     return [...homes].flatMap((bucketId) => {
       const described = describeSchema(job, bucketId);
       const type = describeColumn(job, definition);
-      // A schema may have got it from a script of the whole model, which also creates what no table uses.
+      // The type may be in the schema already: a script of the whole model also creates types that no table uses.
       const schema = { ...described, properties: { ...described.properties, ifNotExist: true } };
       const statement = job.provider.createUdt(type, schema);
       const isActivated = schema.isActivated && type.isActivated;

@@ -22,25 +22,28 @@ export interface ViewChanges {
   readonly create: readonly Step[];
 }
 
-/** Why a view that could stay as it is has to go: for a change below it, or only where something is deleted. */
+/** The reason why a view has to be dropped and created again: a change of what it reads, or a deletion. */
 export type Obstacle = 'change' | 'deletion';
 
 interface Surroundings {
-  /** What becomes of a table that a view reads, as far as the database refuses it meanwhile. */
+  /** Finds the change of a table that the database refuses as long as this view reads it. */
   readonly findObstacle: (table: SchemaObject, view: SqlView, usedColumns: ReadonlySet<string>) => Obstacle | undefined;
   /** Whether a table gains columns or loses some. */
   readonly findOtherColumns: (table: SchemaObject) => Obstacle | undefined;
-  /** Something must be deleted before a table or view has its name, or one of these columns. */
+  /** Whether something must be deleted before a table or view has its name, or one of these columns. */
   readonly isLate: (object: SchemaObject, columns: ReadonlySet<string>) => boolean;
 }
 
-/** A view has no rows of its own, so it is made anew. None stands above what it reads, nor goes before what reads it. */
+/**
+ * Changes views by creating them again, since they have no rows. Each is created after the views that it reads, and
+ * dropped before them.
+ */
 export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ViewChanges => {
   const before = describeViews(jobs.old, delta.views.old);
   const now = describeViews(jobs.present, delta.views.new);
   const standing = indexById(describeViews(jobs.standing, delta.views.old));
-  const judging = { jobs, delta, views: { old: before, new: now } };
-  const { isSame, lostNames, obstacles, late } = judgeViews(judging, surroundings);
+  const context = { jobs, delta, views: { old: before, new: now } };
+  const { isSame, lostNames, obstacles, late } = planViews(context, surroundings);
   const stays = ({ id }: SqlView): boolean => !obstacles.has(id) && (isSame(id) || lostNames.has(id));
   const needsDeletion = ({ id }: SqlView): boolean => {
     const isWanted = isSame(id) || lostNames.has(id) || late.has(id);
@@ -49,13 +52,13 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
 
   const drop = (view: SqlView, place = view): readonly Change[] => {
     const wanted = indexById(now).get(view.id);
-    // One that is only deactivated may come back.
+    // A deactivated view may come back.
     const isActivated = !wanted || obstacles.has(view.id) || (isActive(wanted) && !lostNames.has(view.id));
     const isDrop = !wanted || lostNames.has(view.id);
     const changes = jobs.old.provider.dropView(place).map((change) => ({ ...change, isDrop, isActivated }));
     return isActive(view) ? withDrops(changes, needsDeletion(view)) : [];
   };
-  const noteLostNames = (view: SqlView, names: readonly string[]): Change => {
+  const warnOfLostNames = (view: SqlView, names: readonly string[]): Change => {
     const key = obstacles.has(view.id) ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
     const statement = getText(key, { view: nameFully(view), names: names.join(', ') });
     jobs.present.warn?.(statement);
@@ -66,20 +69,20 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const names = lostNames.get(view.id);
     const isWritten = !isSame(view.id) || obstacles.has(view.id);
     const statement = isWritten ? createViewDdl(jobs.present, view) : '';
-    // That of one that is off is a comment already.
+    // The statement of a deactivated view is a comment already.
     const waits = isActive(view) && (needsDeletion(view) || late.has(view.id));
     if (!names) return withDrops([{ statement, isActivated: true }], waits);
 
-    // By then, its schema has its new name.
+    // By then, the schema has its new name.
     const dropped = old && isWritten && stays(old) ? drop(old, standing.get(old.id)) : [];
-    return [noteLostNames(view, names), ...dropped, { statement, isActivated: false }];
+    return [warnOfLostNames(view, names), ...dropped, { statement, isActivated: false }];
   };
 
   const madeAnew = now.filter((view) => {
     const old = indexById(before).get(view.id);
     return old && isActive(old) && isActive(view) && !stays(old);
   });
-  const noteRights = ([first]: readonly SqlView[]): readonly Step[] => {
+  const warnOfLostRights = ([first]: readonly SqlView[]): readonly Step[] => {
     const views = madeAnew.map(nameFully).join(', ');
     const statement = getText('SCRIPTS___VIEWS_MADE_ANEW', { views });
     return first ? at(first.schema, [{ statement, isActivated: false }]) : [];
@@ -87,24 +90,24 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
 
   return {
     drop: [
-      ...noteRights(madeAnew),
+      ...warnOfLostRights(madeAnew),
       ...before.toReversed().flatMap((view) => (stays(view) ? [] : at(view.schema, drop(view)))),
     ],
     create: now.flatMap((view) => at(view.schema, create(view))),
   };
 };
 
-interface Judging {
+interface ViewsInChange {
   readonly jobs: Jobs;
   readonly delta: Delta;
   readonly views: Versions<readonly SqlView[]>;
 }
 
-const judgeViews = (judging: Judging, { findObstacle, findOtherColumns, isLate }: Surroundings) => {
-  const { jobs, views } = judging;
+const planViews = (context: ViewsInChange, { findObstacle, findOtherColumns, isLate }: Surroundings) => {
+  const { jobs, views } = context;
   const before = indexById(views.old);
   const now = indexById(views.new);
-  // How a view would be created says nothing of one that stands.
+  // Options that only matter when a view is created don't count as a difference.
   const withoutManner = (view: SqlView): SqlView => ({
     ...view,
     properties: { ...view.properties, ifNotExist: false, orReplace: false },
@@ -115,14 +118,14 @@ const judgeViews = (judging: Judging, { findObstacle, findOtherColumns, isLate }
     (id: Id): boolean =>
       withoutSpelling(write(jobs.old, before.get(id))) === withoutSpelling(write(jobs.present, now.get(id))),
   );
-  /** Names that are gone from under a query. The database refuses it until a person has changed it. */
+  /** Names in a query that no longer exist. The database refuses the view until a person has changed the query. */
   const lostNames = new Map<Id, readonly string[]>();
   const obstacles = new Map<Id, Obstacle>();
   for (const view of views.new) {
-    const names = findLostNames(judging, before.get(view.id), view);
+    const names = findLostNames(context, before.get(view.id), view);
     if (names.length > 0) lostNames.set(view.id, names);
   }
-  /** What reads a view that can't be made can't be made either. */
+  /** Views that read one which can't be created can't be created either. */
   const loseReaders = (): void => {
     for (const view of views.new) {
       if (lostNames.has(view.id) || (isSame(view.id) && !obstacles.has(view.id))) continue;
@@ -134,12 +137,12 @@ const judgeViews = (judging: Judging, { findObstacle, findOtherColumns, isLate }
   };
 
   loseReaders();
-  const findObstacleOfPlace = createPlaceCheck(judging);
+  const findObstacleOfPlace = createPlaceCheck(context);
   for (const view of views.old.filter(isActive)) {
     const statement = write(jobs.old, view);
     const usedColumns = findUsedColumns(statement);
     const isBound = jobs.old.provider.holdsSources(view) !== 'nothing';
-    // One whose query has names that are gone couldn't be made again.
+    // If its query has names that no longer exist, the view couldn't be created again.
     const showsAll = !lostNames.has(view.id) && countColumns(statement) === undefined;
     const found = findSources(jobs.old, view).map((source) => {
       if (!before.has(source.id)) {
@@ -157,7 +160,7 @@ const judgeViews = (judging: Judging, { findObstacle, findOtherColumns, isLate }
   }
   loseReaders();
 
-  /** Those that show something else as long as nothing is deleted. */
+  /** Views that would show something else before the deletions. */
   const late = new Set<Id>();
   for (const view of views.new) {
     const usedColumns = findUsedColumns(write(jobs.present, view));
@@ -178,11 +181,14 @@ const describeViews = (job: DdlJob, views: readonly View[]): readonly SqlView[] 
   return sortByDependencies(described, (view) => findSources(job, view).map(({ id }) => indexById(described).get(id)));
 };
 
-/** Another table or view is to have its name, its schema is to go, or gets a name and can't take it along. */
+/**
+ * Creates a function that tells whether the view's place is still taken: another object will have its name, or its
+ * schema is dropped or renamed.
+ */
 const createPlaceCheck = ({
   jobs: { standing, present },
   delta,
-}: Judging): ((view: SqlView) => Obstacle | undefined) => {
+}: ViewsInChange): ((view: SqlView) => Obstacle | undefined) => {
   const { collections = [], views = [] } = present.model;
   const goneSchemas = indexById(sortChanges(delta.containers).deleted);
   const nameInSmallLetters = (job: DdlJob, item: TreeItem): string =>
@@ -199,9 +205,9 @@ const createPlaceCheck = ({
   };
 };
 
-/** What the unchanged query of a person still calls by names that are gone. Of what hasn't changed, the models hold little. */
+/** The names in a person's unchanged query that no longer exist. The models only have a part of what hasn't changed. */
 const findLostNames = (
-  { jobs, delta: { containers, entities, views } }: Judging,
+  { jobs, delta: { containers, entities, views } }: ViewsInChange,
   old: SqlView | undefined,
   view: SqlView,
 ): readonly string[] => {
@@ -215,7 +221,7 @@ const findLostNames = (
   const withoutSchema = new Set(
     getDependentEntityNames(selectStatement).flatMap(({ name, schemaName }) => (schemaName ? [] : name)),
   );
-  /** The query looks for it beside the view. */
+  /** Whether the query finds the object without its schema. */
   const isBeside = (source: SchemaObject | undefined, reader: SqlView): boolean =>
     source?.schema.name === reader.schema.name;
   const hasLeft = (source: SchemaObject): boolean =>

@@ -7,29 +7,32 @@ export interface TypeTable {
   readonly plain: ReadonlySet<string>;
   readonly withLength: ReadonlySet<string>;
   readonly withScale: ReadonlySet<string>;
-  /** Those that take one number of digits: of a second's fraction, or of a floating number. */
+  /** Types with a number of digits: of a second's fraction, or of a floating number. */
   readonly withPrecision: ReadonlySet<string>;
-  /** Those of `withLength` that take MAX. */
+  /** Those of `withLength` that allow MAX. */
   readonly withMaximum: ReadonlySet<string>;
-  /** That of a number that has only a scale. */
+  /** The precision of a number that only has a scale. */
   readonly defaultPrecision: number;
-  /** The greatest length, or number of digits. What is longer is MAX, or has no length where that is the same. */
+  /** The greatest length, or number of digits. Longer values get MAX, or no length if that is the same. */
   readonly limits: Readonly<Record<string, number>>;
-  /** What stands in for a type whose lengths end earlier. */
+  /** Types that replace others whose maximum length is too short. */
   readonly longer: Readonly<Record<string, string>>;
-  /** What it has for the types of other databases, and for the general ones. */
+  /** Types that replace those of other databases, and general ones. */
   readonly substitutes: Readonly<Record<string, string>>;
 }
 
 export const setOf = (list: string): ReadonlySet<string> => new Set(list.split(/,\s+/));
 
-/** Targets keep the type in one of three places. Beside another, the family is no stand-in: it would hide an unknown type. */
+/**
+ * The possible names of a field's type: targets store it in one of three places. If there is another one, the family
+ * isn't used, since it would hide an unknown type.
+ */
 export const getTypeNames = ({ mode, childType, type }: Field): readonly string[] => {
   const names = [mode, childType].flatMap((name) => textOf(name) || []);
   return names.length > 0 ? names : [type];
 };
 
-/** The first of these types that the database has, or has something for, with its sizes. */
+/** The first of these types that the database has, or has a replacement for, with its sizes. */
 export const decorateType = (names: readonly string[], field: Field, types: TypeTable): string | undefined => {
   for (const name of names) {
     const substitute = ownValue(types.substitutes, name.toLowerCase());
@@ -42,7 +45,7 @@ export const decorateType = (names: readonly string[], field: Field, types: Type
   return undefined;
 };
 
-/** What the values of a type are. By that, `0` is a number, a day or a text. */
+/** The kind of a type's values. It decides whether `0` is a number, a day or a text. */
 export const getFamily = (type: string, field: Field): string =>
   families.find(([pattern]) => pattern.test(type))?.[1] ?? field.type;
 
@@ -71,7 +74,7 @@ const getSizes = (type: string, field: Field, types: TypeTable): string | undefi
     const precision = numberOf(field.precision) || (scale && types.defaultPrecision);
     if (!precision) return '';
     const most = ownValue(types.limits, type) ?? Infinity;
-    // The digits before the point are worth more than those behind it, of which some stay all the same.
+    // Digits before the decimal point are more important than those behind it, but some of the latter are kept.
     const kept = scale && precision > most ? Math.min(scale, Math.max(most - (precision - scale), 10)) : scale;
     return `${Math.min(precision, most)}${kept === undefined ? '' : `,${kept}`}`;
   }

@@ -18,7 +18,7 @@ import type {
 } from '../provider.ts';
 import { clause, trimmedText } from '../values.ts';
 
-/** What a dialect does unless it says otherwise. */
+/** The default operations of all dialects. */
 export const commonOperations = {
   hydrateDatabase: ({ databaseName, isActivated, properties }) => ({ name: databaseName, isActivated, properties }),
   hydrateSchema: (schema) => schema,
@@ -42,22 +42,22 @@ export const commonOperations = {
   commentIfDeactivated,
 } satisfies Partial<DdlProvider>;
 
-/** The database would refuse a table with checks. As comments, the rules at least stay in sight. */
+/** The table without its checks, which the database would refuse. They stay visible as comments. */
 export const withoutChecks = (table: Table): Table => ({
   ...table,
   checks: table.checks.map((check) => ({ ...check, isActivated: false, foreign: undefined })),
 });
 
-/** In place of a default or an expression that the database would refuse, and the whole table with it. */
-export const tellOfRefusal = ({ refusal }: Field): string => clause(' ', textOf(refusal));
+/** A comment in place of a default or an expression that the database would refuse, together with the whole table. */
+export const writeRefusal = ({ refusal }: Field): string => clause(' ', textOf(refusal));
 
-/** @param foreign what the database lacks of it, where that can be said */
+/** @param foreign the part that the database doesn't know, if there is one */
 export const refuseDefault = (field: Field, foreign?: string): Field => ({
   ...omit(field, ['default', 'defaultConstraintName']),
   refusal: explainRefusal(`DEFAULT ${String(field.default)}`, foreign),
 });
 
-/** The column is there all the same, and has to be filled by others. */
+/** The column stays without its expression, and has to be filled in another way. */
 export const refuseExpression = (field: Field, foreign: string): Field => {
   const expression = trimmedText(field.expression);
   return expression
@@ -70,17 +70,20 @@ const explainRefusal = (part: string, foreign: string | undefined): string =>
     foreign ? getText('SCRIPTS___FOREIGN_PART', { part, foreign }) : getText('SCRIPTS___REFUSED_PART', { part }),
   );
 
-/** Behind a check, or above an index, that is a comment for that reason. */
+/** A comment on a check or an index that is deactivated for this reason. */
 export const explainForeign = (foreign: string): string => getText('SCRIPTS___FOREIGN', { foreign });
 
-/** A person sees what a column lacks that stands. */
+/** Comments on changes that existing columns can't get. */
 export const refuseChanges = (statements: readonly string[]): readonly Change[] => {
   const refused = statements.filter(Boolean);
   const lines = [getText('SCRIPTS___REFUSED_CHANGES'), ...refused];
   return refused.length > 0 ? changesOf([{ isActivated: false }], [lines.join('\n')]) : [];
 };
 
-/** A foreign key without a name got one when its script was read, and the database may have made up another one. */
+/**
+ * Whether the name is certain. A foreign key without a name gets one when its script is read, and the database may have
+ * generated another one.
+ */
 export const hasCertainName = ({ kind, name }: StandingConstraint): boolean =>
   name !== '' && !(kind === 'FOREIGN KEY' && isDefaultRelationshipName(name));
 
@@ -98,7 +101,9 @@ export const compareColumns = (
   defaults: { old: getDefault(columns.old), new: getDefault(columns.new) },
 });
 
-/** A type of a person's own may have a name in another case. */
+/**
+ * The types with the same case where they only differ in that: a user-defined type may have its name in another one.
+ */
 const spellAlike = (types: Versions<string>): Versions<string> =>
   isSameWithoutCase(types.old, types.new) ? { old: types.new, new: types.new } : types;
 
@@ -108,10 +113,10 @@ const compare = <Item extends Schema | Column>(versions: Versions<Item>): Differ
   isDescribedAnew: versions.old.description !== versions.new.description,
 });
 
-/** Also of names with their schemas. What stands in no quotes is in capital letters. */
+/** Compares names, maybe with their schemas. Names without quotes are in capital letters. */
 export const isSameName = (left: string, right: string): boolean => withoutCase(left) === withoutCase(right);
 
-/** Where quotes keep no case either. */
+/** The same for dialects in which quoted names don't keep their case. */
 export const isSameWithoutCase = (left: string, right: string): boolean => left.toLowerCase() === right.toLowerCase();
 
 const withoutCase = (name: string): string =>
@@ -121,7 +126,7 @@ const withoutCase = (name: string): string =>
 
 export const differ = (versions: Versions<string>): boolean => versions.old !== versions.new;
 
-/** Those of the statements that aren't empty. They are on when all their owners are. */
+/** The statements that aren't empty, as changes. They are active if all their owners are. */
 export const changesOf = (
   owners: readonly { readonly isActivated: boolean }[],
   statements: readonly string[],

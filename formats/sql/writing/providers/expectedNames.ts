@@ -2,15 +2,15 @@ import type { ExpectedNames, Named, SchemaObject } from '../provider.ts';
 import { joinFilled, when } from '../values.ts';
 
 interface Catalogue {
-  /** A text with the name as the database keeps it. */
+  /** Writes the name as a text, with the case that the database stores. */
   readonly write: (name: string, owner: Pick<Named, 'properties'>) => string;
-  /** The schema of what the script names without one. */
+  /** The schema of objects that the script names without one. */
   readonly currentSchema: string;
-  /** Where the database lists all schemas, and their names there. */
+  /** The database's list of all schemas, and the column with their names. */
   readonly schemas: readonly [list: string, name: string];
 }
 
-/** How many of these there are, as an expression, and how many there must be. */
+/** An expression that counts how many of these names exist, and how many there must be. */
 export const countExpected = ({ schemas, tables, columns }: ExpectedNames, catalogue: Catalogue) => {
   const {
     write,

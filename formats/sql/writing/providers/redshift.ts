@@ -23,7 +23,7 @@ import {
   isSameWithoutCase,
   refuseChanges,
   refuseExpression,
-  tellOfRefusal,
+  writeRefusal,
   withoutChecks,
 } from './common.ts';
 import { redshiftWords } from './reservedWords.ts';
@@ -38,7 +38,7 @@ const { standard, getType, getDefault, operations } = createWarehouseSql(quote, 
   key: 'redshift',
   stopping: 'psql -v ON_ERROR_STOP=1',
   wordings: redshiftWordings,
-  // The standard's list has only those that one owns.
+  // The standard's list only has the user's own schemas.
   schemas: ['pg_namespace', 'nspname'],
   jsonReader: (document, keys) =>
     `JSON_EXTRACT_PATH_TEXT(JSON_SERIALIZE(${document}), ${keys.map((key) => `'${key}'`).join(', ')})`,
@@ -49,7 +49,7 @@ const { standard, getType, getDefault, operations } = createWarehouseSql(quote, 
   },
 });
 
-/** A script can't leave the database that it is run in, so this is for whoever runs it. */
+/** A script can't switch to another database, so this is a comment for the person who runs it. */
 const enterDatabase = ({ name }: Database): string =>
   commentIfDeactivated(`In the database ${quote(name)}:`, { isActivated: false });
 
@@ -68,7 +68,7 @@ const createRoutine = ({ kind, fullName, parameters, result, body, properties }:
   return `CREATE OR REPLACE ${kind} ${fullName}(${parameters})${returns}\nAS ${quoteBody(body)} LANGUAGE ${language};`;
 };
 
-/** A temporary table can't be put into a schema. */
+/** A temporary table can't be in a schema. */
 const hydrateTable = (table: Table): Table =>
   withoutChecks(table.properties.temporary ? { ...table, schema: { ...table.schema, name: '' } } : table);
 
@@ -91,10 +91,10 @@ const convertColumnDefinition = (column: Column): string => {
   const { properties: field } = column;
   const type = getType(column);
   const identity = getIdentity(field.identity);
-  // Only these two can count.
+  // Only these two types can be numbered.
   const start = identity
     ? (/^(?:SMALLINT|INT[24]?|INTEGER)$/.test(type) ? 'INT' : 'BIGINT') + identity
-    : type + clause(' DEFAULT ', getDefault(column)) + tellOfRefusal(field);
+    : type + clause(' DEFAULT ', getDefault(column)) + writeRefusal(field);
   return (
     `${quote(column.name)} ${start}${clause(' ENCODE ', wordOf(field.encoding))}${when(column.isRequired, ' NOT NULL')}` +
     `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}`
@@ -106,7 +106,7 @@ const getTableOptions = ({ properties, columns, findKeys }: Table): string => {
     const listed = findKeys(properties[keyword]);
     return listed.length > 0 ? listed : columns.filter((column) => column.properties[flag] === true);
   };
-  // Another style leaves the key in the model, out of sight.
+  // Another style hides the key in the properties pane, but the model still has it.
   const otherStyle = oneOf(properties.DISTSTYLE, ['AUTO', 'EVEN', 'ALL']);
   const distKey = findListed('distKey', 'distKey').find(isActive);
   const sortKey = findListed('sortKey', 'compoundSortKey');
@@ -118,7 +118,7 @@ const getTableOptions = ({ properties, columns, findKeys }: Table): string => {
   ]);
 };
 
-/** It knows no view IF NOT EXISTS. To replace the view lets the script run twice as well. */
+/** There is no IF NOT EXISTS for views. Replacing the view also allows the script to run twice. */
 const hydrateView = (view: SqlView): SqlView =>
   view.properties.ifNotExist ? { ...view, properties: { ...view.properties, orReplace: true } } : view;
 
@@ -137,12 +137,15 @@ const createView = (view: SqlView): string => {
   ]);
 };
 
-/** Other databases look for the tables of a view beside it, too, so their dumps leave out the schema. */
+/**
+ * Whether the view's tables are found without setting the search path. Other databases also look for them in the view's
+ * own schema, so their dumps leave that out.
+ */
 const isInPath = ({ schema, selectStatement }: SqlView): boolean =>
   /^(?:|public)$/i.test(schema.name) ||
   getDependentEntityNames(selectStatement).every(({ schemaName }) => schemaName !== undefined);
 
-/** It takes a new one that must be filled only with a default, even where there are no rows. */
+/** A new column that is required needs a default, even if there are no rows. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
   const tableName = standard.getFullName(table);
   const isFilled = !column.isRequired || getDefault(column) !== '' || getIdentity(column.properties.identity) !== '';
@@ -156,14 +159,17 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
   ];
 };
 
-/** Of a column that stands, it changes only the name, and the length of a text without a default or a key. The rest is written as comments. */
+/**
+ * Redshift only changes the name of an existing column, and the length of a text without a default or a key. Other
+ * changes are written as comments.
+ */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
   const tableName = standard.getFullName(table);
   const name = quote(column.name);
   const alter = (action: string): string => `ALTER TABLE ${tableName} ALTER COLUMN ${name} ${action};`;
   const isText = [types.old, types.new].every((type) => type.startsWith('VARCHAR'));
-  // A column that could be empty can't have had the primary key.
+  // A column that could be empty can't have been in the primary key.
   const hadKey = table.keys.some(
     (key) =>
       isActive(key) &&
@@ -202,7 +208,7 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
   );
 };
 
-/** Where the model has no name for it, the server has made this one up. */
+/** If the model has no name for it, this is the name that the server generates. */
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
   const { kind, name, columns } = constraint;
   const made = [table.name, ...(kind === 'PRIMARY KEY' ? [] : columns), endings[kind]].join('_');
@@ -220,7 +226,7 @@ const describe = (object: string, description: unknown): string =>
 
 const joinLines = (lines: readonly string[]): string => joinFilled(lines, '\n');
 
-/** It has no sequences and no indexes. */
+/** Redshift has no sequences and no indexes. */
 export const redshiftProvider: DdlProvider = {
   ...operations,
   hydrateColumn: (column) =>

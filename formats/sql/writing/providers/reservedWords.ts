@@ -1,6 +1,6 @@
 const wordsOf = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/));
 
-/** What no database takes as a name without quotes. */
+/** Words that no database allows as a name without quotes. */
 const common = `ALL AND ANY AS BETWEEN CASE CAST CHECK COLUMN CONSTRAINT CREATE CROSS CURRENT_DATE CURRENT_TIME
   CURRENT_TIMESTAMP CURRENT_USER DEFAULT DISTINCT ELSE FALSE FOR FOREIGN FROM FULL GRANT GROUP HAVING ILIKE IN INNER
   INTERSECT INTO IS JOIN LEFT LIKE LOCALTIME LOCALTIMESTAMP MINUS NATURAL NOT NULL ON OR ORDER PRIMARY RIGHT SELECT SOME
@@ -21,7 +21,10 @@ export const redshiftWords =
   PIVOT PLACING RAW READRATIO RECOVER REFERENCES REJECTLOG RESORT RESPECT RESTORE SESSION_USER SIMILAR SNAPSHOT SYSDATE
   SYSTEM TAG TDES TEXT255 TEXT32K TIMESTAMP TOP TRAILING TRUNCATECOLUMNS UNNEST UNPIVOT USER VERBOSE WALLET WITHOUT`);
 
-/** What one of the databases refuses as a name without quotes. Of SQL Server's words, those that may well be names. */
+/**
+ * Words that one of the databases refuses as a name without quotes. Of SQL Server's words, only those that are likely
+ * names.
+ */
 export const reservedWords: ReadonlySet<string> = new Set([
   ...snowflakeWords,
   ...redshiftWords,

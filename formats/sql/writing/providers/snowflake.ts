@@ -27,15 +27,7 @@ import type {
   Table,
 } from '../provider.ts';
 import { clause, numberOf, trimmedText, when, wordOf } from '../values.ts';
-import {
-  changesOf,
-  differ,
-  hasCertainName,
-  isSameName,
-  refuseChanges,
-  refuseDefault,
-  tellOfRefusal,
-} from './common.ts';
+import { changesOf, differ, hasCertainName, isSameName, refuseChanges, refuseDefault, writeRefusal } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
   getNewStart,
@@ -54,14 +46,14 @@ import { commentOn, createWarehouseSql } from './warehouse.ts';
 const getName: Quote = (name, owner) =>
   owner?.properties['isCaseSensitive'] ? inDoubleQuotes(name) : quoteUnlessPlain(name, snowflakeWords);
 
-/** It casts no default to the type of its column, and refuses the table where the two differ. */
+/** Snowflake doesn't cast a default to the type of its column, and refuses the table if the two differ. */
 const fitDefault = (value: string, type: string): string => {
   if (type === 'DATE' && /^CURRENT_(?:DATE|TIMESTAMP)$/i.test(value)) return 'CURRENT_DATE';
   const isFitting = ownValues.find(([types]) => types.test(type))?.[1].test(value);
   return isFitting ? value : `${value}::${type}`;
 };
 
-/** Types, and what has them without being told. */
+/** Types, and expressions that have them without a cast. */
 const ownValues: readonly (readonly [RegExp, RegExp])[] = [
   [/^(?:(?:VAR)?CHAR|CHARACTER|STRING|TEXT)\b/, /^(?!-?\d|CURRENT_(?:DATE|TIME)|GETDATE|SYSDATE)/i],
   [/^BOOLEAN$/, /^[^'\d]/],
@@ -137,7 +129,7 @@ const createTable = (table: Table, constraints: readonly Statement[]): string =>
 const writeCreate = ({ properties: { orReplace, ifNotExist } }: Named, kind: string): string =>
   orReplace ? `CREATE OR REPLACE${kind}` : `CREATE${kind}${when(ifNotExist, ' IF NOT EXISTS')}`;
 
-/** The table is refused if one gives another type than its column has, be it only a longer text. */
+/** Snowflake refuses the table if an expression has another type than its column, even if it is only a longer text. */
 const fitExpression = (expression: string, type: string): string =>
   inBrackets(expression.endsWith(`::${type}`) ? expression : `${inBrackets(expression)}::${type}`);
 
@@ -149,7 +141,7 @@ const convertColumnDefinition = (column: Column, table: Table): string => {
     ? ` AS ${fitExpression(expression, type)}`
     : getAutoIncrement(type, 'IDENTITY', field.identity) ||
       getAutoIncrement(type, 'AUTOINCREMENT', field.autoincrement) ||
-      clause(' DEFAULT ', getDefault(column)) + tellOfRefusal(field);
+      clause(' DEFAULT ', getDefault(column)) + writeRefusal(field);
   return (
     `${getName(column.name, table)} ${type}${value}${when(column.isRequired && !expression, ' NOT NULL')}` +
     `${when(column.isPrimaryKey, ' PRIMARY KEY')}${when(column.isUnique, ' UNIQUE')}` +
@@ -170,7 +162,7 @@ const writeClustering = (owner: SchemaObject): string => {
   return keys.some(isActive) ? `\nCLUSTER BY (${writeKeyList(keys, { write: ({ statement }) => statement })})` : '';
 };
 
-/** A column, an expression over one, or the path to a value inside of one. */
+/** Writes a column, an expression over one, or the path to a value inside of one. */
 const composeClusteringKey = (row: Properties, owner: SchemaObject): Statement | undefined => {
   const expression = endComment(trimmedText(row['expression']));
   const [key] = listRows(row['clusteringKey']);
@@ -217,7 +209,7 @@ const createView = (view: SqlView): string => {
   );
 };
 
-/** The database has one type under many names, and tells of it by another one than the model may have. */
+/** Snowflake has several names for the same type, and reports another one than the model may have. */
 const hydrateAlterColumn: DdlProvider['hydrateAlterColumn'] = (columns, table) => {
   const difference = operations.hydrateAlterColumn(columns, table);
   const { old, new: type } = difference.types;
@@ -237,7 +229,10 @@ const ownNames: readonly (readonly [RegExp, string])[] = [
   [/^(TIME\w*)\(9\)$/, '$1'],
 ];
 
-/** Of a column that stands, it changes only the size of the type, a text's only to more, and a default only from sequence to sequence. */
+/**
+ * Snowflake changes only the size of an existing column's type, a text's only to a longer one, and a default only from
+ * sequence to sequence.
+ */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
   const tableName = standard.getFullName(table);
@@ -291,7 +286,7 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   });
 };
 
-/** A new column takes no default but a plain value of its own type, and keeps that for good. */
+/** The default of a new column can only be a plain value of its own type, and can't be changed later. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
   const tableName = standard.getFullName(table);
   const name = getName(column.name, table);
@@ -307,7 +302,7 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
       [table, column],
       [
         add,
-        // Some clients go on after an error: where the column is there already, it keeps what people have entered.
+        // Some clients continue after an error. If the column exists already, the values that people have entered stay.
         `UPDATE ${tableName} SET ${name} = ${value} WHERE ${name} IS NULL;`,
         when(column.isRequired, `ALTER TABLE ${tableName} ALTER COLUMN ${name} SET NOT NULL;`),
       ],
@@ -324,9 +319,9 @@ export const snowflakeProvider: DdlProvider = {
     /^(?:VAR)?BINARY\b/.test(getType(column)) && getDefault(column)
       ? { ...column, properties: refuseDefault(column.properties) }
       : operations.hydrateColumn(column),
-  // It numbers no rows that are there.
+  // Existing rows can't be numbered.
   canNumberRows: false,
-  // Only hybrid tables have any.
+  // Only hybrid tables have indexes.
   hydrateIndex: (index, table) => (table.properties.hybrid && index.keys.length > 0 ? index : undefined),
   createDatabase: (database) =>
     `CREATE DATABASE IF NOT EXISTS ${getName(database.name, database)};\n${enterDatabase(database)}`,

@@ -20,27 +20,27 @@ import { clause, numberOf, trimmedText, when } from '../values.ts';
 import { explainForeign } from './common.ts';
 import { createQueryWriter } from './viewQueries.ts';
 
-/** A name in double quotes, where it needs them. */
+/** Puts a name in double quotes if it needs them. */
 export const quoteUnlessPlain = (name: string, reservedWords: ReadonlySet<string>): string =>
   /^[a-z_]\w*$/i.test(name) && !reservedWords.has(name.toUpperCase()) ? name : inDoubleQuotes(name);
 
 export const inDoubleQuotes = (name: string): string => `"${name.replaceAll('"', '""')}"`;
 
-/** Where a backslash escapes. */
+/** Quotes a text for dialects in which a backslash escapes. */
 export const quoteEscapedText = (text: string): string => `'${text.replaceAll('\\', '\\\\').replaceAll("'", "''")}'`;
 
 export interface CreatedObject {
-  /** `SEQUENCE` */
+  /** For example `SEQUENCE`. */
   readonly kind: string;
   readonly keyword: string;
   readonly create: (fullName: string, row: Properties) => string;
   readonly alter: (fullName: string, row: Properties, before: Properties) => string;
-  /** Gives it all that the old one of another name has. */
+  /** Gives the object everything that the old one with another name has. */
   readonly succeed: (fullName: string, row: Properties, oldName: string) => string;
   readonly leavesPredecessor?: boolean;
 }
 
-/** Parameters, result and body are SQL as a person wrote it. */
+/** Parameters, result and body are a person's own SQL. */
 export interface Routine {
   readonly kind: keyof typeof routineLists;
   readonly fullName: string;
@@ -52,18 +52,18 @@ export interface Routine {
 
 const routineLists = { FUNCTION: ['UDFs', 'functions'], PROCEDURE: ['Procedures', 'procedures'] };
 
-/** Between dollar signs a body stays readable, unless it has them itself. */
+/** Between dollar signs a body stays readable, unless it contains them itself. */
 export const quoteBody = (body: string): string => (body.includes('$$') ? quoteEscapedText(body) : `$$\n${body}\n$$`);
 
 interface Manners {
   readonly end: (statement: string) => string;
-  /** Only the types of its parameters tell a routine from others of its name. */
+  /** Whether routines of the same name differ by the types of their parameters. */
   readonly hasOverloads: boolean;
 }
 
-/** What all dialects write alike, but for their quotes. */
+/** Statements that all dialects write alike, apart from their quotes. */
 export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) => {
-  /** With its database only where that is another than the one `from` which it is seen. */
+  /** The name includes the database only if that isn't the one that is in use, `from`. */
   const getFullName = (object: Pick<SchemaObject, 'name' | 'schema'> & Partial<Named>, from?: Schema): string => {
     const { name, schema, properties = {} } = object;
     const isElsewhere = from?.databaseName && schema.databaseName && from.databaseName !== schema.databaseName;
@@ -71,7 +71,7 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
     return `${database}${schema.name && `${quote(schema.name, schema)}.`}${quote(name, { properties })}`;
   };
 
-  /** A constraint that becomes a comment lists only the columns that are left. */
+  /** A constraint that becomes a comment only lists its remaining columns. */
   const listKeys = (parts: readonly KeyPart[], isActivated: boolean, write: (part: KeyPart) => string): string =>
     `(${writeKeyList(isActivated ? parts : parts.filter(isActive), { write })})`;
 
@@ -102,7 +102,7 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
   const addConstraint = ({ statement }: Constraint, table: SchemaObject): string =>
     `ALTER TABLE ${getFullName(table)} ADD ${statement}`;
 
-  /** The rows of a schema's lists that have a name. */
+  /** All rows with a name in these lists of a schema. */
   const listNamed = (schema: Schema, keywords: readonly string[]) =>
     keywords
       .flatMap((keyword) => listRows(schema.properties[keyword]))
@@ -129,7 +129,9 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
       isActivated: isItemActivated(row),
     }));
 
-  /** `isChecked` says of a function that its tables must be there. No database asks that for a procedure. */
+  /**
+   * `isChecked` tells whether the tables of a function must exist before it. No database requires that for a procedure.
+   */
   const createRoutines = (
     schema: Schema,
     create: (routine: Routine) => string,
@@ -174,14 +176,14 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
   };
 };
 
-/** Without the names: `a int, b decimal(9, 2)`. */
+/** The types of the parameters without names, from `a int, b decimal(9, 2)`. */
 const listTypes = (parameters: string): string =>
   parameters
     .split(/,(?![^(]*\))/)
     .map((parameter) => parameter.trim().replace(/^\S+\s+/, ''))
     .join(', ');
 
-/** The start and the step of a column that counts up, where they are given. Two zeros are two empty fields. */
+/** The start and the step of a column that numbers itself, if they are given. Two zeros are two empty fields. */
 export const readCounter = (specification: unknown) => {
   const [counter] = listRows(specification);
   const start = numberOf(counter?.['identitySeed'] ?? counter?.['start_num'] ?? counter?.['start']);
@@ -189,7 +191,7 @@ export const readCounter = (specification: unknown) => {
   return start || step || (start === 0 && step === undefined) ? { start, step: step || undefined } : undefined;
 };
 
-/** For the dialects that want both numbers. */
+/** For dialects that need both numbers. */
 export const getIdentity = (specification: unknown): string => {
   const counter = readCounter(specification);
   return counter ? ` IDENTITY(${counter.start ?? 1}, ${counter.step ?? 1})` : '';
@@ -198,7 +200,7 @@ export const getIdentity = (specification: unknown): string => {
 export const writeSequenceSteps = (sequence: Properties): string =>
   clause(' START WITH ', numberOf(sequence['start'])) + writeSequenceStep(sequence);
 
-/** Only another one than before: it would begin again with numbers that it has given. */
+/** Only if it has changed: otherwise the sequence would begin again with numbers that it has given before. */
 export const getNewStart = (sequence: Properties, before: Properties): number | undefined => {
   const [old, start] = [before, sequence].map((row) => numberOf(row['start']));
   return start === old ? undefined : start;

@@ -12,8 +12,8 @@ import { quote, standard } from './mssql/spelling.ts';
 import { createTable } from './mssql/tables.ts';
 
 /**
- * SQL Server's dialect for tables that are spread over many machines. It enforces no key, and has no other constraints,
- * nor columns and defaults that it would have to work out.
+ * SQL Server's dialect for tables that are spread over many machines. Keys aren't enforced, and there are no other
+ * constraints, computed columns or computed defaults.
  */
 export const synapseProvider: DdlProvider = {
   ...mssqlProvider,
@@ -60,7 +60,7 @@ const getKeysOfColumns = ({ columns }: Table): readonly Key[] =>
     }));
 
 const getTableOptions = ({ properties, findKeys }: Table): string => {
-  /** A kind that needs columns goes with the last of them. */
+  /** A kind that needs columns is left out if none remain. */
   const writeKind = (value: unknown, kinds: Readonly<Record<string, string>>): string => {
     const kind = oneOf(value, Object.keys(kinds));
     const list = kinds[kind];
@@ -76,7 +76,7 @@ const getTableOptions = ({ properties, findKeys }: Table): string => {
   ]);
 };
 
-// Each kind with the property that lists its columns.
+// The kinds, each with the property that lists its columns.
 const indexings = {
   'CLUSTERED COLUMNSTORE INDEX ORDER': 'indexingOrderColumn',
   'CLUSTERED INDEX': 'clusteringColumn',

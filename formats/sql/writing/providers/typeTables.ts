@@ -85,7 +85,7 @@ export const redshiftTypes: TypeTable = {
   longer: { char: 'varchar', character: 'varchar' },
   substitutes: {
     ...all(`${documents}, object, array, variant, sql_variant`, 'super'),
-    // Its CHAR holds only characters of one byte.
+    // In this database, CHAR only holds characters of one byte.
     ...all('nvarchar, nchar, character varying, string, hierarchyid, sysname', 'varchar'),
     ...all('xml, ntext', 'varchar(max)'),
     ...all('datetime, datetime2, smalldatetime, timestamp without time zone', 'timestamp'),

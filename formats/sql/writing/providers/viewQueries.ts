@@ -4,9 +4,9 @@ import { commentIfDeactivated, isActive, viewColumnsToString, writeKeyList } fro
 import type { Quote, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from '../provider.ts';
 import { when } from '../values.ts';
 
-/** What a view selects is the same in all dialects, but for the quotes. */
+/** Writes the query of a view, which is the same in all dialects, apart from the quotes. */
 export const createQueryWriter = (quote: Quote, getFullName: (table: SchemaObject, from: Schema) => string) => {
-  /** The view's name, with the names of its columns where its query has others, or where something is said of them. */
+  /** The view's name. It includes the names of its columns if its query has others, or if columns have notes. */
   const writeViewName = (view: SqlView, writeNote: (column: ViewColumn) => string = () => ''): string => {
     const names = view.columns.map((column) => quote(column.name, view) + writeNote(column));
     const hasNotes = view.columns.some(writeNote) && hasColumnsOfQuery(view);
@@ -54,6 +54,6 @@ export const createQueryWriter = (quote: Quote, getFullName: (table: SchemaObjec
   return { writeViewName, writeQuery };
 };
 
-/** A list of any other length would fail the view. */
+/** Whether the view has as many columns as its query. With a list of another length, it would be refused. */
 const hasColumnsOfQuery = ({ selectStatement, columns }: SqlView): boolean =>
   columns.every(isActive) && (!selectStatement || countColumns(selectStatement) === columns.length);

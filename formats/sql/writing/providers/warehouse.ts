@@ -19,22 +19,22 @@ import { countExpected } from './expectedNames.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
 interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase' | 'jsonReader'> {
-  /** A default that the database takes for a column of this type. */
+  /** Changes a default so that the database accepts it for a column of this type. */
   readonly fitDefault: (value: string, type: string) => string;
-  /** How its command line begins, so that it stops at the first error. */
+  /** The start of a script for the command line, which makes it stop at the first error. */
   readonly stopping: string;
-  /** Where it lists all schemas, and their names there. */
+  /** The database's list of all schemas, and the column with their names. */
   readonly schemas: readonly [list: string, name: string];
 }
 
-/** What Snowflake and Redshift write alike. Neither has types of a person's own, checks, or indexes on views. */
+/** Statements that Snowflake and Redshift write alike. Neither has user-defined types, checks, or indexes on views. */
 export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault, ...manners }: Manners) => {
   const dialect = {
     ...manners,
     quoteName: quote,
     quotedParts: escapedQuotes,
     hasSquareBrackets: false,
-    // Behind a plus, these are no texts: `day + '7 days'`.
+    // Behind a plus, these aren't texts: `day + '7 days'`.
     spokenTexts: /^'(?:now|\d+ (?:year|month|week|day|hour|minute|second)s?)'$/i,
     dateWriter: 'to_char',
   } satisfies Dialect;
@@ -50,7 +50,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     return value && value !== 'NULL' ? fitDefault(value, type) : value;
   });
   const getDefault = ({ properties }: Column): string => computeDefault(properties);
-  /** What stands in no quotes is kept in one case. */
+  /** Names without quotes are stored in one case. */
   const store: Quote = (name, owner) => {
     if (!manners.quotesKeepCase) return name.toLowerCase();
     return quote(name, owner).startsWith('"') ? name : name.toUpperCase();
@@ -58,7 +58,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
   const isSame = manners.quotesKeepCase ? isSameName : isSameWithoutCase;
   const standard = createStandardSql(quote, { end: (statement) => `${statement};`, hasOverloads: true });
 
-  /** A type that the table doesn't know may be newer than it. */
+  /** An unknown type may be newer than this table. */
   const getType = ({ properties: field }: Pick<Column, 'properties'>): string => {
     const names = getTypeNames(field);
     const name = names[0]?.toUpperCase() ?? '';
@@ -74,7 +74,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     hydrateSchema: (schema) =>
       isInEveryDatabase(schema) ? { ...schema, properties: { ...schema.properties, ifNotExist: true } } : schema,
     hydrateJsonSchemaColumn: withScale,
-    // A document would only be the text of one, if the database takes it at all.
+    // The default of a document would only be a text, if the database accepts it at all.
     hydrateColumn: (column) => {
       const value = getDefault(column);
       const isText = /^(?:VARIANT|OBJECT|ARRAY|SUPER)$/.test(getType(column)) && value.startsWith("'");
@@ -94,7 +94,8 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     createViewIndex: () => '',
 
     hydrateDropDatabase: (schema) => (isInEveryDatabase(schema) ? undefined : schema),
-    // Whatever the model knows of it is gone by then. The rest isn't ours to delete.
+    // Everything that the model knows of the schema has been dropped by then. The rest must not be deleted by the
+    // script.
     dropDatabase: (schema) =>
       changesOf([schema], [`DROP SCHEMA IF EXISTS ${quote(schema.name, schema)} RESTRICT;`], { losesData: true }),
     alterDatabase: ({ old, new: schema, isRenamed, isDescribedAnew }) => {
@@ -132,7 +133,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     canRenameSchemas: true,
     canMoveTables: true,
     canRequireValues: true,
-    // What is no number ends in an error that has the whole text.
+    // Converting this text to a number fails, with an error that contains the whole text.
     refuseOtherDatabase: (expected) => {
       const { found, total } = countExpected(expected, {
         write: (name, owner) => quoteEscapedText(store(name, owner)),
@@ -145,7 +146,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
         ...changesOf([], [`SELECT CAST(${answer} AS INT)\nFROM (SELECT ${found} AS found) AS expected;`]),
       ];
     },
-    // No other statement of theirs fails on a condition.
+    // No other statement in these databases fails on a condition.
     refuseRows: ({ table, column }) =>
       changesOf(
         [],
@@ -154,7 +155,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
             `${when(column, ` WHERE ${quote(column?.name ?? '', table)} IS NULL`)};`,
         ],
       ),
-    // They enforce no key.
+    // Keys aren't enforced, so no rows break them.
     refuseMisfits: () => [],
     beginAlteration: '',
     endRefusal: [],

@@ -1,21 +1,21 @@
 import { type Sample, toWordings, type Wording } from '../samples.ts';
 
-// Nothing on the left means anything to the database that a table is for, or it would change what a person has written
-// for that one.
+// Nothing on the left may have a meaning in the database that the table is for, or it would change SQL that a person
+// has written for that database.
 
 const listWords = (names: string): readonly string[] => names.split(' ');
 
-/** Each of the names, with what stands behind it. */
+/** A sample for each of the names, with the same text behind it. */
 const each = (names: string, rest: string, to: string): readonly Sample[] =>
   listWords(names).map((name) => [name + rest, to]);
 
-/** Names that other databases take without quotes. `START WITH` is none. */
+/** Names that other databases allow without quotes. `START WITH` isn't one. */
 const reserved = (names: string, to: string, before = ''): Wording => [
   new RegExp(String.raw`(?<![\w@#$:"])${before}(?:${names.replaceAll(' ', '|')})\b(?!\s+with\b| ?['"(])`, 'gi'),
   to,
 ];
 
-/** The columns among these could be meant by a word that is a function elsewhere. */
+/** Whether the name is also a function without brackets in other databases. A column may have the same name. */
 export const isFunctionElsewhere = (name: string): boolean =>
   /^(?:sysdate|systimestamp|localtime(?:stamp)?)$/i.test(name);
 
@@ -25,7 +25,7 @@ const utcNow = 'getutcdate sysutcdatetime utc_timestamp';
 const serverUser = 'suser_sname suser_name user_name';
 const uuid = 'uuidv4 uuidv7 uuid sys_guid';
 const serverUuid = 'newid newsequentialid';
-/** Of any schema. */
+/** These functions may be in any schema. */
 const extensionUuid = 'gen_random_uuid uuid_generate_v4 uuid_generate_v1';
 
 const newUuid = (to: string, names: string): readonly Sample[] => [
@@ -36,9 +36,9 @@ const newUuid = (to: string, names: string): readonly Sample[] => [
   ]),
 ];
 
-/** What PostgreSQL, Oracle and Db2 print that none of these databases knows. */
+/** Texts that PostgreSQL, Oracle and Db2 print and that none of these databases knows. */
 const common: readonly Sample[] = [
-  // So pg_dump writes those of extensions: each `=` and `~~` of a citext.
+  // pg_dump writes the operators of extensions like this: each `=` and `~~` of a citext.
   ['OPERATOR($schema.$sign)', '$sign'],
   ['CURRENT DATE', 'CURRENT_DATE'],
   ['CURRENT TIME', 'CURRENT_TIME'],
@@ -58,7 +58,7 @@ const common: readonly Sample[] = [
   ['ON OVERFLOW TRUNCATE $text WITH COUNT', ''],
 ];
 
-/** What a group of rows has, in one text. MySQL puts a comma between where nothing is said. */
+/** Joins the values of a group of rows in one text. MySQL puts a comma between them by default. */
 const listInText = (to: string): readonly Sample[] => [
   ['string_agg($a, $b ORDER BY $rest)', `${to}($a, $b) WITHIN GROUP (ORDER BY $rest)`],
   ['group_concat($a ORDER BY $rest SEPARATOR $text)', `${to}($a, $text) WITHIN GROUP (ORDER BY $rest)`],
@@ -73,7 +73,7 @@ const castTypes = (types: Readonly<Record<string, string>>): readonly Sample[] =
     .flatMap(([names, to]) => each(names, ')', `${to})`))
     .map(([from, to]) => [`AS ${from}`, `AS ${to}`]);
 
-/** What Redshift, which came from PostgreSQL, prints as well. */
+/** Texts that Redshift prints as well, which is derived from PostgreSQL. */
 const postgres: readonly Sample[] = [
   ...common,
   ["('now'::text)::date", 'CURRENT_DATE'],
@@ -84,20 +84,20 @@ const postgres: readonly Sample[] = [
   ['~~', 'LIKE'],
 ];
 
-/** PostgreSQL prints a pair of brackets before it, and persons write none. */
+/** PostgreSQL prints brackets around the value, and people write none. */
 const cast = (type: string, to: string): readonly Sample[] => [
   [`($value)::${type}`, to],
   [`$value::${type}`, to],
 ];
 
-/** Columns that are true or false are no conditions here. */
+/** Columns with truth values aren't conditions here. */
 const compareTruth = (from: string, to: string): readonly Sample[] => [
   [`NOT ${from}$end`, `${to} = 0`],
   [`WHERE ${from}$end`, `WHERE ${to} = 1`],
   [`ON ${from}$end`, `ON ${to} = 1`],
   [`CASE WHEN ${from}$end`, `CASE WHEN ${to} = 1`],
   [`OR ${from}$end`, `OR ${to} = 1`],
-  // That of a BETWEEN stands before a value. PostgreSQL prints none.
+  // The AND of a BETWEEN comes before a value. PostgreSQL prints no BETWEEN.
   [`AND ${from}$end`, `AND ${to} = 1`, 'BETWEEN'],
 ];
 
@@ -108,7 +108,7 @@ export const mssqlWordings = [
     ['(($path IS NOT NULL))::$type', 'IIF($path IS NOT NULL, 1, 0)'],
     ['($path IS NULL)::$type', 'IIF($path IS NULL, 1, 0)'],
     ['($path IS NOT NULL)::$type', 'IIF($path IS NOT NULL, 1, 0)'],
-    // Columns that are true or false have no sum here.
+    // Truth values can't be added here.
     ['($path)::integer +', 'CAST($path AS INT) +'],
     ['+ ($path)::integer', '+ CAST($path AS INT)'],
     ['bool_or($path)', 'MAX(CAST($path AS INT))'],
@@ -122,14 +122,14 @@ export const mssqlWordings = [
     ['num_nonnulls($a)', 'IIF($a IS NOT NULL, 1, 0)'],
     ['timezone($text::text, now())', 'now() AT TIME ZONE $text'],
     ['timezone($text, now())', 'now() AT TIME ZONE $text'],
-    // Its own CURRENT_TIMESTAMP has no zone to be taken to another one.
+    // SQL Server's CURRENT_TIMESTAMP has no zone that could be converted.
     ['now() AT TIME ZONE', 'SYSDATETIMEOFFSET() AT TIME ZONE'],
     ['CURRENT_TIMESTAMP AT TIME ZONE $text::text', 'SYSDATETIMEOFFSET() AT TIME ZONE $text'],
-    // Of whole numbers, only the whole part of a quotient would be left.
+    // The quotient of whole numbers would lose its fraction.
     ...['numeric', 'numeric($sizes)', 'double precision', 'real'].flatMap((type) =>
       cast(`${type} /`, '$value * 1.0 /'),
     ),
-    // These cut something off, which the other casts don't.
+    // These casts cut something off, unlike others.
     ...cast('date', 'CONVERT(DATE, $value)'),
     ...cast('time without time zone', 'CONVERT(TIME, $value)'),
     ...cast('time', 'CONVERT(TIME, $value)'),
@@ -181,9 +181,9 @@ export const mssqlWordings = [
     ["trunc($a, '$unit')", 'DATEADD($unit, DATEDIFF($unit, 0, $a), 0)'],
     ['lpad($a, $b, $c)', 'RIGHT(REPLICATE($c, $b) + CONVERT(VARCHAR(4000), $a), $b)'],
     ['rpad($a, $b, $c)', 'LEFT(CONVERT(VARCHAR(4000), $a) + REPLICATE($c, $b), $b)'],
-    // Behind an OFFSET, it is its own.
+    // Behind an OFFSET, this is SQL Server's own syntax.
     ['FETCH FIRST $number ROWS ONLY', 'LIMIT $number', 'OFFSET'],
-    // Its empty columns are the least.
+    // In SQL Server, empty values always sort lowest.
     ['DESC NULLS LAST', 'DESC'],
     ['nvl2($a, $b, $c)', 'IIF($a IS NOT NULL, $b, $c)'],
     ['decode($a, $b, $c, $rest)', 'IIF($a = $b, $c, decoded($a, $rest))'],
@@ -235,7 +235,7 @@ export const mssqlWordings = [
       `EXTRACT(${unit} FROM `,
       `DATEPART(${unit}, `,
     ]),
-    // A query may call a column so, and have another name for it behind.
+    // A query may have a column with this name, and give it another name behind it.
     ['DATE $text', '$text', 'SELECT'],
     ['TIMESTAMP $text', '$text', 'SELECT'],
     ['ON true', 'ON 1 = 1'],
@@ -250,7 +250,7 @@ export const mssqlWordings = [
     ['<> true', '<> 1'],
     ['<> false', '<> 0'],
     ['||', '+'],
-    // Its texts are compared without case, unless a database was made otherwise.
+    // By default, SQL Server compares texts without case.
     ['ILIKE', 'LIKE'],
     ['$start$path$joined', '$path = 1'],
     ['(COALESCE($a, false)$joined', '(COALESCE($a, 0) = 1'],
@@ -264,7 +264,7 @@ export const mssqlWordings = [
 
 const castByHand = '$path::';
 
-/** SQL Server numbers its ways to write a time: `CONVERT(varchar(10), a, 103)`. It shows those numbers in brackets. */
+/** SQL Server has numbers for its date formats: `CONVERT(varchar(10), a, 103)`. It shows those numbers in brackets. */
 const numberedFormats = (
   [
     [10, 101, 'MM/DD/YYYY'],
@@ -284,10 +284,10 @@ const numberedFormats = (
 );
 
 const warehouse: readonly Sample[] = [
-  // Without its sizes, NUMERIC has whole numbers here.
+  // In these databases, NUMERIC without sizes holds whole numbers.
   ['($value)::numeric /', '$value * 1.0 /', castByHand],
   ['($value)::numeric', '$value', castByHand],
-  // Types of a schema, as PostgreSQL's enumerations are.
+  // Types with a schema, such as PostgreSQL's enumerations.
   ['::$schema.$name', ''],
   ['timezone($text::text, now())', 'CONVERT_TIMEZONE($text, now())'],
   ['timezone($text, now())', 'CONVERT_TIMEZONE($text, now())'],
@@ -312,7 +312,7 @@ const warehouse: readonly Sample[] = [
     uniqueidentifier: 'VARCHAR(36)',
     money: 'DECIMAL(19, 4)',
   }),
-  // A sum of texts is one text in SQL Server only.
+  // Only SQL Server joins texts with a plus.
   ['$words + ', '$words || '],
   ['+ $words', '|| $words'],
   ['|| $value +', '|| $value ||'],
@@ -385,6 +385,6 @@ export const redshiftWordings = [
     ['regexp_like($a, $b)', '$a ~ $b'],
     ['FROM dual', ''],
   ]),
-  // Behind AS and behind a table it takes them as well.
+  // Behind AS and behind a table, these names are allowed, too.
   reserved('delta language open percent permissions raw snapshot system tag', '"$&"', String.raw`(?<!\.|\bas\s{1,9})`),
 ];

@@ -1,9 +1,9 @@
 import type { WrittenDialect } from './findForeign.ts';
 
 export interface Construct {
-  /** How a person knows it. */
+  /** The name in messages. */
   readonly name: string;
-  /** In SQL whose texts are `'0'`, whose names in quotes are `"0"`, and which has no comments. */
+  /** Matches SQL whose texts are `'0'`, whose quoted names are `"0"`, and which has no comments. */
   readonly pattern: RegExp;
   readonly lackedBy: readonly WrittenDialect[];
 }
@@ -12,7 +12,7 @@ const all = ['mssql', 'snowflake', 'redshift'] as const;
 const [server, snowflake, redshift] = all;
 const warehouses = [snowflake, redshift];
 
-/** Operators, literals and clauses that some databases have, and others don't. */
+/** Operators, literals and clauses that only some databases have. */
 export const constructs: readonly Construct[] = [
   { name: '~', pattern: /!~|~\*|[)'"] ?~|~ ?[ebn]?'/i, lackedBy: [server, snowflake] },
   { name: '~*', pattern: /(?<!~)~\*/, lackedBy: [redshift] },
@@ -70,7 +70,7 @@ export const constructs: readonly Construct[] = [
   { name: 'NEXT VALUE FOR', pattern: /\bnext value for\b/i, lackedBy: warehouses },
   { name: 'NEXTVAL', pattern: /\.(?:next|curr)val\b/i, lackedBy: [server, redshift] },
   { name: 'infinity', pattern: /^-?infinity\b/i, lackedBy: all },
-  // Of XML, and of places in a tree or on a map.
+  // Constructs for XML, trees and maps.
   {
     name: 'methods of values',
     pattern:

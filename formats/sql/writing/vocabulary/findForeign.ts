@@ -1,18 +1,18 @@
 import { constructs } from './constructs.ts';
 import { functionsOf } from './functions.ts';
 
-/** Those that scripts are written in. Synapse speaks that of SQL Server. */
+/** The dialects in which scripts are written. Synapse uses that of SQL Server. */
 export type WrittenDialect = 'mssql' | 'snowflake' | 'redshift';
 
 export interface Speaker {
   readonly key: WrittenDialect;
-  /** What this database takes for a text, a name or a comment. */
+  /** Texts, names and comments of this database. */
   readonly quotedParts: RegExp;
 }
 
 /**
- * What an expression or a query says that other databases know and this one doesn't, and that would cost all it stands
- * in. What none of them knows is a function that a person has made.
+ * Finds parts of an expression or a query that other databases know and this one doesn't, and for which the whole
+ * statement would be refused. Functions that none of them knows are a person's own.
  */
 export const findForeign = (
   sql: string,
@@ -29,7 +29,7 @@ export const findForeign = (
 
 const hide = (part: string): string => (part.startsWith("'") ? "'0'" : /^[-/]/.test(part) ? ' ' : '"0"');
 
-/** One with an owner is a person's own. `days (first, last) AS (SELECT …)` is a query with a name. */
+/** A function with an owner is a person's own. `days (first, last) AS (SELECT …)` is a query with a name. */
 const call = /(?<![\w.$@#:"]|\{fn )([a-z_]\w*) ?\((?![^()]*\) as \()/gi;
 
 const known = new Set(Object.values(functionsOf).flatMap((names) => [...names]));

@@ -1,9 +1,9 @@
 import { mapValues } from '../../../../common/records.ts';
 
 /**
- * The functions that each database has, without those for its administrators. They are judged by these lists: what one
- * of them has and another one lacks can't stay in a script for that one. So those of the databases that scripts are
- * written for must be whole. Words that people give to tables or types stand in no list.
+ * The functions of each database, without those for administrators. A function that one of the databases has and
+ * another one lacks is refused in scripts for the latter. So the lists of databases that scripts are written for must
+ * be complete. Words that people use as names of tables or types are left out.
  */
 const common = `
   abs acos ascii asin atan avg cast char charindex coalesce concat cos cot count cume_dist current_timestamp
@@ -201,7 +201,7 @@ const own = {
 
 const listWords = (text: string): readonly string[] => text.trim().split(/\s+/);
 
-/** By the dialect, in small letters. */
+/** The functions by dialect, in small letters. */
 export const functionsOf: Readonly<Record<keyof typeof own, ReadonlySet<string>>> = mapValues(
   own,
   (names) => new Set(listWords(common + names)),

@@ -34,7 +34,7 @@ import { createDefaultConstraint } from './tables.ts';
 const dropDatabase = (schema: Schema): readonly Change[] =>
   changesOf([schema], inBatches([`DROP SCHEMA IF EXISTS ${quote(schema.name)}`]), { losesData: true });
 
-/** A schema can't be renamed: all that is in it moves to a new one. */
+/** A schema can't be renamed, so all its objects move to a new one. */
 const alterDatabase = ({ old, new: schema, isRenamed }: Difference<Schema>): readonly Change[] => {
   const descriptions = { old: when(!isRenamed, old.description), new: schema.description };
   const statements = [
@@ -43,11 +43,11 @@ const alterDatabase = ({ old, new: schema, isRenamed }: Difference<Schema>): rea
     when(isRenamed && !isDefaultSchema(old), `DROP SCHEMA ${quote(old.name)}`),
     when(differ(descriptions), changeDescription(descriptions, schema)),
   ];
-  return [...noteRights(isRenamed, old.name), ...changesOf([schema], inBatches(statements))];
+  return [...warnOfLostRights(isRenamed, old.name), ...changesOf([schema], inBatches(statements))];
 };
 
-/** The server takes them away, and says nothing. */
-const noteRights = (isMoved: boolean, names: string): readonly Change[] =>
+/** Warns that moved objects lose their rights, which the server doesn't say. */
+const warnOfLostRights = (isMoved: boolean, names: string): readonly Change[] =>
   changesOf([{ isActivated: false }], [when(isMoved, getText('SCRIPTS___MOVED_WITHOUT_RIGHTS', { names }))]);
 
 const transferObjects = (from: Schema, to: Schema): string => {
@@ -63,7 +63,7 @@ const transferObjects = (from: Schema, to: Schema): string => {
   ].join('\n');
 };
 
-/** A named default stands behind the column here: the rows that are there need it at once. */
+/** A named default is part of the column's definition here, since existing rows need it at once. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
   const name = getDefaultConstraintName(column);
   const value = getDefaultValue(column);
@@ -77,23 +77,26 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
   return changesOf([table, column], inBatches(statements));
 };
 
-/** Most databases have all their types in the default schema, and the model has them in that of each table. */
+/**
+ * Creates the type if the table's schema lacks it. Most databases have all types in the default schema, and the model
+ * has them in that of each table.
+ */
 const ensureType = ({ userType }: Column, { schema }: Table): string => {
   if (!userType || isDefaultSchema(schema)) return '';
   const name = standard.getFullName({ name: userType.name, schema });
   return `IF TYPE_ID(${quoteText(name)}) IS NULL ${createType(userType, schema)}`;
 };
 
-/** A default holds on to its column's type, so it leaves while that changes. */
+/** A default depends on its column's type, so it is dropped while that changes. */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed } = difference;
   const tableName = standard.getFullName(table);
   const names = { old: getDefaultConstraintName(old), new: getDefaultConstraintName(column) };
-  // Where the new one has no name, any will do.
+  // If the new default has no name, any name is fine.
   const isNamedAnew = names.new !== '' && !isSameWithoutCase(names.old, names.new);
   const isDefaultMadeAnew = differ(defaults) || differ(types) || isNamedAnew;
   const renaming = [`${tableName}.${quote(old.name)}`, column.name, 'COLUMN'].map(quoteText).join(', ');
-  // What is computed has the type of its expression, and none that could be altered.
+  // A computed column has the type of its expression, which can't be altered.
   const hasOwnType = trimmedText(column.properties.expression) === '';
   const isMadeAnew = hasOwnType && (differ(types) || old.isRequired !== column.isRequired);
   const others = [
@@ -110,7 +113,10 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   ];
 };
 
-/** A text would get the collation of the database, and letters that it told apart might be the same in its key. */
+/**
+ * Keeps the collation of a text. It would get that of the database, in which different letters of its key might be the
+ * same.
+ */
 const changeType = ({ new: column, types }: ColumnDifference, tableName: string): string => {
   const start = `ALTER TABLE ${tableName} ALTER COLUMN ${quote(column.name)} ${types.new}`;
   const end = `${when(column.isRequired, ' NOT')} NULL`;
@@ -118,7 +124,7 @@ const changeType = ({ new: column, types }: ColumnDifference, tableName: string)
 
   const collation = trimmedText(column.properties.collation);
   if (ownCollation.test(collation)) return `${start} COLLATE ${collation}${end}`;
-  // Of any other type, the server knows none. That of a user-defined type isn't known here.
+  // The server only knows collations of texts. The underlying type of a user-defined one isn't known here.
   if (!isText.test(types.old) && !types.old.startsWith('[')) return start + end;
   const row = `object_id = OBJECT_ID(${quoteText(tableName)}) AND name = ${quoteText(column.name)}`;
   return (
@@ -129,10 +135,10 @@ const changeType = ({ new: column, types }: ColumnDifference, tableName: string)
 
 const isText = /^N?(?:(?:VAR)?CHAR|TEXT)\b/;
 
-/** In capital letters, as no other database writes it. */
+/** A collation of SQL Server. No other database writes them like this. */
 const ownCollation = /^\w+_(?:C[IS]_A[IS]|BIN2?)(?:_\w+)?$/;
 
-/** Its default holds on to it. Where the old column is computed, nothing is lost. */
+/** A default depends on its column, so it is dropped first. If the old column is computed, nothing is lost. */
 const dropColumn = (column: Column, table: Table): readonly Change[] => {
   const tableName = standard.getFullName(table);
   const statements = [
@@ -143,7 +149,7 @@ const dropColumn = (column: Column, table: Table): readonly Change[] => {
   return changesOf([table, column], inBatches(statements), { isDrop: true, losesData: !isComputed });
 };
 
-/** Tables that keep their history can't be dropped before that ends. */
+/** Ends a table's history first, since the table couldn't be dropped otherwise. */
 const dropTable = (table: Table): readonly Change[] => {
   const name = standard.getFullName(table);
   const { temporal, systemVersioning } = table.properties;
@@ -158,7 +164,7 @@ type Rename = (fullName: string, newName: string) => string;
 
 const renameObject: Rename = (fullName, newName) => `EXEC sp_rename ${[fullName, newName].map(quoteText).join(', ')}`;
 
-/** To move and to rename are two steps. Either schema may have a table of the name that it has between them. */
+/** Moving and renaming are two steps. In between, either schema may already have a table of the same name. */
 export const alterTable = ({ old, new: table }: Versions<Table>, write: Rename = renameObject): readonly Change[] => {
   const [from, to] = [old, table].map(({ schema }) => quote(schema.name || defaultSchemaName));
   const texts = { old: textOrEmpty(old.properties.description), new: textOrEmpty(table.properties.description) };
@@ -173,7 +179,7 @@ export const alterTable = ({ old, new: table }: Versions<Table>, write: Rename =
     when(differ(texts), changeDescription(texts, table.schema, ['TABLE', table.name])),
   ];
   const names = joinFilled([old.schema.name, old.name], '.');
-  return [...noteRights(from !== to, names), ...changesOf([table], inBatches(statements))];
+  return [...warnOfLostRights(from !== to, names), ...changesOf([table], inBatches(statements))];
 };
 
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
@@ -184,7 +190,10 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   return changesOf([table, constraint], inBatches([whole]), { isDrop: true });
 };
 
-/** The server has made up its name. It is found by its columns. Nothing tells checks on the same ones apart: all go. */
+/**
+ * Drops a constraint with a generated name, which is found by its columns. Checks on the same columns can't be told
+ * apart, so all of them are dropped.
+ */
 const dropNameless = ({ kind, name, columns }: StandingConstraint, table: SchemaObject, statement: string): string => {
   const { rows, column, members, condition } = namelessOnes[kind];
   const names = columns.map(quoteText).join(', ');
@@ -246,7 +255,7 @@ const dropUdt = (type: Column, schema: Schema): readonly Change[] =>
     isDrop: true,
   });
 
-/** Where the model has no name for it, the server made one up. */
+/** If the model has no name for the default, the server generated one. */
 const dropDefault = (column: Column, tableName: string): string => {
   const name = getDefaultConstraintName(column);
   const statement = `ALTER TABLE ${tableName} DROP CONSTRAINT `;
@@ -268,7 +277,7 @@ const redescribe = (old: string, { name, description }: Column, table: Table): s
 const inBatches = (statements: readonly string[]): readonly string[] =>
   statements.map((statement) => statement && writeBatches(statement));
 
-/** To its tables, which can't change below it. */
+/** Whether the view is bound to its tables, which then can't change. */
 export const isBound = ({ properties: { viewAttrbute, materialized } }: Pick<SchemaObject, 'properties'>): boolean =>
   Boolean(materialized) || oneOf(viewAttrbute, ['SCHEMABINDING']) !== '';
 
@@ -296,7 +305,7 @@ export const alterations = {
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected),
   refuseRows: (rows) => refuseRows(rows),
   refuseMisfits,
-  // Without it, no table can change that has an index with a filter or over a computed column.
+  // Without this setting, tables can't change that have an index with a filter or over a computed column.
   beginAlteration: writeBatches('SET QUOTED_IDENTIFIER ON'),
   endRefusal: changesOf([], inBatches(['SET NOEXEC OFF'])),
   plainLength: 1,

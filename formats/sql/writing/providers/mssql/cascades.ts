@@ -10,15 +10,15 @@ import { oneOf } from '../../values.ts';
 const keywords = ['relationshipOnDelete', 'relationshipOnUpdate'] as const;
 export type ActionKeyword = (typeof keywords)[number];
 
-/** Nothing where the relationship says none, or one that the database lacks. */
+/** Nothing if the relationship has no action, or one that the database lacks. */
 export const readAction = ({ properties }: { readonly properties: Properties }, keyword: ActionKeyword): string => {
   const said = { ...getFirstRow(properties['customProperties']), ...properties };
   return oneOf(said[keyword], ['NO ACTION', 'CASCADE', 'SET NULL', 'SET DEFAULT']);
 };
 
 /**
- * SQL Server refuses a foreign key, and the table with it, if a change could reach a table in two ways or come back to
- * where it began. In other databases, every key may say ON UPDATE CASCADE.
+ * Whether SQL Server refuses the action of a foreign key. It does so, and refuses the table too, if a change could
+ * reach a table in two ways or return to where it began. In other databases, every key may have ON UPDATE CASCADE.
  */
 export const isRefused = (
   relationships: readonly RelationshipRecord[],
@@ -26,20 +26,23 @@ export const isRefused = (
   keyword: ActionKeyword,
 ): boolean => findWays(relationships)[keyword].refused.has(id);
 
-/** As long as a key stands that is to go, the server refuses one that is to come. */
+/** Whether an old key has to be dropped before a new one can be added. */
 export const isInTheWay = (key: RelationshipRecord, others: readonly RelationshipRecord[]): boolean =>
   keywords.some(
     (keyword) => hasAction(key, keyword) && !isMarked(key, keyword) && clashes(key, findWays(others)[keyword]),
   );
 
-/** A delta lacks the keys that stay as they are, so those that clash with them say so themselves. */
+/**
+ * Marks the keys that the server would refuse. A delta lacks the keys that don't change, so those that clash with them
+ * are marked here.
+ */
 export const markRefused = (relationships: readonly RelationshipRecord[]): readonly RelationshipRecord[] =>
   mapList(relationships, (relationship) => {
     const refusedActions = keywords.filter((keyword) => isRefused(relationships, relationship, keyword));
     return refusedActions.length > 0 ? { ...relationship, refusedActions } : relationship;
   });
 
-/** By which changes go from table to table. */
+/** The connections by which changes pass from table to table. */
 interface Ways {
   readonly children: ReadonlyMap<Id, readonly Id[]>;
   readonly parents: ReadonlyMap<Id, readonly Id[]>;
@@ -51,7 +54,7 @@ const findWays = memoize((relationships: readonly RelationshipRecord[]) => ({
   relationshipOnUpdate: findWaysOf(relationships, 'relationshipOnUpdate'),
 }));
 
-/** Of two keys that can't both have their actions, the later one is refused. */
+/** If two keys can't both have their actions, the later one is refused. */
 const findWaysOf = (relationships: readonly RelationshipRecord[], keyword: ActionKeyword): Ways => {
   const children = new Map<Id, Id[]>();
   const parents = new Map<Id, Id[]>();
@@ -74,7 +77,10 @@ const hasAction = (relationship: RelationshipRecord, keyword: ActionKeyword): bo
 const isMarked = (relationship: RelationshipRecord, keyword: ActionKeyword): boolean =>
   [relationship.refusedActions].flat().includes(keyword);
 
-/** What leads to a table is little, what follows from one may be half the model. */
+/**
+ * Whether a change could reach a table in two ways with this key. Few tables lead to a given one, but half of the model
+ * may follow from it.
+ */
 const clashes = (
   { parentCollection: parent = '', childCollection: child = '' }: RelationshipRecord,
   { children, parents }: Pick<Ways, 'children' | 'parents'>,
@@ -83,10 +89,10 @@ const clashes = (
   return [...walk(walk([child], children), parents)].some((table) => above.has(table));
 };
 
-/** These tables, and all that lie that way. */
+/** These tables, and all that can be reached from them. */
 const walk = (from: Iterable<Id>, ways: ReadonlyMap<Id, readonly Id[]>): ReadonlySet<Id> => {
   const found = new Set(from);
-  // A set also gives what is added on the way.
+  // The loop also visits the tables that are added here.
   for (const table of found) for (const next of ways.get(table) ?? []) found.add(next);
   return found;
 };

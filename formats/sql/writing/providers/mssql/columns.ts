@@ -8,12 +8,12 @@ import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../../values.ts';
 import { decorateType, getFamily, getTypeNames } from '../columnTypes.ts';
-import { tellOfRefusal } from '../common.ts';
+import { writeRefusal } from '../common.ts';
 import { getIdentity } from '../standard.ts';
 import { mssqlTypes } from '../typeTables.ts';
 import { literals, quote, quotePath, quoteText, standard } from './spelling.ts';
 
-/** A document is kept as a text of any length. */
+/** A document is stored as a text of any length. */
 export const hydrateJsonSchemaColumn = (field: Field): Field =>
   field.type === 'jsonObject' ? { ...field, hasMaxLength: true } : field;
 
@@ -45,19 +45,19 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
     getEncryptedWith(column) +
     (column.isRequired ? ' NOT NULL' : when(userType?.isRequired && !column.isPrimaryKey, ' NULL')) +
     (getDefaultConstraintName(column) ? '' : clause(' DEFAULT ', getDefaultValue(column))) +
-    tellOfRefusal(field) +
+    writeRefusal(field) +
     keys
   );
 };
 
-/** What a column is computed from. */
+/** The expression of a computed column. */
 export const writeExpression = ({ properties }: Column): string =>
   inBrackets(asValue(trimmedText(properties.expression)));
 
-/** The server keeps no value that depends on the day, or on somebody's language. */
+/** The server doesn't store computed values that depend on the date or on a person's language. */
 const changing = /\b(?:format|datename|getdate|current_timestamp|sysdatetime(?:offset)?|newid|rand)\b/i;
 
-/** Elsewhere, a column may hold whether something is so. */
+/** Turns a condition into a value, since columns of other databases may hold truth values. */
 const asValue = (expression: string): string => {
   let code = expression.replaceAll(opaque, "''");
   for (let depth = 0; depth < 20; depth += 1) code = code.replaceAll(innermost, ' ');
@@ -68,7 +68,7 @@ const asValue = (expression: string): string => {
 
 const innermost = /\([^()]*\)|\bcase\b(?:(?!\bcase\b)[^])*?\bend\b/gi;
 
-/** That is for columns which most rows leave empty. */
+/** Whether the column can be SPARSE, which is for columns that are mostly empty. */
 const canBeSparse = (column: Column, { keys }: Table): boolean => {
   const isInKey = keys.some(
     (key) => isActive(key) && key.keyType === 'PRIMARY KEY' && key.parts.some(({ name }) => name === column.name),
@@ -80,23 +80,23 @@ const canBeSparse = (column: Column, { keys }: Table): boolean => {
 export const getDefaultConstraintName = ({ properties }: Column): string =>
   trimmedText(properties.defaultConstraintName);
 
-/** None where the server itself fills the column. */
+/** Nothing if the server itself fills the column. */
 export const getDefaultValue = ({ properties }: Column): string => computeDefault(properties);
 
 const computeDefault = memoize((field: Field): string => {
   if (trimmedText(field.expression) || getIdentity(field.identity)) return '';
   const type = decorateType(getTypeNames(field), field, mssqlTypes) ?? '';
   const value = writeDefault(field.default, getFamily(type, field), literals);
-  // That one has no time zone, and the column would take the server's own time for that of Greenwich.
+  // The function returns a time without a zone, and the column would take the server's local time for UTC.
   return type.startsWith('DATETIMEOFFSET') && !isConstant(value)
     ? value.replaceAll(/\bCURRENT_TIMESTAMP\b/g, 'SYSDATETIMEOFFSET()')
     : value;
 });
 
-/** Nothing that the database works out for each row. */
+/** Whether the value is the same for each row. */
 export const isConstant = (value: string): boolean => /^(?:N?'(?:[^']|'')*'|-?[\d.]+|0x[\da-f]*)$/i.test(value);
 
-/** What the database doesn't know is a type that somebody made. */
+/** Types that the database doesn't know are a user's own. */
 export const getType = ({ userType, properties: field }: Column, schema: Schema): string => {
   if (userType) return standard.getFullName({ name: userType.name, schema });
 
@@ -109,7 +109,7 @@ export const getType = ({ userType, properties: field }: Column, schema: Schema)
   return collection ? `XML(${joinFilled([constraint, quotePath(collection, schema)], ' ')})` : type;
 };
 
-/** What a user-defined type is made FROM. Nothing for the types that can't have another name. */
+/** The underlying type of a user-defined one. Nothing for types that can't have another name. */
 const getBaseType = ({ properties: field }: Column): string | undefined => {
   const type = decorateType(getTypeNames(field), field, mssqlTypes);
   return /^(?:XML|GEOMETRY|GEOGRAPHY|HIERARCHYID|TIMESTAMP|ROWVERSION|SYSNAME)$/.test(type ?? '') ? undefined : type;
@@ -122,7 +122,7 @@ export const createType = (type: Column, schema: Schema): string => {
   return when(base, `CREATE TYPE ${name} FROM ${base}${when(type.isRequired, ' NOT NULL')}`);
 };
 
-/** Its columns have no names for their defaults, and no descriptions. */
+/** The columns of such a type have no names for their defaults, and no descriptions. */
 export const writeTableType = (type: Column, columns: readonly Column[], schema: Schema): string => {
   const lines = columns.map((column) => {
     const { name, isRequired, properties: field } = column;
@@ -131,13 +131,13 @@ export const writeTableType = (type: Column, columns: readonly Column[], schema:
     return (
       `${quote(name)} ${getType(column, schema)}${getIdentity(field.identity)}${when(isRequired, ' NOT NULL')}` +
       clause(' DEFAULT ', getDefaultValue(column)) +
-      tellOfRefusal(field)
+      writeRefusal(field)
     );
   });
   return `CREATE TYPE ${standard.getFullName({ name: type.name, schema })} AS TABLE (\n\t${lines.join(',\n\t')}\n)`;
 };
 
-/** The two columns that say when a row was valid, each as the entry of its list. */
+/** The two columns with the time in which a row was valid, as entries of their lists. */
 const getPeriod = ({ properties }: Table) => {
   const [period] = listRows(properties.periodForSystemTime);
   return { start: listRows(period?.['startTime'])[0], end: listRows(period?.['endTime'])[0] };
@@ -145,7 +145,7 @@ const getPeriod = ({ properties }: Table) => {
 
 export const getPeriodColumns = (table: Table): readonly KeyPart[] => table.findKeys(Object.values(getPeriod(table)));
 
-/** Neither of its columns can do without the other. The server adds them itself where a table is a ledger. */
+/** Whether the period is deactivated. It needs both of its columns. In a ledger table, the server adds them itself. */
 export const isPeriodOff = (table: Table): boolean => {
   const columns = getPeriodColumns(table);
   const isWhole = columns.length === 2 || (columns.length === 0 && Boolean(table.properties.ledger));

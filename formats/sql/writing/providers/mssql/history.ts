@@ -27,7 +27,9 @@ const fillHistory = (column: Column, history: HistoryTable): readonly Change[] =
   return changesOf([column], [when(value, writeBatches(statement))]);
 };
 
-/** There, a computed column is a plain one. Only the server knows its type, and whether it can be empty. */
+/**
+ * Adds a computed column to the history, as a plain one. Only the server knows its type, and whether it can be empty.
+ */
 const addToHistory = (column: Column, table: Table, history: HistoryTable): readonly Change[] => {
   const name = quote(column.name);
   const historyName = standard.getFullName(history);

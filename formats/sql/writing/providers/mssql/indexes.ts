@@ -5,20 +5,20 @@ import type { Index, KeyPart, Properties, SchemaObject, Statement } from '../../
 import { clause, joinFilled, numberOf, when, wordOf } from '../../values.ts';
 import { findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
 
-/** Only a clustered columnstore does without keys: it holds all columns. */
+/** Only a clustered columnstore needs no columns, since it contains them all. */
 export const hydrateIndex = (index: Index): Index | undefined => {
   const { indxType, clusteredIndx } = index.properties;
   return index.keys.length > 0 || (clusteredIndx && wordOf(indxType) === 'COLUMNSTORE') ? index : undefined;
 };
 
-/** Of a table or a view. Where that is only created when it is missing, so is the index. */
+/** Writes an index of a table or a view. If the owner is only created when it is missing, so is the index. */
 export const createIndex = (index: Index, owner: SchemaObject): string => {
   const statement = (writers.get(wordOf(index.properties['indxType'])) ?? createRowIndex)(index, owner);
   const existing = `${findObject(standard.getFullName(owner), 'indexes')} AND name = ${quoteText(index.name)}`;
   return statement && writeBatches(statement, [], when(owner.properties.ifNotExist, existing));
 };
 
-/** These stand among the table's columns. */
+/** Writes an index within the table's statement. */
 export const createMemoryOptimizedIndex = ({ name, keys, properties, isActivated }: Index): readonly Statement[] => {
   const columns = writeKeyList(keys, { write: writeIndexKey, isParentActivated: isActivated });
   const statement = `INDEX ${quote(name)}${when(properties['uniqueIndx'], ' UNIQUE')} NONCLUSTERED (${columns})`;
@@ -45,7 +45,10 @@ const createRowIndex = (index: Index, owner: SchemaObject): string => {
   );
 };
 
-/** It has no order, and few of the options. A clustered one holds all columns, and names none. */
+/**
+ * Writes a columnstore index. It has no order, and few of the options. A clustered one contains all columns, and lists
+ * none.
+ */
 const createColumnStoreIndex = (index: Index, owner: SchemaObject): string => {
   const { keys, properties } = index;
   const options = [
@@ -92,12 +95,12 @@ const writers = new Map([
   ['SPATIAL', createSpatialIndex],
 ]);
 
-/** Neither columnstore nor spatial. */
+/** Whether the index is neither a columnstore nor spatial. */
 export const isRowIndex = ({ properties }: Index): boolean => !writers.has(wordOf(properties['indxType']));
 
 const writeHead = ({ name }: Index, owner: SchemaObject): string => `${quote(name)} ON ${standard.getFullName(owner)}`;
 
-/** A column alone is no condition here, as it is for PostgreSQL. */
+/** A column alone isn't a condition here, as it is in PostgreSQL. */
 export const writeCondition = (expression: string): string => {
   const filter = withoutEnclosingBrackets(expression);
   return /^(?:\w+|\[[^\]]+\])$/.test(filter) ? `${filter} = 1` : endComment(filter);

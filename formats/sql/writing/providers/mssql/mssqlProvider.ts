@@ -54,7 +54,7 @@ const createDatabase = (database: Database): string => {
 };
 
 const enterDatabase = ({ name }: Database): string => {
-  // A USE that is run from a text holds only for that text.
+  // A USE inside of a text only applies to that text.
   if (hasBatchEnd(name))
     throw new Error(`The database ${JSON.stringify(name)} needs a name without a line that says GO.`);
   return writeBatches(`USE ${quote(name)}`);
@@ -96,7 +96,10 @@ const startSequence = (fullName: string, { dataType }: Properties): string => {
   return `CREATE SEQUENCE ${fullName}${clause(' AS ', type)}`;
 };
 
-/** The old one can't get another name as long as columns have it as their default. The new one goes on from its number. */
+/**
+ * The new sequence continues with the number of the old one. The old one can't be renamed as long as columns use it in
+ * their default.
+ */
 const continueSequence = (fullName: string, sequence: Properties, oldName: string): string => {
   const next = ['current_value', 'increment'].map((column) => `CAST(${column} AS DECIMAL(38))`).join(' + ');
   return writeBatches(
@@ -151,24 +154,24 @@ const addConstraint = (constraint: Constraint, table: SchemaObject): string => {
   return writeBatches(standard.addConstraint(constraint, table), [], existing);
 };
 
-/** A view may only say an order together with the number of its rows, as all of SQL Server's own do. */
+/** In a view, SQL Server only allows an order together with a limit of rows. */
 const limitRows = (query: string): string => {
   const code = query.replace(opaque, (part) => '¤'.repeat(part.length));
   if (/\b(?:top|offset|fetch|for)\b/i.test(code)) return query;
   const [limit, count] = /\slimit (\d+)\s*$/i.exec(code) ?? [''];
   const rows = query.slice(0, query.length - limit.length);
   const order = code.toLowerCase().lastIndexOf('order by');
-  // That of a window ends with a bracket which has opened before it.
+  // The order of a window ends with a bracket that was opened before it.
   const isOrdered = order >= 0 && isBalanced(code.slice(order));
   if (!isOrdered && !count) return query;
   return `${rows}${when(!isOrdered, '\nORDER BY (SELECT NULL)')}\nOFFSET 0 ROWS${when(count, ` FETCH NEXT ${count} ROWS ONLY`)}`;
 };
 
-/** Of a view that may lose its tables, the server takes none. */
+/** An index on a view requires that the view is bound to its tables. */
 const hydrateViewIndex = (index: Index, view: SchemaObject): Index | undefined =>
   hydrateIndex(isBound(view) ? index : { ...index, isActivated: false });
 
-/** The first index of a view holds its rows: it has to be unique and clustered, and there is no other such. */
+/** The first index of a view stores its rows: it has to be unique and clustered, and only one can be. */
 const hydrateView = (view: SqlView): SqlView => {
   const candidates = view.indexes.filter(
     (index) => isActive(index) && index.properties['uniqueIndx'] && !index.filterExpression && isRowIndex(index),
@@ -195,7 +198,7 @@ const explainOff = (index: Index, view: SqlView): string => {
   return when(isRefused, `${getText('SCRIPTS___INDEX_WITHOUT_CLUSTERED')}\n`);
 };
 
-/** A view that is bound to its tables must name the schema of each. */
+/** A view that is bound to its tables must name the schema of each table. */
 const withSchemas = (view: SqlView): SqlView => {
   const tokens = splitIntoTokens(view.selectStatement);
   const nameless = findSources(tokens).filter(({ first, last, source }) => source && first === last);
@@ -207,7 +210,7 @@ const withSchemas = (view: SqlView): SqlView => {
   return { ...view, selectStatement };
 };
 
-/** An index is what materializes a view here, and only one that is bound to its tables can have any. */
+/** In SQL Server, a view is materialized by an index, and only a view that is bound to its tables can have one. */
 const createView = (view: SqlView): string => {
   const { viewAttrbute, materialized, withCheckOption, ifNotExist, description } = view.properties;
   const attributes = new Set([

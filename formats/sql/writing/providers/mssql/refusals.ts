@@ -29,14 +29,14 @@ export const refuseOtherDatabase = (expected: ExpectedNames, skip?: ''): readonl
 };
 
 export const refuseRows = ({ table, column, wanted, message }: RefusedRows, skip?: ''): readonly Change[] => {
-  // The server fills these itself.
+  // The server fills columns of these types itself.
   if (/^(?:timestamp|rowversion)$/i.test(getType(wanted, table.schema))) return [];
 
   const rows = standard.getFullName(table) + when(column, ` WHERE ${quote(column?.name ?? '')} IS NULL`);
   return refuse(rows, message, skip);
 };
 
-/** Many clients go on with the next batch after an error, so the server is told to `skip` it. */
+/** Many clients continue with the next batch after an error, so the server is told to `skip` it. */
 const refuse = (rows: string, message: string, skip = '\nSET NOEXEC ON;'): readonly Change[] => {
   const stop = `RAISERROR(N'%s', 16, 1, ${quoteText(message)});${skip}`;
   return changesOf([], [writeBatches(`IF EXISTS (SELECT * FROM ${rows})\nBEGIN\n${stop}\nEND`)]);
@@ -48,11 +48,11 @@ export const refuseMisfits = (misfits: Misfits): readonly Change[] | typeof only
   return rows ? refuse(rows, misfits.message) : [];
 };
 
-/** Rows to select from. Nothing where no query tells beforehand. Empty where all rows fit. */
+/** The rows that don't fit, to select from. Nothing if no query can tell beforehand, and empty if all rows fit. */
 const findMisfits = (misfits: Misfits): string | undefined => {
   const { kind, table } = misfits;
   if (kind === 'type') return findUnconvertible(misfits);
-  // No two rows get the same number.
+  // Generated numbers are unique.
   if (kind === 'key' && misfits.values.some((value) => !value.old && isCounted(value.new))) return '';
 
   const values = misfits.values.map((value) => readValue(value, table, kind === 'foreign key' ? '[child].' : ''));
@@ -61,7 +61,7 @@ const findMisfits = (misfits: Misfits): string | undefined => {
   return kind === 'check' ? findRefused(misfits, values) : findOrphans(misfits, values);
 };
 
-/** The server would cut such values silently, or stop there. */
+/** The rows whose values the server would cut silently, or stop at. */
 const findUnconvertible = ({ table, values: [value] }: Misfits): string => {
   if (!value?.old) return '';
 
@@ -85,7 +85,7 @@ const findRepeated = (
 ): string | undefined => {
   const columns = written.filter((_, place) => values[place]?.old);
   const groups = when(columns.length > 0, ` GROUP BY ${columns.join(', ')}`);
-  // Under other names or types, the rows that it is about can't be told beforehand.
+  // If columns have other names or types by then, the rows can't be found beforehand.
   const isKnown = filter?.values.every((value) => readValue(value, table, '') === quote(value.new.name)) ?? true;
   if (!isKnown) return undefined;
   const rows = `${standard.getFullName(table)}${clause(' WHERE ', writeCondition(filter?.expression ?? ''))}`;
@@ -96,7 +96,7 @@ const findRefused = (
   { table, values, expression }: Misfits & { readonly kind: 'check' },
   written: readonly string[],
 ): string | undefined => {
-  // A function may only be created by the script.
+  // The function may be created by the script itself.
   if (/\.\s*(?:\w+|\[[^\]]*\])\s*\(/.test(expression)) return undefined;
 
   const columns = values.map(({ old, new: column }, place) => {
@@ -113,7 +113,7 @@ const findOrphans = (
   { table, values, parent }: Misfits & { readonly kind: 'foreign key' },
   written: readonly string[],
 ): string | undefined => {
-  // A foreign key lets rows pass that lack a part of it.
+  // A foreign key ignores rows that lack a part of it.
   if (written.includes('NULL')) return '';
 
   const conditions = written.flatMap((value, place) => (values[place]?.old ? `${value} IS NOT NULL` : []));
@@ -129,7 +129,7 @@ const findOrphans = (
   return `${standard.getFullName(table)} AS [child]${clause(' WHERE ', conditions.join(' AND '))}`;
 };
 
-/** What a row is to have in a column. Nothing where the server makes it up. */
+/** The future value of a row in a column. Nothing if the server generates it. */
 const readValue = ({ old, new: column }: RowValue, { schema }: Table, owner: string): string | undefined => {
   if (!old) return getConstant(column);
 
@@ -141,7 +141,7 @@ const readValue = ({ old, new: column }: RowValue, { schema }: Table, owner: str
 
 const getPlainType = (column: Column, schema: Schema): string => getType({ ...column, userType: undefined }, schema);
 
-/** What all rows get in a new column. Nothing where each gets a value of its own. */
+/** The value that all rows get in a new column. Nothing if each gets its own. */
 const getConstant = (column: Column): string | undefined => {
   if (trimmedText(column.properties.expression) || isCounted(column)) return undefined;
   if (!column.isRequired) return 'NULL';

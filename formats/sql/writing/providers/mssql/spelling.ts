@@ -11,8 +11,8 @@ import { mssqlWordings } from '../wordings.ts';
 export const quote = (name: string): string => `[${name.replaceAll(']', ']]')}]`;
 
 /**
- * In a text, a backslash before a line break takes both away. So such a pair gets another one to do that to, and one
- * more cuts a line with GO in two: many clients end a batch there without looking for quotes.
+ * In a text, SQL Server removes a backslash together with the line break behind it, so such a pair is doubled. The same
+ * trick breaks up a line with GO: many clients end a batch there, even within quotes.
  */
 export const quoteText = (text: string): string =>
   `N'${text
@@ -29,7 +29,7 @@ export const quotePath = (path: string, schema: Schema): string => {
   return (names.length === 1 ? [schema.name || defaultSchemaName, ...names] : names).map(quote).join('.');
 };
 
-/** Every database has it. */
+/** The schema that every database has. */
 export const defaultSchemaName = 'dbo';
 
 export const isDefaultSchema = ({ name }: Schema): boolean => name.toLowerCase() === defaultSchemaName;
@@ -45,10 +45,10 @@ export const dialect: Dialect = {
   spokenTexts: /^'(?:now|year|quarter|month|week|day|hour|minute|second|mm|yyyy|yyyy-mm-dd(?: hh24:mi:ss)?)'$/i,
 };
 
-/** PostgreSQL prints a time zone without its minutes, which are wanted here. */
+/** PostgreSQL prints a time zone without its minutes, which SQL Server needs. */
 const zoneWithoutMinutes = /(?<=:[\d.]{2,9}[+-]\d\d)(?='::timestamp with time zone)/g;
 
-/** `'7 days'::interval` and `interval '1 mon'` as MySQL has them, whose words the wordings know: `interval 7 day`. */
+/** Writes `'7 days'::interval` and `interval '1 mon'` in MySQL's form, which the wordings know: `interval 7 day`. */
 const sayInterval = (sql: string): string =>
   sql.replaceAll(
     interval,
@@ -72,16 +72,16 @@ export const literals: Literals = { quoteText, quoteBytes, truthValues: ['0', '1
 
 export const standard = createStandardSql(quote, { end: (statement) => writeBatches(statement), hasOverloads: false });
 
-/** It ends a batch, and must stand alone on its line. */
+/** Ends a batch. It must stand alone on its line. */
 const terminator = '\nGO';
 
 /**
- * A statement and those that complete it. With `existing`, a query, they run only when that finds nothing.
- * Nothing here is indented, since a name may have a line break.
+ * Writes a statement and those that complete it. With the query `existing`, they only run if it finds nothing. Nothing
+ * here is indented, since a name may contain a line break.
  */
 export const writeBatches = (first: string, others: readonly Statement[] = [], existing = ''): string => {
   const ending = existing ? ';' : terminator;
-  // In a name, nothing can cut a line with GO. In a text, it can be done.
+  // A line with GO can be broken up in a text, but not in a name.
   const end = (statement: string): string => (hasBatchEnd(statement) ? inOwnBatch(statement) : statement) + ending;
   const rest = others.map((each) => commentIfDeactivated(end(each.statement), each)).join('\n');
   const statements = joinFilled([end(first), rest], '\n\n');
@@ -94,7 +94,7 @@ export const inOwnBatch = (statement: string): string => `EXEC(${quoteText(state
 export const findObject = (fullName: string, catalogue = 'objects'): string =>
   `sys.${catalogue} WHERE object_id = OBJECT_ID(${quoteText(fullName)})`;
 
-/** `levels` lead from the schema down to what is described: TABLE, orders, COLUMN, id. */
+/** Writes a description. `levels` lead from the schema to the described object: TABLE, orders, COLUMN, id. */
 export const describe = (
   description: unknown,
   schema: Schema,

@@ -12,7 +12,7 @@ import {
 import { createMemoryOptimizedIndex, writeCondition, writeIndexKey } from './indexes.ts';
 import { describe, findObject, quote, quotePath, standard, writeBatches } from './spelling.ts';
 
-/** Without its period, a table keeps no history. */
+/** Without a period, a table has no history. */
 export const hydrateTable = (table: Table): Table => ({
   ...table,
   ...(isPeriodOff(table) && { properties: { ...table.properties, temporal: false, systemVersioning: false } }),
@@ -53,7 +53,7 @@ export const createTable = (
 export const createKeyConstraint = (key: Key, table: Table): Constraint => {
   const isBehind = key.keyType === 'PRIMARY KEY' && hasOtherOrder(table);
   const isClustered = table.properties.memory_optimized || isBehind ? false : key.properties['clustered'];
-  // Without a word, only a primary key is clustered.
+  // By default, only a primary key is clustered.
   const kind = isClustered
     ? ' CLUSTERED'
     : when(isClustered === false && key.keyType === 'PRIMARY KEY', ' NONCLUSTERED');

@@ -4,8 +4,11 @@ import type { Delta } from '../../../delta/delta.ts';
 import type { DdlProvider } from '../provider.ts';
 import { renameInExpressions } from '../renameInExpressions.ts';
 
-/** A script that has taken checks and computed columns away for the change brings them back under the new names. */
-export const followRenames = (delta: Delta, { quoteName }: DdlProvider): ((entity: Entity) => Entity) => {
+/**
+ * Creates a function that renames columns in checks and computed columns. Those that were removed for the change must
+ * come back with the new names.
+ */
+export const createExpressionRenamer = (delta: Delta, { quoteName }: DdlProvider): ((entity: Entity) => Entity) => {
   const before = indexById(delta.entities.old);
   const now = indexById(delta.new.collections);
   return (entity) =>

@@ -2,18 +2,18 @@ import { withoutSpelling } from '../expressions.ts';
 import type { Named, Table } from '../provider.ts';
 
 /**
- * A script that names no key leaves its name to the database, and any will do. To give a key another one, the server
- * would build its index again, and lock the table as long.
+ * Keys without a name in the model get the existing one's name. If a key got another name, the server would build its
+ * index again, and lock the table meanwhile.
  */
-export const keepNames = (old: Table, table: Table, isNameTaken: (name: string) => boolean): Table => {
+export const withStandingNames = (old: Table, table: Table, isNameTaken: (name: string) => boolean): Table => {
   const adopt = <Item extends Named>(
     items: readonly Item[],
     standing: readonly Item[],
-    tell: (item: Item) => string,
+    describe: (item: Item) => string,
   ) => {
-    const named = new Map(standing.map((item) => [tell(item), item.name]));
+    const named = new Map(standing.map((item) => [describe(item), item.name]));
     return items.map((item) => {
-      const name = item.name === '' ? (named.get(tell(item)) ?? '') : '';
+      const name = item.name === '' ? (named.get(describe(item)) ?? '') : '';
       return name && !isNameTaken(name) ? { ...item, name } : item;
     });
   };
