@@ -155,6 +155,17 @@ const findOverlap = (place: NamePlace, { x, y, width, height }: Rectangle): Stre
   return from < to ? [from, to] : undefined;
 };
 
+/** Around the letters of a name. Against the clock: in a path of other shapes it is a hole. */
+export const getNameOutline = ({ x, y, rotate }: Omit<NamePlace, 'width'>, width: number): Path => {
+  const top = middleHeight + letterHeight / 2;
+  const bottom = top - letterHeight;
+  const getCorner = (along: number, above: number): Point => ({
+    x: x + along * Math.cos(rotate) + above * Math.sin(rotate),
+    y: y + along * Math.sin(rotate) - above * Math.cos(rotate),
+  });
+  return [getCorner(0, bottom), getCorner(width, bottom), getCorner(width, top), getCorner(0, top)];
+};
+
 /** What the letters of a stretch cover: of a slanting one, piece by piece. */
 export const listCovered = (place: NamePlace, [from, to]: Stretch): readonly Rectangle[] => {
   const isSlanting = Math.abs(Math.sin(2 * place.rotate)) > 1e-6;

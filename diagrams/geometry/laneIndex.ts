@@ -1,3 +1,4 @@
+import type { Rectangle } from '../../model/layout.ts';
 import { getCellRange } from './cells.ts';
 import { getStretches, laneReach, mostOthers, type Stretch, touching } from './lanes.ts';
 import type { Path } from './line.ts';
@@ -14,6 +15,8 @@ export interface LaneIndex {
   readonly add: (path: Path, rank?: number) => void;
   readonly remove: (path: Path) => void;
   readonly findBeside: (place: Place, isMeant?: (other: Stretch) => boolean) => readonly Stretch[];
+  /** Of one direction, all that run through an area, or very nearly. */
+  readonly findThrough: (area: Rectangle, isUpright: boolean) => readonly Stretch[];
   /** Visits all that may have to run elsewhere when this comes or goes. */
   readonly visitAround: (path: Path, visit: (other: Stretch) => void) => void;
 }
@@ -71,6 +74,17 @@ export const indexLanes = (): LaneIndex => {
       visitNear(stretch, laneReach, (other) => {
         if (!isMeant || isMeant(other)) found.push(other);
         return found.length > mostOthers;
+      });
+      return found;
+    },
+    findThrough: ({ x, y, width, height }, isUpright) => {
+      const found: Stretch[] = [];
+      const through = isUpright
+        ? { isUpright, place: x + width / 2, from: y, to: y + height }
+        : { isUpright, place: y + height / 2, from: x, to: x + width };
+      visitNear(through, (isUpright ? width : height) / 2, (other) => {
+        found.push(other);
+        return false;
       });
       return found;
     },

@@ -1,9 +1,12 @@
+import { getNameOutline } from '../geometry/label.ts';
 import type { Path } from '../geometry/line.ts';
 import { getCardinalitiesData, type EndMark } from '../geometry/marks.ts';
 import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
+import { enlarge } from '../geometry/rectangles.ts';
 import { placeOnTop, type FindName, type LineName } from '../scene/lineNames.ts';
 import type { SceneLine } from '../scene/sceneItems.ts';
 import type { Pen, Picture } from './pen.ts';
+import { getSight } from '../view.ts';
 import { fonts } from '../scene/fonts.ts';
 
 interface LinesRequest {
@@ -23,6 +26,8 @@ export const paintLines = (picture: Picture, request: LinesRequest): void => {
   const thread = groups.get('thread') ?? [];
   groups.delete('thread');
 
+  picture.pen.save();
+  if (request.findName) leaveGaps(picture, request.lines, request.findName);
   const usual = request.showsMarks ? theme.relationship : theme.farRelationship;
   // In one order, whichever lines are in sight: where colours cross, the picture must not depend on it.
   for (const [, lines] of [...groups].toSorted(([one], [other]) => (one < other ? -1 : 1))) {
@@ -30,7 +35,22 @@ export const paintLines = (picture: Picture, request: LinesRequest): void => {
     paintGroup(picture, { ...request, lines }, { color: color ?? usual, width: thickness / 2 });
   }
   paintGroup(picture, { ...request, lines: thread }, { color: theme.accent, width: 2 });
+  picture.pen.restore();
   if (request.findName) paintNames(picture, request.lines, request.findName);
+};
+
+/** Until the pen is restored, nothing is painted where names of lines stand: whatever the ground is, it stays. */
+const leaveGaps = ({ pen, view, size, ruler }: Picture, lines: readonly SceneLine[], findName: FindName): void => {
+  const names = lines.flatMap((line) => findName(line) ?? []);
+  if (names.length === 0) return;
+  const sight = enlarge(getSight(view, size), 2);
+  pen.beginPath();
+  pen.rect(sight.x, sight.y, sight.width, sight.height);
+  for (const name of names) {
+    trace(pen, getNameOutline(name, ruler.measure(name.text, 'label')));
+    pen.closePath();
+  }
+  pen.clip();
 };
 
 interface LineLook {

@@ -42,6 +42,32 @@ test('names of lines that run side by side, or slant across each other, lie over
   expect(areas.some((own, owner) => own.some((area) => isCovered(area, owner)))).toBe(false);
 });
 
+test('a name looks for a place where no line crosses it, and sooner stands across lines than along one', () => {
+  const crossing = createLine('crossing', '200,-300 200,300', { name: '' });
+  const [free] = find([createLine('free', '0,0 400,0'), crossing]);
+  const bars = [40, 80, 120, 160].map((x) => createLine(`${x}`, `${x},-300 ${x},300`, { name: '' }));
+  const above = createLine('above', '0,-8 200,-8', { name: '' });
+  const [crossed] = find([createLine('crossed', '0,0 200,0'), above, ...bars]);
+
+  expect(free?.covered.some((area) => area.x < 200 && area.x + area.width > 200)).toBe(false);
+  expect(crossed).toMatchObject({ text: 'foreign_key_crossed', y: 12 });
+});
+
+test('lines have a gap where the name of another one stands', () => {
+  const bars = [40, 80, 120, 160].map((x) => createLine(`${x}`, `${x},-30 ${x},30`, { name: '' }));
+  const lines = [createLine('crossed', '0,0 200,0'), ...bars];
+  const scene = { ...emptyScene, lines };
+  const look = { highlights: getHighlights(scene, noSelection), lineNames: createLineNames(scene) };
+  const area = { x: 0, y: -50, width: 200, height: 100 };
+  const svg = writeSvg({ area, paint: (sheet) => paintItems({ ...sheet, ...look }, lines) }, { theme: themes.light });
+
+  // The picture with a hole in it, and then the lines.
+  const hole = 'M48.39 -1.5L151.61 -1.5L151.61 -12.5L48.39 -12.5Z';
+  expect(svg).toMatch(
+    new RegExp(`<clipPath id="clip1">\n<path d="M100 -52.+Z${hole}"/>\n</clipPath><g clip.+\n.+M40 -30L40 30`),
+  );
+});
+
 test('a name that is too long for its line is cut where names differ least, and one without room is left out', () => {
   const [long, short] = find([
     createLine('of_orders_to_customers', '0,0 140,0'),

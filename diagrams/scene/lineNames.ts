@@ -58,7 +58,7 @@ export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>
   const place = (line: SceneLine, findNames: FindAreas): LineName | undefined =>
     placeName(line, {
       findObstacles: (area) => [...findBoxes(area), ...findNames(area)],
-      findLines: (area) => findLinesAlong(lines, area),
+      findLines: (area, isUpright) => findLines(lines, area, isUpright),
     });
 
   const displaced: [SceneLine, LineName | undefined][] = [];
@@ -95,23 +95,20 @@ export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>
   };
 };
 
-/** Lines that run the same way as a name. Those that cross it leave it readable. */
-const findLinesAlong = (lines: Scene['lines'], { x, y, width, height }: Rectangle): readonly Rectangle[] => {
-  const isUpright = height > width;
-  const [place, from, to] = isUpright ? [x + width / 2, y, y + height] : [y + height / 2, x, x + width];
-  const found = getLanes(lines).index.findBeside({ isUpright, place, from, to });
-  return found.map((lane) =>
-    isUpright
-      ? { x: lane.place, y: lane.from, width: 0, height: lane.to - lane.from }
-      : { x: lane.from, y: lane.place, width: lane.to - lane.from, height: 0 },
-  );
-};
+const findLines = (lines: Scene['lines'], area: Rectangle, isUpright: boolean): readonly Rectangle[] =>
+  getLanes(lines)
+    .index.findThrough(enlarge(area, nameGap), isUpright)
+    .map(({ place, from, to }) =>
+      isUpright
+        ? { x: place, y: from, width: 0, height: to - from }
+        : { x: from, y: place, width: to - from, height: 0 },
+    );
 
 interface Surroundings {
   /** What names must not cover. */
   readonly findObstacles: FindAreas;
-  /** Lines that would run through a name. */
-  readonly findLines: FindAreas;
+  /** Of one direction, lines that would run through a name. */
+  readonly findLines: (area: Rectangle, isUpright: boolean) => readonly Rectangle[];
 }
 
 /** Less than this says nothing. */
@@ -125,7 +122,8 @@ const placeName = (line: SceneLine, { findObstacles, findLines }: Surroundings):
   if (!name) return undefined;
   if (role === 'superclass') return placeBesideSymbol(line);
 
-  const findAll: FindAreas = (area) => [...findObstacles(area), ...findLines(area)];
+  const findAlong: FindAreas = (area) => [...findObstacles(area), ...findLines(area, area.height > area.width)];
+  const findAll: FindAreas = (area) => [...findAlong(area), ...findLines(area, area.height <= area.width)];
   const isOblique = lineType === 'Oblique';
   const usual = getUsualPlace(path, isOblique);
   if (usual && usual.width - 2 * endRoom >= ruler.measure(name, 'label')) {
@@ -134,23 +132,39 @@ const placeName = (line: SceneLine, { findObstacles, findLines }: Surroundings):
   }
 
   const places = listNamePlaces(path, isOblique);
-  const clear = findRoom(name, places, findAll);
+  const clear = findRoom({ name, places, findObstacles: findAll, reaches: [usualReach] });
   if (clear?.text === name) return clear;
-  return findRoom(name, places, findObstacles);
+  // A line that crosses a name has a small gap there. One that runs along would be gone for as long as the name is.
+  return findRoom({ name, places, findObstacles: findAlong }) ?? findRoom({ name, places, findObstacles });
 };
 
 const isFree = ({ covered }: LineName, findAreas: FindAreas): boolean =>
   covered.every((area) => !findAreas(area).some((other) => intersects(enlarge(area, nameGap), other)));
 
-const findRoom = (name: string, places: readonly NamePlace[], findObstacles: FindAreas): LineName | undefined => {
+interface RoomRequest {
+  readonly name: string;
+  readonly places: readonly NamePlace[];
+  readonly findObstacles: FindAreas;
+  /** How far from the middle of each place it is looked for. */
+  readonly reaches?: readonly number[];
+}
+
+const findRoom = ({
+  name,
+  places,
+  findObstacles,
+  reaches = [usualReach, Infinity],
+}: RoomRequest): LineName | undefined => {
   const width = ruler.measure(name, 'label');
   let best: { readonly place: NamePlace; readonly stretch: Stretch; readonly room: number } | undefined;
-  for (const reach of [usualReach, Infinity]) {
+  for (const reach of reaches) {
     for (const place of places) {
       const middle = place.width / 2;
       if (reach === Infinity && middle <= usualReach) continue;
       const within: Stretch = [Math.max(endRoom, middle - reach), Math.min(place.width - endRoom, middle + reach)];
-      for (const stretch of findFreeStretches(place, within, findObstacles(getPlaceArea(place, within)))) {
+      const area = getPlaceArea(place, within);
+      const obstacles = findObstacles(area).filter((obstacle) => intersects(area, obstacle));
+      for (const stretch of findFreeStretches(place, within, obstacles)) {
         const room = stretch[1] - stretch[0];
         if (room >= Math.min(width, leastRoom) && room > (best?.room ?? 0)) best = { place, stretch, room };
       }
