@@ -23,43 +23,58 @@ import { isExternalReference } from '../references/referenceKinds.ts';
 import { createUsageSearch } from '../references/usage.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 import { getStoredPath } from './changeItemAt.ts';
-import { changeField, findChild, getParent } from './fieldTree.ts';
+import { changeField, changeFields, findChild, getParent } from './fieldTree.ts';
 import { replaceMovedPaths } from './replaceMovedPaths.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { changeShownItem } from './shownItems.ts';
 
 /** Lists the reference at a path among the users of its definition. */
-export const addReferencePathToDefinition = (model: Model, referencePath: IdPath): Model => {
-  const path = getStoredPath(model, referencePath);
+export const addReferencePathToDefinition = (model: Model, referencePath: IdPath): Model =>
+  changeUsers(model, findUse(model, referencePath, true));
 
-  return changeUsers(model, findUser(model, referencePath), (users) =>
-    users.some((user) => isSamePath(user, path)) ? users : [...users, path],
+/** Removes the reference at a path from the users of its definition. */
+export const removeReferencePathFromDefinition = (model: Model, referencePath: IdPath): Model =>
+  changeUsers(model, findUse(model, referencePath, false));
+
+/** A reference that its definition is to list from now on, or no more. */
+interface Use {
+  readonly path: IdPath;
+  readonly definitionPath: IdPath;
+  readonly isListed: boolean;
+}
+
+const findUse = (model: Model, path: IdPath, isListed: boolean): readonly Use[] => {
+  // A whole entity, view or container may be a reference, too.
+  const reference = path.length === 1 ? getItemByPath(model, path) : findChild(model, path);
+  return reference && isListedUser(reference)
+    ? [{ path: getStoredPath(model, path), definitionPath: reference.refIdPath, isListed }]
+    : [];
+};
+
+/** Each definition gets its list once: it may have thousands of users. */
+const changeUsers = (model: Model, uses: readonly Use[]): Model => {
+  const byDefinition = Map.groupBy(uses, ({ definitionPath }) => definitionPath.join('/'));
+  return changeFields(
+    model,
+    [...byDefinition.values()].map((own) => ({
+      path: own[0]?.definitionPath ?? [],
+      change: (definition) => withUses(definition as Definition, own),
+    })),
   );
 };
 
-/** Removes the reference at a path from the users of its definition. */
-export const removeReferencePathFromDefinition = (model: Model, referencePath: IdPath): Model => {
-  const path = getStoredPath(model, referencePath);
+const withUses = (definition: Definition, uses: readonly Use[]): Definition => {
+  const { definitionRefs = [] } = definition;
+  const byLastId = Map.groupBy(uses, ({ path }) => path.at(-1));
+  const findMeant = (path: IdPath): Use | undefined =>
+    byLastId.get(path.at(-1))?.find((use) => isSamePath(use.path, path));
+  const known = new Set(definitionRefs.map(findMeant));
+  const added = uses.filter((use) => use.isListed && !known.has(use) && findMeant(use.path) === use);
+  const left = definitionRefs.filter((path) => findMeant(path)?.isListed ?? true);
 
-  return changeUsers(model, findUser(model, referencePath), (users) => users.filter((user) => !isSamePath(user, path)));
-};
-
-/** A whole entity, view or container may be a reference, too. */
-const findUser = (model: Model, path: IdPath): TreeItem | undefined =>
-  path.length === 1 ? getItemByPath(model, path) : findChild(model, path);
-
-const changeUsers = (
-  model: Model,
-  reference: TreeItem | undefined,
-  change: (users: readonly IdPath[]) => readonly IdPath[],
-): Model => {
-  if (!reference || !isListedUser(reference)) return model;
-
-  return changeField(model, reference.refIdPath, (definition: Definition) => {
-    const { definitionRefs = [] } = definition;
-    const users = change(definitionRefs);
-    return users.length === definitionRefs.length ? definition : { ...definition, definitionRefs: users };
-  });
+  return added.length === 0 && left.length === definitionRefs.length
+    ? definition
+    : { ...definition, definitionRefs: [...left, ...added.map(({ path }) => path)] };
 };
 
 /** The paths of the field, if it is a reference, and of all references below it. */
@@ -220,6 +235,7 @@ export const replaceReferences = (
   const replaceIn = (present: Model, places: readonly ContentPlace[]): Model => {
     let changed = present;
     const replacements: Replacement[] = [];
+    const uses: Use[] = [];
     const unfolded: ContentPlace[] = [];
 
     for (const { path: each, passed } of places.flatMap((place) => findReferences(present, place))) {
@@ -227,23 +243,25 @@ export const replaceReferences = (
       const isListed = passed.size === 0;
       const reference = findChild(changed, each);
       if (!reference || !isMeant(reference)) {
-        if (!isListed) changed = addReferencePathToDefinition(changed, each);
+        if (!isListed) uses.push(...findUse(changed, each, true));
         continue;
       }
-      const unlisted = isListed ? removeReferencePathFromDefinition(changed, each) : changed;
+      if (isListed) uses.push(...findUse(changed, each, false));
+      const before = changed;
       // The content of a definition that contains itself ends at the second round.
       const isEnd = passed.has(reference.ref);
-      const endHere = (content: Field): Field => withoutFields(unlisted, each, content);
-      const replaced = putContentInField({ target, model: unlisted }, each, isEnd ? endHere : undefined);
+      const endHere = (content: Field): Field => withoutFields(before, each, content);
+      const replaced = putContentInField({ target, model: before }, each, isEnd ? endHere : undefined);
       if (!replaced) continue;
 
       changed = replaced.model;
       replacements.push(replaced.replacement);
       if (!isEnd) unfolded.push({ path: each, passed: new Set([...passed, reference.ref]) });
     }
-    if (replacements.length === 0) return changed;
-
-    return replaceIn(redirectLinks({ target, model: changed }, replacements), unfolded);
+    const listed = changeUsers(changed, uses);
+    return replacements.length > 0
+      ? replaceIn(redirectLinks({ target, model: listed }, replacements), unfolded)
+      : listed;
   };
 
   return replaceIn(
