@@ -3,7 +3,7 @@ import { updateMergedViews } from '../../formats/mongoDb/pipeline/updatePipeline
 import { renameInMergedQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
-import { keepPublished } from '../../modelling/items/publishedItems.ts';
+import { restorePublishedIds } from '../../modelling/items/publishedItems.ts';
 import { renameInReferences } from '../../modelling/names/renameInReferences.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
@@ -26,7 +26,7 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
     getDifferenceResolution(decisions, row) ||
     (isObject(row) ? row.elsewhere === undefined || isNowhere(decisions, row) : standIns.has(nameDefinition(row.path)));
   const sides = [left.model, right.model] as const;
-  const model = keepPublished(yield* assembleModel(comparison, { decisions, isKept }), sides);
+  const model = restorePublishedIds(yield* assembleModel(comparison, { decisions, isKept }), sides);
   const hasOtherContents = comparison.differences.some(({ properties }) =>
     properties.some(({ key }) => contentKeys.has(key)),
   );

@@ -48,7 +48,7 @@ export const updateModel = ({ target, model, onFailure }: Update): Model => {
     .filter((version) => !known || gt(version, known))
     .reduce((updated, version) => {
       try {
-        return followTypes(
+        return completeTypes(
           { target, model: applyAdapter({ target, model: updated }, adapter[version] ?? {}) },
           updated,
         );
@@ -63,7 +63,7 @@ export const updateModel = ({ target, model, onFailure }: Update): Model => {
  * A field has a type and the family of that type, while a rule sets one property at a time. So a rule only has to set
  * the new type, in either property: the other one is set here, with the defaults of the type that the field lacks.
  */
-const followTypes = ({ target, model }: ModelOfTarget, before: Model): Model => {
+const completeTypes = ({ target, model }: ModelOfTarget, before: Model): Model => {
   if (model === before) return model;
 
   const former = new Map<Id, Field>();

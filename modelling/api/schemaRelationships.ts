@@ -25,8 +25,8 @@ export const joinSchemas = (
   const child = schemas.get(relationship.childCollection);
   if (!parent || !child) return undefined;
 
-  const parentField = getFieldPaths(relationship.parentField).map((path) => follow(source, path, parent));
-  const childField = getFieldPaths(relationship.childField).map((path) => follow(source, path, child));
+  const parentField = getFieldPaths(relationship.parentField).map((path) => findPathInSchema(source, path, parent));
+  const childField = getFieldPaths(relationship.childField).map((path) => findPathInSchema(source, path, child));
   if (!parentField.every((path) => path !== undefined) || !childField.every((path) => path !== undefined)) {
     return undefined;
   }
@@ -44,7 +44,7 @@ export const joinSchemas = (
  * The path of a field in the schema of its entity. The schema has the fields under the same names, and the content of
  * definitions in place of references.
  */
-const follow = (source: Model, path: IdPath, schema: Schema): IdPath | undefined => {
+const findPathInSchema = (source: Model, path: IdPath, schema: Schema): IdPath | undefined => {
   const ids = [...schema.path];
   let copy: TreeItem | undefined = schema.content;
   for (let length = 2; length <= path.length; length += 1) {

@@ -125,11 +125,11 @@ const validatePolyglotReference = async (top: TopItem, shown: AnyItem): Promise<
 
   return marked === shown
     ? reference
-    : { ...reference, referenceDiff: noteMarks(item.referenceDiff ?? {}, { shown, marked }) };
+    : { ...reference, referenceDiff: storeMarks(item.referenceDiff ?? {}, { shown, marked }) };
 };
 
 /** Stores in the differences of an item what the check has changed in it. The entries keep their order. */
-const noteMarks = <Entry extends Partial<ReferenceDiffEntry>>(
+const storeMarks = <Entry extends Partial<ReferenceDiffEntry>>(
   entry: Entry,
   { shown, marked }: Readonly<Record<'shown' | 'marked', AnyItem>>,
 ): Entry => {
@@ -137,7 +137,7 @@ const noteMarks = <Entry extends Partial<ReferenceDiffEntry>>(
   marked.properties?.forEach((child, index) => {
     const before = shown.properties?.[index];
     if (before && child !== before)
-      entries.set(child.id, noteMarks(entries.get(child.id) ?? { id: child.id }, { shown: before, marked: child }));
+      entries.set(child.id, storeMarks(entries.get(child.id) ?? { id: child.id }, { shown: before, marked: child }));
   });
   // Differences are merged key by key, so a mark of the definition must be cleared explicitly.
   const takenBack = Object.fromEntries(Object.keys(shown.error ?? {}).map((keyword) => [keyword, false]));
@@ -150,7 +150,7 @@ const noteMarks = <Entry extends Partial<ReferenceDiffEntry>>(
     ...(definitions &&
       shown.definitions &&
       definitions !== shown.definitions && {
-        definitions: noteMarks(
+        definitions: storeMarks(
           { id: definitions.id, ...entry.definitions },
           { shown: shown.definitions, marked: definitions },
         ),

@@ -11,7 +11,7 @@ import { getPeculiarKeywords } from './fieldType.ts';
  * Moves the document after a field has got another type: a document becomes the item of the new array, and the only
  * document in an array becomes the field itself. So its fields and properties are kept.
  */
-export const takeDocumentAlong = (target: TargetConfigs, before: Field, after: Field): Field => {
+export const preserveDocument = (target: TargetConfigs, before: Field, after: Field): Field => {
   const oldType = getHeldType(target, before);
   const newType = getHeldType(target, after);
   if (isDocument(target, oldType) && isArray(target, newType)) {

@@ -91,7 +91,9 @@ export const convertReferenceToEntity = (
   /** Whether the model has an id elsewhere. */
   isTaken: (id: Id) => boolean = () => false,
 ): { readonly collection: Entity; readonly idMap: IdMap } => {
-  const content = keepOnlyOwnDifferences(withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff)));
+  const content = withoutRepeatedDifferences(
+    withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff)),
+  );
   const { id, bucketId } = reference;
   // The new ids depend only on the old ones: when two people do this and merge their work, each field is there once.
   const createId = (old: Id): Id => {
@@ -113,7 +115,7 @@ export const convertReferenceToEntity = (
  * The content of a derived entity where each use of its own definitions has only its own differences. Fields that were
  * added to a definition would otherwise be there twice, under different ids.
  */
-const keepOnlyOwnDifferences = (content: Definition): Definition =>
+const withoutRepeatedDifferences = (content: Definition): Definition =>
   mapFieldsBelow(content, (field) => {
     const { referenceDiff, ref = '' } = field;
     const definition = referenceDiff && indexById(content.definitions?.properties).get(ref);

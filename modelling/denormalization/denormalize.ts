@@ -20,15 +20,15 @@ import type { Plan } from './plan.ts';
 /**
  * Embeds entities along their relationships. The entities stay, and each copy of a field is tied to its master. The
  * same model comes back where there is nothing to embed.
- * @param tell hears how much is done, from 0 to 1
+ * @param onProgress hears how much is done, from 0 to 1
  */
-export function* denormalize(plan: Plan, tell: (fraction: number) => void = () => {}): Sliced<Model> {
+export function* denormalize(plan: Plan, onProgress: (fraction: number) => void = () => {}): Sliced<Model> {
   const { target, model, destinations } = plan;
   if (destinations.length === 0) return model;
 
   let done = 0;
   const results = yield* mapSliced(destinations, (destination) => {
-    tell((shareOfCopying * done++) / destinations.length);
+    onProgress((shareOfCopying * done++) / destinations.length);
     const made = embedInto(plan, destination);
     return { ...made, entity: withFields(plan, made) };
   });
@@ -47,7 +47,7 @@ export function* denormalize(plan: Plan, tell: (fraction: number) => void = () =
   const sourceIds = [...plan.embeddings.values()].flat().map(({ source }) => source.id);
   const owners = new Set([...destinations.map(({ entity }) => entity.id), ...sourceIds]);
   const settled = yield* repairLinksOfMany({ target, model: { ...moved, relationships } }, [...owners], (fraction) =>
-    tell(shareOfCopying + fraction * (1 - shareOfCopying)),
+    onProgress(shareOfCopying + fraction * (1 - shareOfCopying)),
   );
 
   return withModelSource(settled, plan.modelSource);

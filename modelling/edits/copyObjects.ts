@@ -95,14 +95,14 @@ const pickOriginals = ({
     .filter((entity) => isCopied(entity) && isReference(entity) && !getDefinitionByReference(entity, model))
     .reduce((changed, { id }) => copyDefinitionIntoEntity(target, changed, id), original);
 
-  const follow = <Item extends TreeItem>(item: Item): Item =>
+  const withoutLostOrigin = <Item extends TreeItem>(item: Item): Item =>
     getOriginId(item) && !getDefinitionByReference(item, model) ? omit(item, originKeys) : item;
   return {
     source,
-    buckets: (source.buckets ?? []).filter(({ id }) => chosen.has(id)).map(follow),
+    buckets: (source.buckets ?? []).filter(({ id }) => chosen.has(id)).map(withoutLostOrigin),
     collections: (source.collections ?? []).filter(isCopied),
-    views: (source.views ?? []).filter(isCopied).map(follow),
-    decorativeSymbols: (source.decorativeSymbols ?? []).filter(isCopied).map(follow),
+    views: (source.views ?? []).filter(isCopied).map(withoutLostOrigin),
+    decorativeSymbols: (source.decorativeSymbols ?? []).filter(isCopied).map(withoutLostOrigin),
   };
 };
 
@@ -135,7 +135,7 @@ const renewObjects = (
     const source = idMap[view.viewOn ?? ''] ? undefined : findTyingSource({ target, model }, view);
     return source ? withContainer(view, source.bucketId) : place(view);
   };
-  const follow =
+  const replaceChosenRows =
     (category: ItemCategory) =>
     <Item extends TreeItem>(item: Item): Item =>
       replacePropertySourceIds({ target, item, category }, idMap);
@@ -143,11 +143,11 @@ const renewObjects = (
 
   // Containers first: the others are placed in them.
   return {
-    buckets: renewAll(originals.buckets, { siblings: model.buckets }).map(follow('bucket')),
+    buckets: renewAll(originals.buckets, { siblings: model.buckets }).map(replaceChosenRows('bucket')),
     collections: renewAll(originals.collections, { siblings: model.collections, place, key: 'collectionName' })
-      .map(follow('collection'))
+      .map(replaceChosenRows('collection'))
       .map((entity) => changeShownContent(model, entity, nameConstraints)),
-    views: renewAll(originals.views, { siblings: model.views, place: placeView }).map(follow('view')),
+    views: renewAll(originals.views, { siblings: model.views, place: placeView }).map(replaceChosenRows('view')),
     decorativeSymbols: renewAll(originals.decorativeSymbols, { siblings: model.decorativeSymbols, place }),
   };
 };

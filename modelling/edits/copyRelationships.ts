@@ -33,10 +33,10 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
     const parentCollection = idMap[original.parentCollection ?? ''] ?? original.parentCollection ?? '';
     if (!childCollection || !entities.has(parentCollection)) continue;
 
-    const follow = (end: RelationshipRecord['childField']): readonly IdPath[] =>
+    const copyEnd = (end: RelationshipRecord['childField']): readonly IdPath[] =>
       getFieldPaths(end).map((path) => throughPresentDefinition(model, rewriteIds(path, idMap)));
-    const parentField = follow(original.parentField);
-    const childField = follow(original.childField);
+    const parentField = copyEnd(original.parentField);
+    const childField = copyEnd(original.childField);
     // The parent field may have gone since the child was copied, and a definition may have other fields here.
     if (![...parentField, ...childField].every((path) => isThere(model, path))) continue;
 

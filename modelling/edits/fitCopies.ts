@@ -87,12 +87,14 @@ export const fitReferences = <Object extends TreeItem>(
 
 /** Lets a copied view show the copies of what the original showed, or the originals where these weren't copied. */
 export const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fitting): View => {
-  const follow = (id: Id): Id => idMap[id] ?? (indexById(model.collections).has(id) ? id : '');
+  const findCopyId = (id: Id): Id => idMap[id] ?? (indexById(model.collections).has(id) ? id : '');
   const joined = mapFieldsBelow(view, (field) => {
     const { joinedCollectionRefIdPath: tables } = field;
-    return Array.isArray(tables) ? { ...field, joinedCollectionRefIdPath: tables.map(follow).filter(Boolean) } : field;
+    return Array.isArray(tables)
+      ? { ...field, joinedCollectionRefIdPath: tables.map(findCopyId).filter(Boolean) }
+      : field;
   });
   const { viewOn } = view;
 
-  return typeof viewOn === 'string' ? { ...joined, viewOn: follow(viewOn) } : joined;
+  return typeof viewOn === 'string' ? { ...joined, viewOn: findCopyId(viewOn) } : joined;
 };

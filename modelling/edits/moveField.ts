@@ -12,7 +12,7 @@ import { getContainerKeyMarks } from '../convert/containerKeys.ts';
 import { type Renewed, renewIds } from '../items/duplicate.ts';
 import { getNewFieldQuorvelanMeta } from '../items/fieldsInPlace.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
-import { leaveCompositeKeys } from '../keys/fieldKeys.ts';
+import { resetEntityKeys } from '../keys/fieldKeys.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { getDefinitionsBlock } from '../structure.ts';
@@ -58,8 +58,8 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   if (taken === model) return unmoved;
 
   const staysInOwner = path[0] === parentPath[0];
-  const { item, idMap } = takeFromDefinition(model, field, path);
-  const own = staysInOwner ? item : omit(leaveCompositeKeys(item), getContainerKeyMarks(target, item));
+  const { item, idMap } = copyForeignField(model, field, path);
+  const own = staysInOwner ? item : omit(resetEntityKeys(item), getContainerKeyMarks(target, item));
   const placed = insertFields(taken, place, [fitIntoParent({ ...placing, model: taken }, own, parentPath)]);
   // The new parent may have been removed with the field: a reference can show a field inside of itself.
   if (placed === taken) return unmoved;
@@ -80,7 +80,7 @@ interface MovedField {
 }
 
 /** The field to insert elsewhere. One that belongs to the definition of another model stays there, and a copy moves. */
-export const takeFromDefinition = (model: Model, field: Field, path: IdPath): Renewed<Field> =>
+export const copyForeignField = (model: Model, field: Field, path: IdPath): Renewed<Field> =>
   isInForeignContent(model, path.slice(0, -1)) ? renewIds(field) : { item: field, idMap: {} };
 
 /** The field in the role and under the names that it can have below another parent. */

@@ -10,7 +10,7 @@ import { convertReferenceToAttribute } from '../convert/references.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getRelationshipLinks } from '../items/relationshipLinks.ts';
-import { hasCompositeKey, leaveCompositeKeys } from '../keys/fieldKeys.ts';
+import { hasCompositeKey, resetEntityKeys } from '../keys/fieldKeys.ts';
 import { findWayToKey } from '../keys/keyFieldNames.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
@@ -122,7 +122,7 @@ export const putContentInField = (
   const shown = { ...fit(convertReferenceToAttribute(target, reference, model)), id: reference.ref ?? '' };
   const { item, idMap } = renewIds(shown, { id: reference.id });
   const isInKey = hasCompositeKey(reference);
-  const content = { ...(isInKey ? leaveCompositeKeys(item) : item), ...getRelationshipLinks(reference) };
+  const content = { ...(isInKey ? resetEntityKeys(item) : item), ...getRelationshipLinks(reference) };
   const newPath = getStoredPath(model, path);
   const isShared = getDefinitionsBlock(model, newPath) !== undefined;
   return {

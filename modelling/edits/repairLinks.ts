@@ -92,26 +92,26 @@ const repairLinksOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>
 export function* repairLinksOfMany(
   given: ModelOfTarget,
   owners: readonly Id[],
-  tell?: (fraction: number) => void,
+  onProgress?: (fraction: number) => void,
 ): Sliced<Model> {
-  return updateAllDefinitionRefs(yield* repairInPortions(given, { owners, tell }));
+  return updateAllDefinitionRefs(yield* repairInPortions(given, { owners, onProgress }));
 }
 
 interface Portions {
   readonly owners: readonly Id[];
   readonly smallestPortion?: number;
-  readonly tell?: ((fraction: number) => void) | undefined;
+  readonly onProgress?: ((fraction: number) => void) | undefined;
 }
 
 /** Each portion costs a pass over the model's lists, so their number is limited. */
 function* repairInPortions(
   { target, model }: ModelOfTarget,
-  { owners, smallestPortion = usualPortion, tell }: Portions,
+  { owners, smallestPortion = usualPortion, onProgress }: Portions,
 ): Sliced<Model> {
   const size = Math.max(smallestPortion, Math.ceil(owners.length / mostPortions));
   let repaired = model;
   for (let start = 0; start < owners.length; start += size) {
-    tell?.(start / owners.length);
+    onProgress?.(start / owners.length);
     repaired = repairLinksOf({ target, model: repaired }, new Set(owners.slice(start, start + size)));
     yield;
   }

@@ -52,14 +52,14 @@ export const withParents = ({ target, model }: ModelOfTarget, { childId, parentI
     ...(main && { parentCollection: main }),
     ...(main && listsParents && { parentCollections: parentIds }),
   };
-  const follow = (entity: Entity): Entity => {
+  const updateNesting = (entity: Entity): Entity => {
     const { id, childCollection = [] } = entity;
     if (id === childId) return nested;
     if (parentIds.includes(id) === childCollection.includes(childId)) return entity;
     const others = childCollection.filter((other) => other !== childId);
     return { ...entity, childCollection: parentIds.includes(id) ? [...others, childId] : others };
   };
-  return { ...model, collections: mapList(collections, follow) };
+  return { ...model, collections: mapList(collections, updateNesting) };
 };
 
 export const hasSeveralParents = (target: TargetConfigs): boolean => checkNestingFeature(target, 'hasMultipleParents');

@@ -22,7 +22,7 @@ import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
 import type { ExternalFiles, ExternalModel } from './externalModel.ts';
 import { locateInFile } from './findModelItem.ts';
 import { getPathInFile } from './readModels.ts';
-import { takeOverIds } from './relativeIds.ts';
+import { restoreIds } from './relativeIds.ts';
 
 /** An item of another file. */
 interface Origin {
@@ -134,7 +134,7 @@ const expandReference = (reference: Field, walk: Walk): Field => {
   const origin = stored && isLinked ? findOrigin(stored, walk) : undefined;
   if (stored && origin) {
     // The differences of the reference contain the ids that the copy in its own file has.
-    const fresh = takeOverIds(stored, copyOrigin(origin, target, isReference(origin.item) ? passed : walk));
+    const fresh = restoreIds(stored, copyOrigin(origin, target, isReference(origin.item) ? passed : walk));
     const createId = (id: Id) => getAssociatedId(reference.id, id);
     // The differences may contain further references.
     return expandField(renewIds(become(fresh), { id: reference.id, createId }).item, walk);

@@ -18,8 +18,8 @@ import type { ExternalFiles, ExternalModel } from './externalModel.ts';
 import { getOriginMark, locateInFile } from './findModelItem.ts';
 import { getPathToFile, type ModelFolders } from './links.ts';
 import { listLinkedDefinitions } from './readModels.ts';
-import { takeOverIds } from './relativeIds.ts';
-import { keepUnreadFields } from './unreadFields.ts';
+import { restoreIds } from './relativeIds.ts';
+import { restoreUnreadFields } from './unreadFields.ts';
 
 /** A model, and the files that were read for it. */
 export interface ModelWithFiles extends ModelOfTarget {
@@ -178,7 +178,7 @@ const readAgain = ({ target, files, folders }: ModelWithFiles, old: Definition):
 
   const { item, fieldRelativePath } = located;
   const { field, isCut } = copyExternalItem({ target, files, file, item, id: old.id });
-  const { field: whole, hasGaps } = keepUnreadFields(old, takeOverIds(old, field));
+  const { field: whole, hasGaps } = restoreUnreadFields(old, restoreIds(old, field));
   const content: Field = omit(whole, keysOfRole);
   const name = field.name || field.displayName || field.choice;
   const origin = { fieldRelativePath, fileType: file.typeOfJson, ...getOriginMark(file, item) };

@@ -6,7 +6,7 @@ import { mapProperties } from '../../model/treeWalks.ts';
  * Gives a definition that was read again the former ids of its fields, which relationships, keys and differences refer
  * to. Fields that still have their ids are matched by these, all others by their names.
  */
-export const takeOverIds = (before: Field, fresh: Field): Field => {
+export const restoreIds = (before: Field, fresh: Field): Field => {
   const known = getDefinitionRelativeIdMap(before.properties);
   const found = getDefinitionRelativeIdMap(fresh.properties);
   const oldIds = new Set(known.values());

@@ -16,18 +16,23 @@ interface Replacing extends ModelOfTarget {
   /** The ids of the external definitions. All when left out. */
   readonly ids?: ReadonlySet<Id> | undefined;
   /** Called with the share that is done, from 0 to 1. */
-  readonly tell?: (fraction: number) => void;
+  readonly onProgress?: (fraction: number) => void;
 }
 
 /**
  * Replaces all references to these definitions by their content, in fields and entities. The lists of users in the
  * definitions are updated by `repairLinks` afterwards.
  */
-export function* replaceByAttributesAllExternalReferences({ target, model, ids, tell }: Replacing): Sliced<Model> {
+export function* replaceByAttributesAllExternalReferences({
+  target,
+  model,
+  ids,
+  onProgress,
+}: Replacing): Sliced<Model> {
   const paths = listUsers(model, ids).toSorted((one, other) => other.length - one.length);
   let replaced = model;
   let count = 0;
-  const tick = () => tell?.((count += 1) / paths.length);
+  const tick = () => onProgress?.((count += 1) / paths.length);
   // A reference inside of another gets a new path when the outer one is replaced, so the deepest are replaced first.
   for (const equallyDeep of Map.groupBy(paths, ({ length }) => length).values()) {
     replaced = yield* replaceAll({ target, model: replaced }, equallyDeep, tick);

@@ -15,15 +15,18 @@ export const markUnreadFields = <Item extends TreeItem>(item: Item): Item =>
  * Restores the former content of such fields in a definition that was read again, and removes the marks. Fields have
  * the same ids in both.
  */
-export const keepUnreadFields = (before: Field, fresh: Field): { readonly field: Field; readonly hasGaps: boolean } => {
+export const restoreUnreadFields = (
+  before: Field,
+  fresh: Field,
+): { readonly field: Field; readonly hasGaps: boolean } => {
   let hasGaps = false;
-  const keep = (field: Field): Field => {
+  const restore = (field: Field): Field => {
     if (!field.isUnread) return field;
     hasGaps = true;
     const old = field.id === before.id ? before.type && before : findFieldById(before, field.id);
     return old || omit(field, ['isUnread']);
   };
-  const [field = fresh] = mapProperties([fresh], keep);
+  const [field = fresh] = mapProperties([fresh], restore);
 
   return { field, hasGaps };
 };

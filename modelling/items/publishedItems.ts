@@ -27,7 +27,7 @@ export const mapPublishedItems = (model: Model, change: ChangeItem): Model => {
  * Restores the dictionary's ids from other versions of the model, where this one has none. Later versions take
  * precedence.
  */
-export const keepPublished = (model: Model, others: readonly Model[]): Model => {
+export const restorePublishedIds = (model: Model, others: readonly Model[]): Model => {
   const known = new Map<Id, unknown>();
   for (const other of others) {
     mapPublishedItems(other, (item) => {

@@ -48,7 +48,7 @@ export const resetPrimaryKey = <Item extends Field>(field: Item): Item =>
   resetBelow(field, (item) => omit(item, ['primaryKey', 'compositePrimaryKey']));
 
 /** Removes the flags of all keys from a field, and everything below it, that moves to another entity. */
-export const leaveCompositeKeys = <Item extends Field>(field: Item): Item =>
+export const resetEntityKeys = <Item extends Field>(field: Item): Item =>
   resetCompositeKey(resetBelow(field, (item) => (item.compositePrimaryKey ? omit(item, ['primaryKey']) : item)));
 
 /** The abbreviation that a property shows beside a field in diagrams. */

@@ -104,8 +104,10 @@ export const tracePaste = (model: Model, { copies = [], idMap = {}, from, fromPa
   for (const { path, originalPath, original } of copies) {
     const origin = findOrigin(from, originalPath, source.id);
     // The original's name is stored, since the copy may have another one.
-    const told = createFieldSource(origin, original);
-    traced = changeField(traced, path, (field) => withFieldSource(extendEntityWithSource(field, origin), told));
+    const originalSource = createFieldSource(origin, original);
+    traced = changeField(traced, path, (field) =>
+      withFieldSource(extendEntityWithSource(field, origin), originalSource),
+    );
   }
   return traced === model ? model : withModelSource(traced, source);
 };
@@ -161,8 +163,8 @@ export const traceExternalDefinition = (
 
   const created = createModelSource(typeOfJson === 'quorvelanSchema' ? 'externalModel' : 'externalSchema', filePath);
   const source = findOrCreateSource(model, created, ['lineageSourceType', 'lineageFilePathName']);
-  const told = createFieldSource({ sourceId: source.id }, field);
-  return { model: withModelSource(model, source), field: withFieldSource(field, told) };
+  const originalSource = createFieldSource({ sourceId: source.id }, field);
+  return { model: withModelSource(model, source), field: withFieldSource(field, originalSource) };
 };
 
 /** All edits of one kind share a source. */

@@ -47,12 +47,12 @@ interface Normalized {
  */
 export const normalize = (normalization: Normalization): Normalized => {
   const { target, model, collections = [], definitions = [], relationships = [], views = [] } = normalization;
-  const { tables, links, follow } = takeApart(normalization, createUnfolder(collections, definitions));
+  const { tables, links, findNewPath } = splitIntoTables(normalization, createUnfolder(collections, definitions));
 
-  const repoint = (end: RelationshipRecord['parentField']): readonly IdPath[] => getFieldPaths(end).map(follow);
-  const followShown = (field: Field): Field =>
+  const repoint = (end: RelationshipRecord['parentField']): readonly IdPath[] => getFieldPaths(end).map(findNewPath);
+  const updateShownPath = (field: Field): Field =>
     field.refType === 'collectionReference' && field.refIdPath
-      ? { ...field, refIdPath: follow(field.refIdPath) }
+      ? { ...field, refIdPath: findNewPath(field.refIdPath) }
       : field;
   const kept = relationships.map((relationship) => {
     if (relationship.level === 'entity') return relationship;
@@ -74,7 +74,7 @@ export const normalize = (normalization: Normalization): Normalized => {
   return {
     collections: entities,
     definitions: [],
-    views: mapList(views, (view) => mapFieldsBelow(view, followShown)),
+    views: mapList(views, (view) => mapFieldsBelow(view, updateShownPath)),
     relationships: [
       ...kept,
       ...ends.flatMap(({ id, ...end }) => withIdsOf(id, () => joinFields({ target, model: named, ...end }))),
@@ -82,7 +82,7 @@ export const normalize = (normalization: Normalization): Normalized => {
   };
 };
 
-const takeApart = (normalization: Normalization, unfold: (holder: TreeItem) => readonly Unfolded[]) => {
+const splitIntoTables = (normalization: Normalization, unfold: (holder: TreeItem) => readonly Unfolded[]) => {
   const { collections = [] } = normalization;
   const createEntity = createEntityMaker(normalization);
   const sources = new Map<Id, { readonly holder: TreeItem; readonly table: Table }>();
@@ -120,7 +120,7 @@ const takeApart = (normalization: Normalization, unfold: (holder: TreeItem) => r
     }
   }
   const tables = [...sources.values()].map(({ table }) => table);
-  const follow = (path: IdPath): IdPath => {
+  const findNewPath = (path: IdPath): IdPath => {
     const id = path.at(-1) ?? '';
     const copies = path.flatMap((holder) => {
       const table = sources.get(holder)?.table;
@@ -133,7 +133,7 @@ const takeApart = (normalization: Normalization, unfold: (holder: TreeItem) => r
     tables,
     links: [...linkNestedEntities(normalization, tables), ...(normalization.invertsDocuments ? invert(links) : links)],
     /** Returns the new path of a field. */
-    follow,
+    findNewPath,
   };
 };
 

@@ -35,7 +35,7 @@ export const createUnfolder = (
   };
   [...entities, ...definitions].forEach(register);
 
-  const follow = (start: TreeItem): TreeItem => {
+  const resolve = (start: TreeItem): TreeItem => {
     const passed = new Set<TreeItem>();
     let item = start;
     while (isReference(item) && !passed.has(item)) {
@@ -46,14 +46,14 @@ export const createUnfolder = (
   };
 
   return (holder) => {
-    const fields = dissolve(holder, follow, new Set());
+    const fields = dissolve(holder, resolve, new Set());
     return [...Map.groupBy(fields, ({ name }) => name).values()].flatMap(([field]) =>
-      field ? [unfoldField(field, follow)] : [],
+      field ? [unfoldField(field, resolve)] : [],
     );
   };
 };
 
-type Follow = (item: TreeItem) => TreeItem;
+type Resolve = (item: TreeItem) => TreeItem;
 
 const findFilledPart = ({ name, properties }: TreeItem): TreeItem | undefined => {
   const part = properties?.find((child) => isMultipleStructureField(child) && child.properties?.length);
@@ -64,7 +64,7 @@ const findFilledPart = ({ name, properties }: TreeItem): TreeItem | undefined =>
  * Replaces choices by the fields of all their alternatives. Rows have no values in the columns of the other
  * alternatives.
  */
-const dissolve = (holder: TreeItem, follow: Follow, passed: Set<Id>): readonly Field[] => {
+const dissolve = (holder: TreeItem, resolve: Resolve, passed: Set<Id>): readonly Field[] => {
   if (passed.has(holder.id)) return [];
   passed.add(holder.id);
 
@@ -72,15 +72,15 @@ const dissolve = (holder: TreeItem, follow: Follow, passed: Set<Id>): readonly F
     if (field.choice === 'not' || field.conditional === 'if' || field.arrayItem) return [];
     if (!isSubschema(field) && !field.conditional && !['choice', 'conditional'].includes(field.type)) return [field];
 
-    const inner = dissolve(follow(field), follow, passed);
+    const inner = dissolve(resolve(field), resolve, passed);
     const isOptional = field.type === 'conditional' || (field.type === 'choice' && field.choice !== 'allOf');
     return isOptional ? inner.map((below) => ({ ...below, required: false })) : inner;
   });
 };
 
-const unfoldField = (field: Field, follow: Follow): Unfolded => {
-  const hasFields = (item: TreeItem): boolean => dissolve(item, follow, new Set()).length > 0;
-  const content = follow(field);
+const unfoldField = (field: Field, resolve: Resolve): Unfolded => {
+  const hasFields = (item: TreeItem): boolean => dissolve(item, resolve, new Set()).length > 0;
+  const content = resolve(field);
   const items = content.properties?.filter(({ arrayItem }) => arrayItem) ?? [];
   const [first] = items;
   if (!first) {
@@ -90,7 +90,7 @@ const unfoldField = (field: Field, follow: Follow): Unfolded => {
   }
 
   const { name } = field;
-  const document = items.map(follow).find((item) => hasFields(item) || 'collectionName' in item);
+  const document = items.map(resolve).find((item) => hasFields(item) || 'collectionName' in item);
   const names = document?.arrayItem ? { name, code: field.code } : { name: document?.name ?? name };
   if (document) return { field, nested: { ...document, ...names }, isRepeated: true };
 

@@ -30,14 +30,14 @@ export function* obfuscateModel({ model, layout }: Document, target: TargetConfi
   const texts = new Set<string>();
   const ids = new Set<string>();
   const names = new Set<string>();
-  const noteTexts = (record: Values): void => {
+  const collectTexts = (record: Values): void => {
     for (const value of Object.values(record).flat()) if (typeof value === 'string') texts.add(value);
     const { id, name, code, collectionName } = record;
     if (typeof id === 'string') ids.add(id);
     for (const each of [name, code, collectionName]) if (typeof each === 'string') names.add(each);
   };
-  noteTexts(model);
-  yield* mapSliced(Object.values(model).flat(), (part) => walkRecords(part, noteTexts));
+  collectTexts(model);
+  yield* mapSliced(Object.values(model).flat(), (part) => walkRecords(part, collectTexts));
   const scramble = createScrambler(texts);
   const nameWords = new Set([...names].flatMap((name) => name.toLowerCase().split(/[^a-z]+/)));
   const keptInSql = new Set([...sqlWords].filter((word) => !nameWords.has(word)));

@@ -45,7 +45,10 @@ export const breakLink = ({ target, model }: ModelOfTarget, link: PolyglotLink):
 
 /** Removes these polyglot definitions, and gives the objects that were derived from them content of their own. */
 export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: readonly ObjectDefinition[]): Model => {
-  const model = withEveryModelDefinition(openDifferingUses({ target, model: linked }, definitions), definitions);
+  const model = withEveryModelDefinition(
+    replaceUsesWithDifferences({ target, model: linked }, definitions),
+    definitions,
+  );
   const derivedObjects = findDerivedObjects(model);
   const copies = new Map<Id, Copy>();
   const copied = changeObjects(model, (objects) =>
@@ -86,7 +89,10 @@ export const takeOver = ({ target, model: linked }: ModelOfTarget, definitions: 
  * Replaces uses of definitions that have differences by content of their own. Such a use ignores the differences that
  * the model has for the definition as a whole, and would show them once they are part of the definition itself.
  */
-const openDifferingUses = ({ target, model }: ModelOfTarget, definitions: readonly ObjectDefinition[]): Model => {
+const replaceUsesWithDifferences = (
+  { target, model }: ModelOfTarget,
+  definitions: readonly ObjectDefinition[],
+): Model => {
   const ids = new Set(
     definitions.flatMap((each) => [each, ...(each.definitions?.properties ?? [])]).map(({ id }) => id),
   );

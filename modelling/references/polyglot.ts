@@ -70,12 +70,12 @@ export const getPolyglotItemCategory = (
   if (resolved.definitions?.id === path.at(-1)) return 'definitions';
 
   // Only finds items of the definition itself, and none inside of further references.
-  const follow = (ids: IdPath): TreeItem | undefined =>
+  const findInDefinition = (ids: IdPath): TreeItem | undefined =>
     ids.reduce<TreeItem | undefined>(
       (item, id) => (item?.definitions?.id === id ? item.definitions : indexById(item?.properties).get(id)),
       resolved,
     );
-  if (isReference(follow(fieldPath.slice(0, -1)))) return 'referenceRoot';
+  if (isReference(findInDefinition(fieldPath.slice(0, -1)))) return 'referenceRoot';
 
-  return follow(fieldPath) ? 'field' : 'reference';
+  return findInDefinition(fieldPath) ? 'field' : 'reference';
 };

@@ -17,8 +17,8 @@ export const replaceExternalReferences = (ids?: ReadonlySet<Id>): Thunk<Promise<
     const replacing = { target: getTarget(getState()), model: getState().mainModel, ids };
     const replaced = await dispatch(
       runLong({ title: getText('EXTERNAL_DEFINITIONS___REPLACE_USERS') }, ({ signal, report }) => {
-        const tell = (fraction: number) => report({ fraction });
-        return inSlices(replaceByAttributesAllExternalReferences({ ...replacing, tell }), createBreather(signal));
+        const onProgress = (fraction: number) => report({ fraction });
+        return inSlices(replaceByAttributesAllExternalReferences({ ...replacing, onProgress }), createBreather(signal));
       }),
     );
     if (replaced) dispatch(showReplaced(replaced, ids));

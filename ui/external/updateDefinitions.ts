@@ -9,7 +9,7 @@ import {
 } from '../../modelling/external/externalDefinitions.ts';
 import type { ExternalFiles } from '../../modelling/external/externalModel.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
-import { openForUsers, type OpenedModel } from '../../modelling/external/openForUsers.ts';
+import { openReferencesTo, type OpenedModel } from '../../modelling/external/openReferencesTo.ts';
 import { listLinkedDefinitions } from '../../modelling/external/readModels.ts';
 import { editFields } from '../editing/fields/editFields.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
@@ -96,7 +96,7 @@ const showImpact = (files: ExternalFiles, id: Id | undefined): Thunk<Promise<Rea
     if (changedIds.length === 0) return new Set();
 
     const [old, updated] = [before.model, model].map((each) =>
-      openForUsers(reading.target, each, new Set(changedIds)),
+      openReferencesTo(reading.target, each, new Set(changedIds)),
     ) as [OpenedModel, OpenedModel];
     const definitionIds = new Map([...changedIds.map((each) => [each, each] as const), ...updated.definitionIds]);
     return dispatch(

@@ -103,7 +103,7 @@ const nameItem = <Item extends NamedItem>(
   const couple = (named: Item, follower: string) => coupleNames(named, businessKey, { follower, convention });
   if (!item[businessKey] && !item['code']) return item;
   const known = former?.get(String(item['id']));
-  if (known) return followName(item, known, { businessKey, convention });
+  if (known) return updateKnownName(item, known, { businessKey, convention });
   if (applyTo === 'coupled_names' && !present) return item;
 
   if (convention.nameCoupling === 'no' && clearTechnicalNames) {
@@ -119,7 +119,7 @@ const nameItem = <Item extends NamedItem>(
   return couple(item[leader] ? item : { ...item, [leader]: item[follower] }, follower);
 };
 
-const followName = <Item extends NamedItem>(
+const updateKnownName = <Item extends NamedItem>(
   item: Item,
   known: NamedItem,
   { businessKey, convention }: { readonly businessKey: BusinessKey; readonly convention: NamingConvention },
@@ -127,9 +127,9 @@ const followName = <Item extends NamedItem>(
   const follower = known.quorvelanMeta?.namingConvention;
   const usual = convention.nameCoupling === 'technicalToBusiness' ? businessKey : 'code';
   const [leader, other] = (follower ?? usual) === 'code' ? [businessKey, 'code'] : ['code', businessKey];
-  const led = item[leader] ? item : { ...item, [leader]: item[other] };
-  if (led[leader] !== known[leader]) {
-    return follower ? coupleNames(led, businessKey, { follower, convention }) : item;
+  const withLeader = item[leader] ? item : { ...item, [leader]: item[other] };
+  if (withLeader[leader] !== known[leader]) {
+    return follower ? coupleNames(withLeader, businessKey, { follower, convention }) : item;
   }
 
   const names = [businessKey, 'code'];

@@ -65,7 +65,7 @@ export const moveDifferences = ({ target, model }: ModelOfTarget, former: Model)
  * ones.
  */
 const moveDifferencesOfReferences = ({ target, model }: ModelOfTarget, former: Model, find: FindPlace): Model => {
-  const follow = alsoInDifferences((field) => {
+  const moveFieldDifferences = alsoInDifferences((field) => {
     const [was, item] = [former, model].map((each) => findDefinition(each, getOriginId(field)));
     if (!was || !item || !field.referenceDiff) return field;
 
@@ -80,9 +80,9 @@ const moveDifferencesOfReferences = ({ target, model }: ModelOfTarget, former: M
   return changeObjects(model, (objects) =>
     mapList(objects, (object) => {
       const { referenceDiff } = object;
-      const own = mapFieldsBelow(object, follow);
+      const own = mapFieldsBelow(object, moveFieldDifferences);
       return referenceDiff
-        ? withChanges(own, { referenceDiff: mapFieldsBelow(referenceDiff as TreeItem, follow) })
+        ? withChanges(own, { referenceDiff: mapFieldsBelow(referenceDiff as TreeItem, moveFieldDifferences) })
         : own;
     }),
   );
@@ -157,10 +157,10 @@ const moveDifference = (
   if (!children || (!isHolder && isBlank(holder.item.properties))) return [moved, ...homeless];
 
   // Replaces the ids of fields by those that the source has in their places now, under the same names.
-  const follow = <Row extends { readonly id: Id }>(row: Row): Row => {
+  const replaceId = <Row extends { readonly id: Id }>(row: Row): Row => {
     const id = find([...path, row.id])?.item.id ?? row.id;
     return id === row.id ? row : { ...row, id };
   };
-  const changed = { shown: children.shown.map(follow), given: children.given.map(follow) };
+  const changed = { shown: children.shown.map(replaceId), given: children.given.map(replaceId) };
   return [moved, { ...holder, values: {}, children: changed }, ...homeless];
 };

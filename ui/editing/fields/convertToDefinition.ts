@@ -6,7 +6,7 @@ import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
 import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
-import { fitIntoParent, takeFromDefinition } from '../../../modelling/edits/moveField.ts';
+import { fitIntoParent, copyForeignField } from '../../../modelling/edits/moveField.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { dropPartSortKeys } from '../../../modelling/items/duplicate.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
@@ -75,7 +75,7 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
 
   // Keys, relationships and the siblings that it depends on belong to this field, not to the definition that others
   // will share.
-  const { item, idMap } = takeFromDefinition(model, field, path);
+  const { item, idMap } = copyForeignField(model, field, path);
   const unlinked = mapPropertiesWithDefinitions(resetPrimaryKey(resetCompositeKey(item)), deleteRelationshipLinks);
   const kept = getReferenceProperties(target, typeOf(field), field);
   const content = omit(dropPartSortKeys(unlinked), [

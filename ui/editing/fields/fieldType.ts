@@ -3,7 +3,7 @@ import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
 import { omit } from '../../../model/objects.ts';
-import { takeDocumentAlong } from '../../../modelling/convert/documentInArray.ts';
+import { preserveDocument } from '../../../modelling/convert/documentInArray.ts';
 import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
 import {
   addFieldToMultiple as addType,
@@ -57,7 +57,7 @@ export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeC
       field,
       field.multipleTypes?.find((alternative) => typeOf(alternative) === type),
     );
-    const retyped = takeDocumentAlong(target, single, changeFieldType({ target, field: single, type, context }));
+    const retyped = preserveDocument(target, single, changeFieldType({ target, field: single, type, context }));
     const changed = fitChildren(target, retyped);
     return addFirstChildren({ target, model, parentPath: ownPath.slice(0, -1) }, changed);
   });
@@ -74,7 +74,7 @@ const convertChildrenInMultiple = (
       field.multipleTypes?.find((alternative) => alternative.id === id),
     );
   const retyped = asOne(changed);
-  const turned = takeDocumentAlong(target, asOne(before), retyped);
+  const turned = preserveDocument(target, asOne(before), retyped);
   if (turned === retyped) return changed;
 
   const { properties = [] } = turned;
@@ -142,7 +142,7 @@ export const changeSubtype = ({ path, value }: Omit<TypeChange, 'additionalId'>)
       before === now && (allowed.length === 0 || isTechnicalType(child.type) || allowed.includes(typeOf(child)));
     if (!isComplexType(target, now)) return before === now ? changed : omit(changed, ['properties']);
 
-    const turned = takeDocumentAlong(target, field, changed);
+    const turned = preserveDocument(target, field, changed);
     if (turned !== changed) return fitChildren(target, turned);
 
     const properties = (field.properties ?? []).filter(fits);

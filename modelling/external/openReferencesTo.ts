@@ -18,7 +18,7 @@ export interface OpenedModel {
  * Replaces references to these definitions by content, for comparisons that show where a changed definition is used.
  * The result is never stored.
  */
-export const openForUsers = (target: TargetConfigs, model: Model, ids: ReadonlySet<Id>): OpenedModel => {
+export const openReferencesTo = (target: TargetConfigs, model: Model, ids: ReadonlySet<Id>): OpenedModel => {
   const definitionIds = new Map<Id, Id>();
   /** The fields inside of opened definitions. References among them stay closed, since they may lead back. */
   const inside = new Set<Id>();
