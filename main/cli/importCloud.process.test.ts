@@ -14,6 +14,7 @@ test('files beyond the first portion are found, a missing one is a failure, and 
   await using s3 = await startS3({
     ...Object.fromEntries(fillers),
     'in/orders.json': '{"total": 1}',
+    'in/cut.json': '{"total": ',
     'in/crm/leads.ndjson': '{"name": "Ann"}\n{"age": 3}',
   });
   await using registry = await startTableServer({
@@ -39,7 +40,7 @@ test('files beyond the first portion are found, a missing one is a failure, and 
   const { stderr } = await run(
     `revengcloud --target JSON --model all.json --path ${s3.connection.path}/in --accesskeyid S3RVER --secretaccesskey S3RVER`,
   );
-  expect(stderr).toMatch(/Folders are not read.*: crm/);
+  expect(stderr).toMatch(/Folders are not read.*: crm[^]*cut\.json, line/);
   const text = readFileSync(join(home, 'm.json'), 'utf8');
   const { collections = [] } = JSON.parse(text) as Model;
   expect(collections.map(({ collectionName }) => collectionName).toSorted()).toEqual(['leads', 'orders']);
@@ -53,4 +54,10 @@ test('files beyond the first portion are found, a missing one is a failure, and 
   await run('forweng --model m.json --connectFile c.json');
   const sent = registry.requests.find(({ line }) => line.includes('orders'));
   expect(JSON.parse(JSON.parse(sent?.body ?? '').schema)).toMatchObject({ properties: { total: {} } });
+
+  // What was named has to come, and what else was named comes all the same.
+  await expect(read('orders.json,cut.json')).rejects.toMatchObject({
+    stdout: expect.stringContaining('Model saved.'),
+    stderr: expect.stringContaining('cut.json, line 1'),
+  });
 }, 180_000);

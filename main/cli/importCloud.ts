@@ -23,7 +23,7 @@ import { parseArray } from './notations.ts';
 type Run = CommandRun<typeof cloudOptions>;
 type Options = Run['options'];
 
-/** Checks the arguments, reads the files and saves. After any failure the model's file is as it was. */
+/** Checks the arguments, reads the files and saves what came. */
 export const importCloud = async ({ options, output, openWindow }: Run): Promise<void> => {
   const window = await openWindow(options.target);
   const target = validateTarget(window.getState().targets, options.target);
@@ -39,10 +39,14 @@ export const importCloud = async ({ options, output, openWindow }: Run): Promise
   if (targetVersion) await window.perform(changeVersion(targetVersion));
   const report = await window.perform(readFiles(connection, options));
   await window.saveModel();
-  output.report('Reverse engineering from cloud has been successfully finished.');
   printImport(output, report);
-  // A whole registry or folder was asked for, not this file.
-  if (report.failures.length > 0) output.warn(tellFailures(report, report.failures.length));
+  if (report.failures.length > 0) {
+    const failures = tellFailures(report, report.failures.length);
+    // Of a whole registry or folder, the others are enough. What was named had to come.
+    if (options.selectedObjects) throw new Error(failures);
+    output.warn(failures);
+  }
+  output.report('Reverse engineering from cloud has been successfully finished.');
 };
 
 const describeConnection = (options: Options): CloudConnection => {

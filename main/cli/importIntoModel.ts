@@ -90,10 +90,14 @@ export const changeVersion = (value: string): Thunk<Promise<void>> =>
     dispatch(changeAndAdaptModel({ selected: { category: 'model', path: [] }, fieldKeyword: 'dbVersion', value }));
   };
 
-/** One file that fails keeps all others out, unless the request says otherwise. */
+/**
+ * One file that fails keeps all others out, unless the request says otherwise. It always does where they replace what the
+ * model has: that would go with all that only the failed file tells.
+ */
 export const importOrFail = (request: ImportRequest): Thunk<Promise<ImportReport>> =>
   async function importOrFailAction(dispatch) {
-    const report = await dispatch(runImport({ isAllOrNothing: true, ...request }));
+    const isAllOrNothing = (request.isAllOrNothing ?? true) || request.strategy === 'replace';
+    const report = await dispatch(runImport({ ...request, isAllOrNothing }));
     if (!report) throw new Error(errors.IMPORT_CANCELLED);
     if (report.failures.length === 0 || report.imported !== undefined) return report;
     throw new Error(tellFailures(report, request.files.length));

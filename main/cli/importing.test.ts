@@ -77,7 +77,13 @@ test('one bad file keeps no other out, and the command fails all the same', { ti
     stdout: expect.stringContaining('Model saved.'),
     stderr: expect.stringMatching(/Error reading DDL file: .*\n1\) wrong\.sql, line 1/),
   });
-  expect((JSON.parse(read('partly.json')) as Model).collections).not.toEqual([]);
+  const partly = read('partly.json');
+  expect((JSON.parse(partly) as Model).collections).not.toEqual([]);
+
+  // What only the bad file has would go with the schema that is replaced.
+  const replace = `${revengddl} --file shop.sql --files wrong.sql --model partly.json --conflictresolution replace`;
+  expect((await run(replace)).status).toBe(1);
+  expect(read('partly.json')).toBe(partly);
 });
 
 test.each([
