@@ -49,6 +49,17 @@ test('a tree that is given up leaves nothing, not even the folders that were mad
   expect(read(folder)).toEqual(asItWas);
 });
 
+test('what a killed run has left goes, unless it holds an old file; what nobody can look into stops nobody', async () => {
+  const folder = createFolder();
+  const leftBy = (name: string) => `.quorvelan-unfinished-99999999-${name}`;
+  mkdirSync(join(folder, leftBy('a'), 'new'), { recursive: true });
+  mkdirSync(join(folder, leftBy('b'), '1'), { recursive: true });
+  writeFileSync(join(folder, leftBy('c')), '');
+  await startFileTree(folder).finish();
+
+  expect(readdirSync(folder)).toEqual([leftBy('b'), leftBy('c'), 'shop']);
+});
+
 test.runIf(process.platform === 'linux')('a folder that takes no files is named', () => {
   expect(() => startFileTree('/proc')).toThrow(/'\/proc'$/);
 });

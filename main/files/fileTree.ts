@@ -72,8 +72,12 @@ const removeLeftovers = (folder: string): void => {
   for (const name of readdirSync(folder)) {
     const writer = Number(/^\.quorvelan-unfinished-(\d+)-/.exec(name)?.[1]);
     if (!writer || isRunning(writer)) continue;
-    const isNewOnly = readdirSync(join(folder, name)).every((entry) => entry === 'new');
-    if (isNewOnly) rmSync(join(folder, name), { recursive: true, force: true });
+    try {
+      const isNewOnly = readdirSync(join(folder, name)).every((entry) => entry === 'new');
+      if (isNewOnly) rmSync(join(folder, name), { recursive: true, force: true });
+    } catch {
+      // In a shared folder it may be somebody else's, who alone can look into it.
+    }
   }
 };
 
