@@ -47,11 +47,18 @@ function isOutOfReach(place, user) {
   return path === dirname(path) || isOutOfReach(dirname(path), user);
 }
 
-/** Whoever ends npm means the command that it runs. But npm only ends the shell between them. */
+/**
+ * Whoever ends npm means the command that it runs. But npm only ends the shell between them. The command hears of it
+ * once: told again, a window would close without the changes that no backup can keep.
+ */
 function endWithNpm() {
-  const { npm_lifecycle_event: script } = process.env;
+  if (process.env.npm_lifecycle_event !== 'cli') return;
   const shell = process.ppid;
-  if (script === 'cli') setInterval(() => process.ppid !== shell && process.kill(process.pid, 'SIGTERM'), 200).unref();
+  const watch = setInterval(() => {
+    if (process.ppid === shell) return;
+    clearInterval(watch);
+    process.kill(process.pid, 'SIGTERM');
+  }, 200).unref();
 }
 
 function handOver() {

@@ -56,14 +56,15 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
     const { message, stack = message } = toPlainError(error);
     application.windows.find(mainWindowId)?.peer.push('window:failed', { message, stack });
   });
-  let isWarned = false;
+  let warnedAt = Infinity;
   const end = async () => {
+    // A terminal that is closed ends npm as well, and so is heard of twice.
+    const isAskedAgain = performance.now() - warnedAt > 1000;
     const isClosed = await closeWithBackup(application).catch(() => true);
-    if (!isClosed && !isWarned) {
-      isWarned = true;
-      console.error(
-        'The window has unsaved changes that no backup could keep. Save them there, or end the application once more.',
-      );
+    if (!isClosed && !isAskedAgain) {
+      const advice = 'Save them there, or end the application once more.';
+      if (warnedAt === Infinity) console.error(`The window has unsaved changes that no backup could keep. ${advice}`);
+      warnedAt = Math.min(warnedAt, performance.now());
       return;
     }
     if (!isClosed) await application.close().catch(() => {});
