@@ -1,9 +1,10 @@
+import { exec } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import type { Place } from '../../common/channels/files.ts';
 import { pickBy } from '../../common/records.ts';
-import { runProgram } from '../processes/runProgram.ts';
 
 /** Where this person's documents lie: a German Linux and OneDrive have other places for them than folders of this name. */
 export const findPersonalFolders = async (): Promise<readonly Place[]> => {
@@ -18,7 +19,7 @@ type PersonalFolders = Partial<Readonly<Record<(typeof names)[number], string>>>
 const askSystem = async (home: string): Promise<PersonalFolders> => {
   switch (process.platform) {
     case 'win32':
-      return parseWindowsFolders((await runProgram('reg', ['query', shellFolders])).stdout, process.env);
+      return parseWindowsFolders((await promisify(exec)(askWindows, { windowsHide: true })).stdout, process.env);
     case 'linux': {
       const settings = process.env['XDG_CONFIG_HOME'] || join(home, '.config');
       return parseLinuxFolders(await readFile(join(settings, 'user-dirs.dirs'), 'utf8'), home);
@@ -28,7 +29,8 @@ const askSystem = async (home: string): Promise<PersonalFolders> => {
   }
 };
 
-const shellFolders = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Explorer\\User Shell Folders';
+/** In the usual encoding of a console, "OneDrive - Müller" would arrive as another name. */
+const askWindows = String.raw`chcp 65001 >nul & reg query "HKCU\Software\Microsoft\Windows\CurrentVersion\Explorer\User Shell Folders"`;
 
 /** Lines such as `    Personal    REG_EXPAND_SZ    %USERPROFILE%\OneDrive\Documents`. */
 export const parseWindowsFolders = (
