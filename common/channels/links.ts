@@ -1,9 +1,9 @@
 export interface LinkChannels {
   /** Opens a web address or a mail address in the person's own programs. */
   'links:open': (request: { readonly address: string }) => void;
-  /** Shows a file or folder in the system's program for it. False when there is none. */
   /** The same for a link that was clicked. False where the page itself is in the person's browser, which opens it. */
   'links:follow': (request: { readonly address: string }) => boolean;
+  /** Shows a file or folder in the system's program for it. False when there is none. */
   'links:openPath': (request: { readonly path: string }) => boolean;
   /** False when there is no terminal. */
   'links:openTerminal': (request: { readonly folder: string }) => boolean;
