@@ -41,7 +41,7 @@ export const readBook = (
     const [titles, ...rows] = book.get(getSheetNames(target)[sheet]) ?? [];
     if (!titles) continue;
     reading.startSheet(sheet, titles);
-    for (const [index, cells] of rows.entries()) reading.takeRow({ number: index + 2, cells });
+    for (const [index, cells] of rows.entries()) reading.readRow({ number: index + 2, cells });
   }
   return atOnce(reading.finish());
 };

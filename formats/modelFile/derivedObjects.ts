@@ -15,25 +15,25 @@ import {
   type ObjectKind,
 } from '../../modelling/polyglot/links.ts';
 
-// In memory the containers, views, relationships and annotations that came from a polyglot model hold all their values.
-// For other readers of a file they are references, which may hold no more than their differences.
+// In memory, containers, views, relationships and annotations from a polyglot model have all their values. In a file
+// they are references, which may only have their differences, so that other programs can read them.
 
 const isOnlyNamed = (kind: ObjectKind): boolean => kind !== 'collection' && kind !== 'modelDefinition';
 
-/** As a file has them. */
+/** The model with its derived objects as in a file. */
 export const markDerivedObjects = (model: Model): Model =>
   model.vodaravoDefinitions?.properties?.length
     ? changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, mark) : objects))
     : model;
 
-/** An annotation says by its type what it looks like. */
+/** The type of an annotation in a file says what it looks like. */
 const mark = memoize((object: TreeItem): TreeItem =>
   getOriginId(object) && !['annotation', 'rectangle'].includes(object.type ?? '')
     ? { ...object, type: 'reference' }
     : object,
 );
 
-/** The other way, for files in which they hold all their values. */
+/** The model with its derived objects as in memory, for files that have all their values. */
 export const unmarkDerivedObjects = (model: Model): Model => {
   const definitions = indexById(model.vodaravoDefinitions?.properties);
   const unmark = (object: TreeItem): TreeItem => {
@@ -43,7 +43,7 @@ export const unmarkDerivedObjects = (model: Model): Model => {
   return changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, unmark) : objects));
 };
 
-/** Files of earlier versions leave to the definitions what doesn't differ from them. */
+/** In files of earlier versions, derived objects only have what differs from their definitions. */
 export const completeDerivedObjects = (model: Model): Model => {
   const { properties = [] } = model.vodaravoDefinitions ?? {};
   const definitions = indexById(properties);
@@ -61,7 +61,7 @@ export const completeDerivedObjects = (model: Model): Model => {
   return changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, complete) : objects));
 };
 
-/** A reference has these for their place alone. */
+/** References only have these for their place. */
 const structuralKeys = [
   'properties',
   'definitions',

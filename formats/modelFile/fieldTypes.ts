@@ -5,8 +5,8 @@ import type { Model } from '../../model/model.ts';
 import { getParentType } from '../../modelling/fieldTypes/fieldTypes.ts';
 
 /**
- * In memory a field names the family of its type ("document") and the type itself ("object"). Files of the targets that
- * model JSON hold the type in both places, as other tools read it there.
+ * In memory a field has the family of its type ("document") and the type itself ("object"). Files of the targets that
+ * model JSON have the type in both places, where other programs read it.
  */
 const adaptFieldOnSave: Readonly<Record<string, (field: Field) => Field>> = {
   JSON: (field) => {
@@ -15,17 +15,20 @@ const adaptFieldOnSave: Readonly<Record<string, (field: Field) => Field>> = {
     return type === 'numeric' ? withType(field, childType === 'integer' ? 'integer' : 'number') : field;
   },
   COUCHBASE: (field) => (field.type === 'document' ? withType(field, 'object') : field),
-  // Of this target's types only that of strings has the name of its family, and may be left out in memory.
+  // In this target, only the type for strings has the name of its family, and may be left out in memory.
   DYNAMODB: (field) => (field.type === 'string' && !field.childType ? { ...field, childType: 'string' } : field),
 };
 
-/** An entity, a view or a block of definitions as a file of its target has it. */
+/** An entity, a view or a block of definitions in the form of its target's files. */
 export const adaptItemOnSave = <Item extends TreeItem>(item: Item, appTarget: string): Item => {
   const adapt = adaptFieldOnSave[appTarget];
   return adapt ? mapFieldsBelow(item, adapt) : item;
 };
 
-/** The other way. A field that only says what type it is stays so: that is what an older file may hold. */
+/**
+ * The model with its types as in memory. A field that only has a type stays as it is, since an older file may have such
+ * fields.
+ */
 export const adaptModelOnOpen = (model: Model, target: TargetConfigs): Model =>
   Object.hasOwn(adaptFieldOnSave, model.appTarget)
     ? mapFields(model, (field) =>

@@ -6,14 +6,14 @@ import type { Model } from '../../model/model.ts';
 import { isRecord } from '../../model/objects.ts';
 
 export interface SchemaViolation {
-  /** Where it is, by names: "collections/orders/properties/total/minLength". */
+  /** The place of the fault, by names: "collections/orders/properties/total/minLength". */
   readonly place: string;
-  /** The rule that is broken: "type". */
+  /** The rule that is violated: "type". */
   readonly constraintName: string;
   readonly description: string;
 }
 
-/** The first thing in a model that its target doesn't know in this form. */
+/** The first part of a model that isn't valid for its target. */
 export const findSchemaViolation = (model: Model, target: TargetConfigs): SchemaViolation | undefined => {
   const validate = getValidator(target);
   if (validate(model)) return undefined;
@@ -31,13 +31,14 @@ const describe = (
   model: Model,
 ): SchemaViolation => {
   const place = getPathWithNames(instancePath, model);
-  // Lists, records and numbers may be emptied to a text. Any other text isn't too long, but of the wrong type.
+  // An empty text is allowed in place of a list, a record or a number. Any other text there isn't too long, but of the
+  // wrong type.
   return keyword === 'maxLength' || keyword === 'pattern'
     ? { place, constraintName: 'type', description: `must be ${parentSchema?.['type'][0]}` }
     : { place, constraintName: keyword, description: message };
 };
 
-/** Nobody counts entities: names take the places of positions. */
+/** Replaces the positions in a path by names. */
 const getPathWithNames = (pointer: string, model: Model): string => {
   let value: unknown = model;
   const parts = pointer

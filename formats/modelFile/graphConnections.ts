@@ -5,8 +5,8 @@ import { omit } from '../../model/objects.ts';
 import type { GraphConnection, RelationshipRecord } from '../../model/relationship.ts';
 
 /**
- * Where relationships carry data, a file holds its fields on the relationship. In the window they stand apart, as those
- * of a graph connection with the relationship's id, so that they can be edited like those of an entity.
+ * Where relationships have data, a file has its fields on the relationship. In memory they belong to a graph connection
+ * with the relationship's id, so that they can be edited like those of an entity.
  */
 export const joinRelationshipsAndData = (model: Model): Model => {
   const { relationships = [], graphConnections = [] } = model;
@@ -36,7 +36,7 @@ export const splitGraphRelationshipData = (model: Model): Model => {
   return {
     ...model,
     relationships: relationships.map((each) => (hasData(each) ? omit(each, ['properties']) : each)),
-    // Those of the file keep its order.
+    // Graph connections of the file keep their order.
     graphConnections: [
       ...(graphConnections ?? []).flatMap(({ id }) => indexById(collected).get(id) ?? []),
       ...collected.filter(({ id }) => !known.has(id)),

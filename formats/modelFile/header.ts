@@ -1,7 +1,7 @@
-/** The form of the files that this application writes. A file that states another one keeps it. */
+/** The version of the files that this application writes. A file with another one keeps it. */
 export const persistenceSchemaVersion = 1;
 
-/** What a file says about itself, and what older windows noted on an open model. None of it belongs to the model. */
+/** Facts about the file, and about the state of older windows, which aren't part of the model. */
 export const keysBesideModel = [
   'applicationInformation',
   'idToNameHashTable',

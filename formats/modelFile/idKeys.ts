@@ -1,6 +1,6 @@
 /**
- * Files name an object's identity `GUID`, and the id that a person gives to a schema `id`. In memory the identity is
- * `id`, and the schema's `schemaId`. The names alone decide, at every depth.
+ * In files, the id of an object is `GUID`, and the id that a person gives to a schema is `id`. In memory these are `id`
+ * and `schemaId`. Keys are renamed at every depth.
  */
 const namesInFile: ReadonlyMap<string, string> = new Map([
   ['id', 'GUID'],
@@ -9,7 +9,7 @@ const namesInFile: ReadonlyMap<string, string> = new Map([
 
 export const nameInFile = (key: string): string => namesInFile.get(key) ?? key;
 
-/** The same document with its keys as files have them. */
+/** The document with its keys as in files. */
 export const writeIdKeys = (value: unknown): unknown => {
   if (typeof value !== 'object' || value === null) return value;
   if (Array.isArray(value)) return value.map(writeIdKeys);
@@ -17,7 +17,7 @@ export const writeIdKeys = (value: unknown): unknown => {
   const copy: Record<string, unknown> = {};
   for (const key of Object.keys(value)) {
     const member = writeIdKeys((value as Record<string, unknown>)[key]);
-    // A plain assignment of this one would change what the record is, and lose the value.
+    // Assigning this key would change the prototype of the record, and lose the value.
     if (key === '__proto__') Object.defineProperty(copy, key, { value: member, ...ordinary });
     else copy[nameInFile(key)] = member;
   }
@@ -27,8 +27,8 @@ export const writeIdKeys = (value: unknown): unknown => {
 const ordinary = { enumerable: true, configurable: true, writable: true };
 
 /**
- * The text of a file with its keys as the window has them. Doing so before it is parsed spares a second copy of a large
- * model. Only keys are found: quotes inside of keys and values are escaped.
+ * The text of a file with its keys as in memory. Renaming before parsing saves a second copy of a large model. Only
+ * keys match: quotes inside of keys and values are escaped.
  */
 export const readIdKeys = (text: string): string =>
   text.replace(/(?<!\\)"id"(?=\s*:)/g, '"schemaId"').replace(/(?<!\\)"GUID"(?=\s*:)/g, '"id"');

@@ -17,14 +17,14 @@ import type {
 
 type Settings = Readonly<Record<string, unknown>>;
 
-/** A file keeps the layout among the model's settings, beside what others keep there. */
+/** In a file, the layout is one of the model's settings, beside those of other programs. */
 export const addLayout = (settings: Settings | undefined, layout: ErdLayout): Settings => ({
   ...settings,
   centralPane: { ...getCentralPane(settings), dbLevel: omit(layout, [...selectionKeys, 'dtDiagram']) },
   ...(layout.dtDiagram && { dtDiagram: layout.dtDiagram }),
 });
 
-/** What is selected changes all the time. In a file it would be a difference between versions that nobody made. */
+/** The selection isn't saved: it changes all the time, and would be a difference between versions that nobody made. */
 const selectionKeys = [
   'activeRelationship',
   'selectedCollections',
@@ -32,7 +32,7 @@ const selectionKeys = [
   'relationshipUpdateDisabled',
 ] as const;
 
-/** The model as the window has it: the layout stands apart, and settings are there only if someone else's are left. */
+/** Separates the layout from the model. Settings only stay if another program has written some. */
 export const splitLayout = (model: Model): { readonly model: Model; readonly layout: ErdLayout } => {
   const { settings, ...rest } = model;
   const { dbLevel, ...centralPane } = getCentralPane(settings);
@@ -46,10 +46,10 @@ export const splitLayout = (model: Model): { readonly model: Model; readonly lay
   };
 };
 
-/** A box that has lost its place goes to the others of its container. */
+/** Boxes with a broken position are placed among the others of their container. */
 const placeBrokenBoxes = (layout: ErdLayout, stored: unknown, model: Model): ErdLayout => {
   const boxes = isRecord(stored) && Array.isArray(stored['erd']) ? stored['erd'].filter(isRecord) : [];
-  // JSON has no word for a number that went wrong but null.
+  // In JSON, a number that isn't valid becomes null.
   const broken = new Set(boxes.filter(({ x, y }) => [x ?? null, y ?? null].includes(null)).map(({ id }) => id));
   if (broken.size === 0) return layout;
 
@@ -78,12 +78,12 @@ const getCentralPane = (settings: Settings | undefined): Settings => {
   return recordOrEmpty(centralPane);
 };
 
-/** A layout that is whole, whatever the file holds: the lists are lists, and every box has a place. */
+/** A complete layout, whatever the file has: the lists are lists, and every box has a position. */
 const readLayout = (stored: unknown): ErdLayout => {
   const layout = withoutWrongKinds(recordOrEmpty(stored));
   const { graphView, diagramViews, erdDefinitions } = layout;
 
-  // Every member keeps its place, so that saving again changes no line of the file.
+  // The members keep their order, so that saving again changes no line of the file.
   return {
     ...layout,
     ...readBoxLists(layout, someBox),
@@ -102,7 +102,7 @@ const readBoxLists = ({ erd, buckets, decorativeSymbols }: Settings, nodeMeasure
 const somePlace = { x: 10, y: 10 };
 const someBox = { ...somePlace, width: 100, height: 100 };
 
-/** One box without a place or a size would leave the whole diagram without them. */
+/** A single box without a position or a size would break the whole diagram. */
 const readPlaced = (stored: unknown, needed: Partial<ErdBox>): readonly ErdBox[] =>
   readBoxes(stored).map((box) => (Object.keys(needed).every((key) => key in box) ? box : { ...needed, ...box }));
 
@@ -131,7 +131,7 @@ const readDiagramView = (stored: Settings): DiagramViewLayout => {
 
 const isText = (value: unknown): boolean => typeof value === 'string';
 
-/** With what each holds. */
+/** The lists of a layout, with a check for the entries of each. */
 const lists = new Map<string, (entry: unknown) => boolean>([
   ['buckets', isRecord],
   ['decorativeSymbols', isRecord],
@@ -144,7 +144,7 @@ const lists = new Map<string, (entry: unknown) => boolean>([
 ]);
 const records = new Set(['graphView', 'displayOptions', 'erdDefinitions', 'erdBackgroundColor']);
 
-/** What is of another kind than belongs there counts as missing: every diagram can do without. */
+/** Removes settings of the wrong kind. Every diagram works without them. */
 const withoutWrongKinds = (stored: Settings): Settings =>
   Object.fromEntries(
     Object.entries(stored).flatMap(([key, value]) => {

@@ -1,12 +1,12 @@
 import type { Sliced } from '../../common/breathe.ts';
 
-/** Entries of the lists of a model by how their text begins, which is with their id. */
+/** Entries of a model's lists by the start of their text, which contains their id. */
 export type KnownEntries = Map<string, { readonly text: string; readonly value: object }>;
 
 /**
- * What `parse` makes of a whole file. Where its lines tell the entries of the model's lists apart, as in all files that
- * the application writes, those are parsed one by one: that takes less time than all at once, and can be interrupted.
- * @param known gets the entries. Those that it has from another version of the model are shared
+ * Parses a file like `parse`, but entry by entry, which is faster and can be interrupted. This works for all files that
+ * the application writes, since their lines show where the entries of the model's lists begin.
+ * @param known collects the entries. Those that are the same in another version of the model are shared
  */
 export function* parseEntries(text: string, parse: (json: string) => unknown, known?: KnownEntries): Sliced<unknown> {
   if (!/^\{\r?\n {4}"/.test(text)) return parse(text);
@@ -34,19 +34,20 @@ export function* parseEntries(text: string, parse: (json: string) => unknown, kn
     yield;
     if (putInPlace(file, entries) === entries.length) return file;
   } catch {
-    // What is wrong, and where, only the whole text tells.
+    // Only the whole text shows what is wrong, and where.
   }
   return parse(text);
 }
 
-// No text of JSON goes on in the next line, so these are no part of one: what can be parsed between them is a value.
+// A JSON text can't continue in the next line, so these can't be inside of one: if the part between them can be parsed,
+// it is a value.
 const firstLine = '\n        {';
 const lastLine = '\n        }';
 
-/** A number can't be a key, and this one no program writes. */
+/** A number can't be a key, and no program writes this one. */
 const placeholder = '-0';
 
-/** Without the list of names that files end with. It is as long as many a model, and only other programs read it. */
+/** Removes the list of names at the end of the file. It can be as long as the rest, and only other programs read it. */
 const withoutNames = (json: string): string => {
   const start = json.indexOf(namesBegin) + namesBegin.length;
   if (start < namesBegin.length) return json;
@@ -57,12 +58,12 @@ const withoutNames = (json: string): string => {
 
 const namesBegin = '\n    "idToNameHashTable": {';
 
-/** The first line that isn't an id with its name, or doesn't go on with the next or the end as it should. */
+/** The first line that isn't an id with its name, or isn't followed by another one or the end. */
 const noName = /\n(?! {8}"[^"\\\p{Cc}]*": "[^"\\\p{Cc}]*"(?:,\n {8}"|\n {4}\}))/u;
 
-/** Tells how many places there were: none where the lists may stand in another order than in the text. */
+/** Returns the number of places, or none if the lists may be in another order than in the text. */
 const putInPlace = (file: object, entries: readonly object[]): number => {
-  // Keys that are numbers come first in any record.
+  // In any record, keys that are numbers come first.
   if (/^\d/.test(Object.keys(file)[0] ?? '')) return 0;
   let count = 0;
   for (const list of Object.values(file)) {

@@ -16,24 +16,24 @@ import { detectTypeOfJsonData } from './modelKinds.ts';
 import type { Log } from './oldForms/adaptModel.ts';
 import { parseEntries, type KnownEntries } from './parseEntries.ts';
 
-/** A document, or a sentence that says why there is none. */
+/** A document, or the reason why there is none. */
 export type ModelParsing =
   | { readonly kind: 'document'; readonly document: Document; readonly applicationVersion?: string | undefined }
   | { readonly kind: 'problem'; readonly message: string };
 
 /**
- * What the file of a model holds, whatever its target, and whether that is installed or not. It can be walked and
- * taken from; to be edited it needs what `readModelFile` does besides.
+ * Parses the file of a model of any target, even if that isn't installed. The result can be searched and copied from.
+ * For editing, `readModelFile` is needed.
  */
 export const parseModelFile = (text: string, log?: Log): ModelParsing => atOnce(parseInSlices(text, log));
 
-/** The same for a window that must not halt meanwhile. */
+/** The same in slices, so that the window stays responsive. */
 export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): Sliced<ModelParsing> {
   if (text.trim() === '') return problem(getText('MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
 
   let file: unknown;
   try {
-    // Some editors begin a file with a mark that no JSON may have.
+    // Some editors write a byte-order mark, which JSON doesn't allow.
     file = yield* parseEntries(text.replace(/^\uFEFF/, ''), parseJson, known);
   } catch (error) {
     if (hasConflictMarkers(text)) return problem(getText('MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_MESSAGE'));
@@ -47,7 +47,7 @@ export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): S
   const losses: Losses = { damages: [], gaps: [] };
   const settled = repairShapes(file, losses);
   if (!settled['appTarget']) losses.damages.push({ place: ['appTarget'], expected: 'text' });
-  // Showing the rest of the model would mean to lose these parts at the next save.
+  // If the rest of the model were shown, these parts would be lost at the next save.
   const [damage] = losses.damages;
   if (damage) return problem(describeDamage(damage));
 
@@ -65,7 +65,7 @@ export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): S
 
 const parseJson = (json: string): unknown => JSON.parse(readIdKeys(quoteLongNumbers(json)));
 
-/** What a merge leaves in a file that it couldn't settle. No line of JSON begins like that. */
+/** Whether the file has marks of an unresolved merge. No line of JSON begins like that. */
 export const hasConflictMarkers = (text: string): boolean => /^<{7}( |$)/m.test(text) && /^>{7}( |$)/m.test(text);
 
 const problem = (message: string): ModelParsing => ({ kind: 'problem', message });
@@ -81,15 +81,15 @@ const describeDamage = ({ place, expected }: Damage): string =>
 const readHeader = (file: Model): Model => {
   const isOurs = file['persistenceSchemaVersion'] === persistenceSchemaVersion;
   const rest = omit(file, [...keysBesideModel, ...(isOurs ? ['persistenceSchemaVersion'] : [])]);
-  // Without an id it would count as no model at all, and never as unsaved.
+  // Without an id, it wouldn't count as a model, and never as unsaved.
   const model = rest.id ? rest : { ...rest, id: getNewGuid() };
 
-  // Older files have the name under the other key. Beside a name, that one is a property like any other.
+  // Older files have the name under the other key. If there is a name, the other key is a property like any other.
   if (model.modelName !== undefined) return model;
   return { ...omit(model, ['databaseName']), modelName: String(model.databaseName ?? '') };
 };
 
-/** Other versions keep some of the annotations in a list of their own. */
+/** Other versions have some of the annotations in a separate list. */
 const joinAnnotations = ({ extendedDecorativeSymbols: others, ...model }: Model): Model => {
   if (!Array.isArray(others)) return model;
   const { decorativeSymbols = [] } = model;

@@ -17,15 +17,14 @@ export interface ItemPrinter {
 }
 
 /**
- * The text of a model's file: four blanks a level, as tools recognise it and compare it line by line. The entries of
- * the model's lists, and its definitions, are printed one by one, so that those that no edit has touched since the last
- * time keep their text: a backup of a large model isn't felt. For the same reason it comes in chunks: joining all would
- * hold a window up.
+ * The text of a model's file, with an indentation of four blanks, as other programs expect and compare it. The entries
+ * of the model's lists, and its definitions, are printed one by one, and keep their text until they change: so a backup
+ * of a large model takes no noticeable time. The text comes in chunks, since joining them would take long.
  */
 export const printModel = (
   file: Model,
   { printItem, printDefinition }: ItemPrinter,
-  /** Of what the model only refers to, as a delta does. */
+  /** The names of objects that the model only refers to, as a delta does. */
   namesOfOthers: IdToNameHashTable = {},
 ): readonly string[] => {
   const printBlock = (block: object): Pieces =>
@@ -47,7 +46,7 @@ export const printModel = (
   return toChunks(enclose('{}', [...members, ['"idToNameHashTable": ', ...enclose('{}', names, 1)]], 0));
 };
 
-/** Does in slices what `printModel` keeps, so that little is left for that. */
+/** Prints the entries of a model in slices, so that `printModel` finds most of them done. */
 export const printItemsAhead = async (
   model: Model,
   { printItem, printDefinition }: ItemPrinter,
@@ -66,7 +65,7 @@ export const printItemsAhead = async (
   await mapBreathing(getTopItems(model), printNames, breathe);
 };
 
-/** @param adapt gives an entry the form that it has in files */
+/** @param adapt gives an entry its form in files */
 export const createItemPrinter = (adapt: (item: TreeItem) => TreeItem): ItemPrinter => ({
   printItem: memoize((item: object) => print(adapt(item as TreeItem), 2) ?? 'null'),
   printDefinition: memoize((definition: Field) => {
@@ -95,10 +94,10 @@ const enclose = (brackets: '[]' | '{}', entries: readonly (string | Pieces)[], l
   ];
 };
 
-/** The memory for longer texts isn't used again: making and sending them takes much longer. */
+/** The memory for longer texts isn't reused, so making and sending them takes much longer. */
 const chunkLength = 100_000;
 
-/** Unlike `join`, adding texts copies nothing until somebody reads the sum. */
+/** Adds texts with a plus, which copies nothing until the sum is read, unlike `join`. */
 const toChunks = (pieces: Pieces): readonly string[] => {
   const chunks: string[] = [];
   let chunk = '';
@@ -114,7 +113,7 @@ const toChunks = (pieces: Pieces): readonly string[] => {
 
 const indentOf = (level: number): string => '    '.repeat(level);
 
-/** Printed inside of lists, and cut out of them: that indents the text much faster than doing so afterwards. */
+/** Prints a value inside of lists and cuts it out of them, which is much faster than indenting the text afterwards. */
 const print = (value: unknown, level: 1 | 2 | 3): string | undefined => {
   if (value === undefined) return undefined;
   const printInside = (inner: unknown): string =>
@@ -128,10 +127,10 @@ const print = (value: unknown, level: 1 | 2 | 3): string | undefined => {
   return printLimits(longDigits.test(text) ? printLongNumbers(printed(markValues(content))) : text);
 };
 
-/** Few items have any, and the others are printed once. Some ids have no other letter than "e". */
+/** Few items have such numbers, and only those are printed twice. Some ids have no other letter than "e". */
 const longDigits = /"(?!\w{8}-\w{4}-)-?\d[\d.eE+-]{15,}"/;
 
-/** Of a field of numbers, so that they are no texts for others. */
+/** Marks the values of a numeric field, so that other programs don't take them for texts. */
 const markValues = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(markValues);
   if (!isRecord(value)) return value;
@@ -143,7 +142,7 @@ const markValues = (value: unknown): unknown => {
   });
 };
 
-/** A text with blanks or zeros in front isn't what was a number. */
+/** A text with blanks or zeros in front wasn't a number. */
 const markDigits = (value: unknown): unknown => {
   const marked = markLongNumber(value);
   return marked?.endsWith(String(value)) ? marked : value;
@@ -159,7 +158,7 @@ const printLimits = (text: string): string =>
     (whole, key: string, digits: string) => (isRounded(digits) ? key + digits : whole),
   );
 
-/** The names of an item and of all below it, by id. */
+/** The names of an item and of everything below it, by id. */
 const printNames = memoize((item: TreeItem): string =>
   listNames([item])
     .map(([id, name]) => `${JSON.stringify(id)}: ${JSON.stringify(name)}`)

@@ -23,38 +23,40 @@ import { parseInSlices, type ModelParsing } from './parseModelFile.ts';
 import { repairInSlices, type LostItem } from './repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from './repairs/repairLayout.ts';
 
-/** A whole document, ready to be shown, or a sentence that says why there is none. */
+/** A whole document, ready to be shown, or the reason why there is none. */
 export type ModelReading =
   | {
       readonly kind: 'document';
       readonly document: Document;
-      /** The layout without the boxes that the file lacked, if it lacked any. */
+      /** The layout without the boxes that had to be added, if there were any. */
       readonly toArrange?: ErdLayout | undefined;
-      /** What the file has, and the document hasn't, since it needs entities that aren't there. */
+      /** Objects of the file that were removed because the entities are missing which they need. */
       readonly lost?: readonly LostItem[] | undefined;
     }
   | Exclude<ModelParsing, { readonly kind: 'document' }>
-  /** Another plugin, or a newer one, would help. */
+  /** Another or a newer plugin is needed. */
   | { readonly kind: 'missingPlugin'; readonly message: string; readonly target: string; readonly targetName: string }
   | { readonly kind: 'oldPlugin'; readonly message: string; readonly pluginName: string };
 
 interface Listeners {
-  /** Hears of what nobody foresaw, and what keeps the file from being opened. */
+  /** Called with unexpected errors that keep the file from being opened. */
   readonly onFailure?: (error: unknown) => void;
-  /** Hears what was repaired. Where a fix-up or a plugin's rule for older models fails, the model opens without it. */
+  /**
+   * Gets a report of all repairs. If a fix-up or a plugin's rule for older models fails, the model opens without it.
+   */
   readonly log?: Log;
 }
 
 interface Reading extends Listeners {
-  /** Of other versions of the model, read before. What is the same in this one is the same object. */
+  /** Entries of other versions of the model. Those that are the same in this one are shared. */
   readonly known?: KnownEntries;
 }
 
-/** Never throws, whatever the text is. */
+/** Returns a reading for any text, and never throws. */
 export const readModelFile = (text: string, targets: TargetRegistry, listeners?: Listeners): ModelReading =>
   atOnce(readModelInSlices(text, targets, listeners));
 
-/** The same for a window that must not halt meanwhile. */
+/** The same in slices, so that the window stays responsive. */
 export function* readModelInSlices(
   text: string,
   targets: TargetRegistry,
@@ -100,7 +102,7 @@ export function* readModelInSlices(
   }
 }
 
-/** What a person wrote on them is to be found again after the next save, too. */
+/** The log has what a person wrote on these objects, since the next save removes them. */
 const logLostItems = (lost: readonly LostItem[], log: Log): void => {
   for (const { name, description, comments } of lost) {
     const errorMsg = `"${name}" was dropped, since the file lacks an entity that it needs`;
@@ -120,13 +122,18 @@ const describeOldPlugin = ({ target: { name: pluginName } }: TargetConfigs): Mod
   pluginName,
 });
 
-/** Corrections add nothing to a model: a colleague who has them first shuts nobody out. */
+/**
+ * The number of a release without corrections: those change nothing in models, so a colleague may have them earlier.
+ */
 const nameRelease = (version: string | undefined): string | undefined => {
   const { major, minor } = parse(version) ?? {};
   return major === undefined ? undefined : `${major}.${minor}.0`;
 };
 
-/** What is older doesn't know all that the model holds. The date or number of a build can't be compared, and says nothing. */
+/**
+ * Whether another version is needed: an older one doesn't know everything in the model. The date or number of a build
+ * can't be compared, and doesn't count.
+ */
 const isNewerThan = (needed: string | undefined, present: string | undefined): boolean => {
   const needs = parse(needed);
   const has = parse(present);

@@ -16,7 +16,7 @@ import { gatherCustomProperties } from '../../modelling/relationships/customProp
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
 import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
-import { keepReadable } from './keepReadable.ts';
+import { ensureReadable } from './ensureReadable.ts';
 import { addLayout } from './layoutSettings.ts';
 import { createItemPrinter, printItemsAhead, printModel } from './printModel.ts';
 
@@ -24,28 +24,28 @@ export interface ModelToWrite {
   readonly document: Document;
   readonly target: TargetConfigs;
   readonly applicationVersion: string;
-  /** The id that the model has in this file, where it isn't the one that the window knows it by. */
+  /** The id that the model has in this file, if it differs from the one in the window. */
   readonly fileId?: Id | undefined;
 }
 
-/** The text of a model's file. `readModelFile` makes an equal document of it. */
+/** The text of a model's file. `readModelFile` returns an equal document for it. */
 export const prepareModelContentForSave = (request: ModelToWrite): string => printModelInChunks(request).join('');
 
-/** The same in chunks, which can be sent and written one by one. */
+/** The same text in chunks, which can be sent and written one by one. */
 export const printModelInChunks = (
   { document, target, applicationVersion, fileId }: ModelToWrite,
   longest?: number,
 ): readonly string[] => {
   const { layout } = document;
   const marked = markDerivedObjects(mapRelationships(document.model, (each) => gatherCustomProperties(target, each)));
-  // Other readers know by these lists what follows a polyglot definition.
+  // By these lists, other programs know what derives from a polyglot definition.
   const model = marked.vodaravoDefinitions?.properties?.length
     ? updateAllDefinitionRefs(marked, ['vodaravoDefinitions'])
     : marked;
   const beginning = { id: '', modelName: '', appTarget: '', dbVendor: target.target.name, persistenceSchemaVersion };
 
   const file = {
-    // What the model states itself takes the same place.
+    // Values of the model itself replace these, in the same place.
     ...beginning,
     ...omit(checkFeature(target, 'relationships.hasData') ? joinRelationshipsAndData(model) : model, keysBesideModel),
     applicationInformation: { version: applicationVersion },
@@ -55,12 +55,12 @@ export const printModelInChunks = (
   const chunks = printModel(file, getItemPrinter(target), model.compMode ? model.idToNameHashTable : undefined);
 
   const named = fileId ? chunks.map((chunk) => replaceModelId(chunk, model.id, fileId)) : chunks;
-  return keepReadable(named, longest);
+  return ensureReadable(named, longest);
 };
 
 /**
- * A random id stands nowhere by chance. One made by hand, such as "1" or one of zeros, counts at the top and at the head
- * of paths only.
+ * A random id is only ever that of the model. One that was made by hand, such as "1", may also be part of other texts,
+ * so it is only replaced at the top and at the start of paths.
  */
 const replaceModelId = (text: string, id: Id, fileId: Id): string => {
   if (validate(id) && new Set(id).size > 6) return text.replaceAll(id, fileId);
@@ -73,8 +73,8 @@ const replaceModelId = (text: string, id: Id, fileId: Id): string => {
 let lastPrinting: Promise<void> = Promise.resolve();
 
 /**
- * The first printing of a large model takes seconds. This does most of it beforehand, and holds nobody up. One after the
- * other: of two states that are saved in a row, the earlier one mustn't be written last.
+ * Prints most of a model beforehand, in the background, since the first printing of a large one takes seconds. One
+ * model after the other: of two states that are saved in a row, the earlier one mustn't be written last.
  */
 export const printModelAhead = (model: Model, target: TargetConfigs): Promise<void> => {
   const print = () => printItemsAhead(markDerivedObjects(model), getItemPrinter(target), createBreather());

@@ -10,25 +10,28 @@ import type { BoxChange } from './boxLooks.ts';
 import type { ReadRow } from './readRows.ts';
 import { wasWritten } from './writtenCells.ts';
 
-/** Each row names one of the objects that a diagram view shows. What else it shows, annotations above all, stays. */
+/**
+ * Applies the rows of diagram views, each of which names an object that a view shows. Everything else on a view stays,
+ * such as annotations.
+ */
 export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | undefined => {
   const { applying, model, reader, rows } = step;
   const { diagramViews = [], collections, views } = model;
   const groups = Map.groupBy(rows, ({ id, name }) => id ?? name);
   const isObject = (id: Id): boolean => indexById(collections).has(id) || indexById(views).has(id);
   const diagramIds = new Map<ReadRow, Id>();
-  const note = (own: readonly ReadRow[], id: Id): void => own.forEach((row) => diagramIds.set(row, id));
+  const assignDiagram = (own: readonly ReadRow[], id: Id): void => own.forEach((row) => diagramIds.set(row, id));
 
   const changed = diagramViews.map((view): DiagramView => {
     const own = groups.get(view.id) ?? [];
     if (own.length === 0) return view;
-    note(own, view.id);
-    // All its rows repeat the name, and a person changes it in one.
+    assignDiagram(own, view.id);
+    // All rows of a view repeat its name, and a person changes it in one of them.
     const row = own.map(withoutLook).find(({ changes }) => changes.length > 0);
     const renamed = row ? (applyCells(step, view as TreeItem, row) as DiagramView) : view;
     const present = view.entities ?? [];
     const listed = listMembers(step, own);
-    // What others have added since the workbook was written has no row, and what they have removed still has one.
+    // Objects that others have added since the workbook was written have no row, and removed ones still have one.
     const untouched = new Set(own.flatMap(({ isAsWritten, ownerId }) => (isAsWritten && ownerId) || []));
     const isAdded = (ownerId: Id): boolean =>
       !wasWritten(applying.writtenCells, { sheet: 'diagramViews', id: view.id, ownerId });
@@ -49,8 +52,8 @@ export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | und
     const entities = [...listMembers(step, own)];
     const containers = entities.map((id) => (indexById(collections).get(id) ?? indexById(views).get(id))?.bucketId);
     const buckets = [...new Set(containers.flatMap((id) => (indexById(model.buckets).has(id ?? '') && id) || []))];
-    const view = { id: applying.takeId(first.id), name: first.name, entities, buckets };
-    note(own, view.id);
+    const view = { id: applying.claimId(first.id), name: first.name, entities, buckets };
+    assignDiagram(own, view.id);
     return [applyCells(step, view as TreeItem, withoutLook(first)) as DiagramView];
   });
   applying.boxChanges.push(...readLooks(step, diagramIds));
@@ -76,7 +79,7 @@ const withoutLook = (row: ReadRow): ReadRow => ({
   changes: row.changes.filter(({ column }) => !column.isOfBox),
 });
 
-/** How the boxes are to be drawn, some of which still have to be made. */
+/** Reads how the boxes are to be drawn. Some of them don't exist yet. */
 const readLooks = (step: SheetStep, diagramIds: ReadonlyMap<ReadRow, Id>): readonly BoxChange[] => {
   const { applying, reader } = step;
   const known = new Map<string, { readonly row: number; readonly value: unknown }>();

@@ -16,13 +16,13 @@ export interface FieldRows {
   readonly applying: Applying;
   readonly model: Model;
   readonly reader: SheetReader;
-  /** All that the sheet has of one entity, view or block of definitions. */
+  /** All rows of one entity, view or block of definitions. */
   readonly rows: readonly ReadRow[];
 }
 
 /**
- * An item with its fields as the rows have them. Rows may stand in any order, and fields without a row stay where they
- * are. New ones go where their rows were inserted, or else behind those that were there.
+ * Applies rows to the fields of an item. Rows may be in any order, and fields without a row stay where they are. New
+ * fields go where their rows were inserted, or else behind the existing ones.
  */
 export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: Owner): Owner => {
   const rows = withoutRepetitions(given, given.rows);
@@ -41,7 +41,7 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
   const siblings = Map.groupBy(rows, (row) => parents.get(row) ?? owner);
   const findNew = (source: ReadRow | Owner | undefined): readonly ReadRow[] =>
     (source && siblings.get(source))?.filter(({ existing }) => !existing) ?? [];
-  /** @param source the row of the parent, or the owner itself. Fields that have none get nothing new. */
+  /** @param source the row of the parent, or the owner itself. Without one, no fields are added */
   const build = (parent: TreeItem, source: ReadRow | Owner | undefined): readonly Field[] => {
     const kept = mapList(parent.properties ?? [], (field) => {
       const ownRow = known.get(field.id);
@@ -53,7 +53,7 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
   const fill = (field: Field, row: ReadRow | undefined): Field => {
     const brought = findNew(row);
     const hasNew = brought.length > 0;
-    // A schema may have choices and conditions below any type.
+    // In a schema, any type may have choices and conditions below it.
     if (row && !brought.every(isConstruct) && !canHoldFields(given, field)) {
       warnOfChildren(given, field, row);
       return field;
@@ -61,10 +61,12 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
     return field.properties || hasNew ? withChanges<Field>(field, { properties: build(field, row) }) : field;
   };
   const changed = withChanges<TreeItem>(owner, { properties: build(owner, owner) }) as Owner;
-  return keepKeys(given, changed, owner);
+  return restoreCompositeKeys(given, changed, owner);
 };
 
-/** Each goes before the field of the next row that has one. In a sorted sheet that would mean nothing. */
+/**
+ * Places each new field before that of the next row that has one. In a sorted sheet, the order of rows means nothing.
+ */
 const insertFields = (
   kept: readonly Field[],
   brought: ReadonlyMap<ReadRow, Field>,
@@ -90,13 +92,13 @@ const insertFields = (
 const isConstruct = ({ changes }: ReadRow): boolean =>
   changes.some(({ column, cell }) => column.keyword === 'type' && (cell === 'choice' || cell === 'conditional'));
 
-/** Keys of several fields are lists of their entity: those can't be told from marks on the fields. */
-const keepKeys = <Owner extends TreeItem>(
+/** Restores keys of several fields. They are lists of their entity, and can't be concluded from marks on fields. */
+const restoreCompositeKeys = <Owner extends TreeItem>(
   { applying, reader, rows }: FieldRows,
   owner: Owner,
   before: Owner,
 ): Owner => {
-  // A new entity may have any key. One that stands gets none from a row that was copied from that of its key.
+  // A new entity may have any key. An existing one gets none from a row that was copied from that of its key.
   const hadKey = before.properties?.some(({ primaryKey }) => primaryKey) === true;
   const rekeyed = rows.filter(
     ({ existing, changes }) => (existing ?? hadKey) && changes.some(({ column }) => column.keyword === 'primaryKey'),

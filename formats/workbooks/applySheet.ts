@@ -33,13 +33,13 @@ import { getFieldOwners, relationshipEnds, writeRow, type WorkbookSource } from 
 
 export interface SheetStep {
   readonly applying: Applying;
-  /** With all that the sheets before this one have brought. */
+  /** The model with the changes of all earlier sheets. */
   readonly model: Model;
   readonly reader: SheetReader;
   readonly rows: readonly ReadRow[];
 }
 
-/** The model as the rows of a sheet have it. The same one where they say nothing else. */
+/** Applies the rows of a sheet to the model. Returns the same model if they change nothing. */
 export function* applySheet(step: SheetStep): Sliced<Model> {
   const { model, reader } = step;
   switch (reader.sheet) {
@@ -64,7 +64,7 @@ export function* applySheet(step: SheetStep): Sliced<Model> {
   }
 }
 
-/** Some of its properties bind all items. */
+/** Some of the model's properties affect all items. */
 const applyModelRow = (step: SheetStep): Model => {
   const { applying, model } = step;
   const row = step.rows.find(({ existing }) => existing);
@@ -83,7 +83,7 @@ type Create<Item> = (given: {
   readonly target: TargetConfigs;
   readonly id: Id;
   readonly name: string;
-  /** Somebody has typed it in. All others come with everything that they had. */
+  /** Whether a person has typed the row. All other objects come with all of their values. */
   readonly isNew: boolean;
 }) => Item;
 
@@ -123,7 +123,7 @@ function* applyObjects<Item extends TreeItem>(
     if (!name) applying.faults.push({ place: reader.locate(row), message: noName(applying) });
     const item = create({ target: applying.target, id: newId ?? getNewGuid(), name, isNew: id === undefined });
     const made = applyCells(step, item, row);
-    // The rows of its keys and indexes may have come from the object whose row was copied.
+    // A copied row has the ids of the original's keys and indexes.
     const isCopy = id === undefined && reader.sheet !== 'relationships';
     results.push(isCopy ? renewIds(made, { id: made.id }).item : made);
     yield;
@@ -131,7 +131,7 @@ function* applyObjects<Item extends TreeItem>(
   return changed.size === 0 && results.length === items.length ? items : results;
 }
 
-/** Where some join entities as a whole, a new one says so itself, and may carry data. */
+/** In targets where some relationships join entities as a whole, a new one needs a mark for that, and may have data. */
 function* applyRelationships(given: SheetStep): Sliced<Model> {
   const { applying, model } = given;
   const { target } = applying;
@@ -139,8 +139,8 @@ function* applyRelationships(given: SheetStep): Sliced<Model> {
   const step = { ...given, rows };
   const relationships = yield* applyObjects(step, model.relationships ?? [], createRelationship);
   const known = indexById(model.relationships);
-  noteMissingEnds(step, indexById(relationships));
-  noteUnequalEnds(step, indexById(relationships));
+  reportMissingEnds(step, indexById(relationships));
+  reportUnequalEnds(step, indexById(relationships));
   if (!hasRelationshipLevels(target)) return withChanges<Model>(model, { relationships });
 
   const levelled = mapList(relationships, (each): RelationshipRecord => {
@@ -152,7 +152,10 @@ function* applyRelationships(given: SheetStep): Sliced<Model> {
   return checkFeature(target, 'relationships.hasData') ? withEdges(related, carrying) : related;
 }
 
-/** Whoever lets a relationship end at another entity means the fields of that one, though the cell beside it stays. */
+/**
+ * If a person changes the entity at an end, the fields in the cell beside it count as those of the new one, even if the
+ * cell hasn't changed.
+ */
 const withFieldsAtEnds = ({ applying, reader }: SheetStep, row: ReadRow): ReadRow => {
   const { existing, changes } = row;
   const { target, before: model } = applying;
@@ -167,7 +170,7 @@ const withFieldsAtEnds = ({ applying, reader }: SheetStep, row: ReadRow): ReadRo
   return meant.length > 0 ? { ...row, changes: [...changes, ...meant] } : row;
 };
 
-/** A workbook of some objects has all relationships, as it was written. */
+/** Whether an end of the relationship is missing, since a workbook of some objects contains all relationships. */
 const isWithoutEnd = ({ applying, model, reader }: SheetStep, row: ReadRow): boolean => {
   if (row.existing || !row.isAsWritten) return false;
   const isMissing = row.changes.some(
@@ -179,8 +182,11 @@ const isWithoutEnd = ({ applying, model, reader }: SheetStep, row: ReadRow): boo
   return isMissing;
 };
 
-/** Whoever empties an end can't mean half a relationship. One out of another model comes as it was there. */
-const noteMissingEnds = ({ applying, rows, reader }: SheetStep, relationships: ItemIndex<RelationshipRecord>) => {
+/**
+ * Reports ends that a person has emptied, since a relationship needs both. One from another model stays as it was
+ * there.
+ */
+const reportMissingEnds = ({ applying, rows, reader }: SheetStep, relationships: ItemIndex<RelationshipRecord>) => {
   for (const row of rows) {
     const relationship = relationships.get(row.existing?.item.id ?? row.newId ?? '');
     const isTyped = row.existing ? row.changes.some(({ column }) => endKeywords.has(column.keyword)) : !row.id;
@@ -196,8 +202,8 @@ const noteMissingEnds = ({ applying, rows, reader }: SheetStep, relationships: I
   }
 };
 
-/** The fields at both ends belong together, one by one. */
-const noteUnequalEnds = ({ applying, rows, reader }: SheetStep, relationships: ItemIndex<RelationshipRecord>) => {
+/** Reports different numbers of fields at the two ends, since they belong together one by one. */
+const reportUnequalEnds = ({ applying, rows, reader }: SheetStep, relationships: ItemIndex<RelationshipRecord>) => {
   for (const row of rows) {
     const relationship = relationships.get(row.existing?.item.id ?? row.newId ?? '');
     const typed = row.changes.find(({ column }) => fieldKeywords.has(column.keyword));
@@ -207,7 +213,7 @@ const noteUnequalEnds = ({ applying, rows, reader }: SheetStep, relationships: I
     );
     if (!parents || !children || parents === children) continue;
     const message = getTargetText(applying.target, 'WORKBOOKS___UNEQUAL_ENDS', { parents, children });
-    // It may have been so in another model.
+    // The numbers may have differed in the other model already.
     const isBrought = row.id !== undefined && !row.existing;
     (isBrought ? applying.warnings : applying.faults).push({ place: reader.locate(row, typed), message });
   }
@@ -217,7 +223,7 @@ const fieldKeywords: ReadonlySet<string> = new Set(['parentField', 'childField']
 
 const endKeywords: ReadonlySet<string> = new Set(['parentCollection', 'childCollection']);
 
-/** By the id of the object that it belongs to. A row of none is wrong. */
+/** Groups rows by the id of the object that they belong to. A row without one is a fault. */
 const groupByOwner = ({ applying, model, reader, rows }: SheetStep): ReadonlyMap<Id, readonly ReadRow[]> => {
   const groups = Map.groupBy(rows, ({ ownerId }) => ownerId ?? '');
   for (const row of groups.get('') ?? []) {
@@ -254,7 +260,7 @@ function* applyFieldsOfObjects(read: SheetStep): Sliced<Model> {
   return moveFields(step, items.some((item, index) => item !== before[index]) ? { ...model, [list]: items } : model);
 }
 
-/** What a relationship carries stands in a record of its own, which a new one doesn't have yet. */
+/** Adds the records for the data of relationships, which new ones don't have yet. */
 const withEdges = (model: Model, ids: readonly Id[]): Model => {
   const { graphConnections = [], relationships } = model;
   const added = ids.flatMap((id): readonly GraphConnection[] => {
@@ -266,7 +272,7 @@ const withEdges = (model: Model, ids: readonly Id[]): Model => {
   return added.length > 0 ? { ...model, graphConnections: [...graphConnections, ...added] } : model;
 };
 
-/** An entity that derives from a polyglot model goes on doing so: what is otherwise becomes its differences. */
+/** An entity that derives from a polyglot model stays derived: the changes become its differences. */
 const changeContent = (
   { applying, model, reader, rows }: SheetStep,
   item: TreeItem,

@@ -25,41 +25,41 @@ export interface CellMessage {
   readonly message: string;
 }
 
-/** What the steps of an import share. The lists are written to. */
+/** The state that the steps of an import share. The lists are extended on the way. */
 export interface Applying {
   readonly target: TargetConfigs;
-  /** As it was when the workbook was opened: unchanged cells use its names. */
+  /** The model when the workbook was opened. Unchanged cells use its names. */
   readonly before: Model;
-  /** The marks of the workbook when it was written. */
+  /** The marks of the workbook's rows when it was written. */
   readonly writtenRows: ReadonlySet<string>;
   readonly writtenCells: WrittenCells | undefined;
-  /** With any of these, nothing is imported. */
+  /** If there are any, nothing is imported. */
   readonly faults: CellMessage[];
   readonly warnings: CellMessage[];
-  /** Of the workbook's objects: by "list/name", and of new ones also by the ids that it gives them. */
+  /** The ids of the workbook's objects, by "list/name", and for new ones also by the ids in the workbook. */
   readonly newIds: ReadonlyMap<string, Id>;
-  /** The field of an entity that its attribute sheet calls so, whatever it is called in the model. */
+  /** Finds the field that an attribute sheet has at this path, whatever its name in the model. */
   readonly findRow: (entityId: Id, path: string) => ReadRow | undefined;
-  /** Of the fields that rows have brought. */
+  /** The ids of fields that rows have created. */
   readonly createdIds: Map<ReadRow, Id>;
-  /** Fields that still have to go to their new places. */
+  /** Fields that still have to be moved. */
   readonly moves: FieldMove[];
-  /** How diagram views are to draw what they show. */
+  /** Changes to how diagram views draw their objects. */
   readonly boxChanges: BoxChange[];
-  /** The id that a row brings, if nothing has it, or else a new one. */
-  readonly takeId: (id: Id | undefined) => Id;
+  /** The id of a row if it is free, or else a new one. */
+  readonly claimId: (id: Id | undefined) => Id;
 }
 
-/** Sets the properties that a row's cells say otherwise. A wrong cell is noted, and its property stays. */
+/** Sets the properties that differ in a row's cells. A wrong cell is reported, and its property stays. */
 export const applyCells = <Item extends TreeItem>(
   { applying, model, reader, isField = false }: CellsRequest,
   item: Item,
   row: ReadRow,
 ): Item => {
   let changed: TreeItem = item;
-  // Those that come out of another model bring what they had there.
+  // Objects from another model come with the values that they had there.
   const isBrought = row.id !== undefined && !row.existing;
-  // The fields at an end are looked up in the entity that the same row names.
+  // The fields at an end are those of the entity that the same row names.
   const meant = row.changes.filter(({ column, cell }) => !linkKeywords.has(column.keyword) || !isEmpty(cell));
   const changes = meant.toSorted((one, other) => Number(isEnd(one)) - Number(isEnd(other)));
   for (const change of changes) {
@@ -77,7 +77,8 @@ export const applyCells = <Item extends TreeItem>(
       const isUntouched = row.outdated.includes(change);
       const isKept = error instanceof UnknownChoice && (isBrought || isUntouched);
       if (isKept) changed = setValue(changed, column, error.value);
-      // What it names may be gone since then, or was never in the workbook. That is nobody's mistake.
+      // The named object may have been removed since then, or was never in the workbook. That is no fault of the
+      // person.
       const messages = isKept || isUntouched ? applying.warnings : applying.faults;
       messages.push({ place: reader.locate(row, change), message: error.message });
     }
@@ -87,14 +88,14 @@ export const applyCells = <Item extends TreeItem>(
 
 const nameKeywords: ReadonlySet<string> = new Set(['name', 'collectionName']);
 
-/** Together they lead to a definition. To leave one out is no way to leave it. */
+/** These lead to a definition together, so emptying one of them doesn't remove the link. */
 const linkKeywords: ReadonlySet<string> = new Set(['$ref', 'refIdPath', 'refType']);
 
 const isEmpty = (cell: Cell): boolean => cell === null || String(cell).trim() === '';
 
 export const noName = ({ target }: Applying): string => getTargetText(target, 'WORKBOOKS___NO_NAME');
 
-/** Whoever copies a row copies its GUID, too. */
+/** A copied row has the id of its original, which is removed here. */
 export const withoutRepetitions = (
   { applying, reader }: Pick<CellsRequest, 'applying' | 'reader'>,
   rows: readonly ReadRow[],
@@ -114,7 +115,7 @@ export const withoutRepetitions = (
 
 interface CellsRequest {
   readonly applying: Applying;
-  /** With all that earlier sheets have brought. */
+  /** The model with the changes of all earlier sheets. */
   readonly model: Model;
   readonly reader: SheetReader;
   readonly isField?: boolean;
@@ -137,7 +138,7 @@ interface Referring {
   readonly item: TreeItem;
 }
 
-/** The ids of what a cell names. Nothing where the property holds no objects. */
+/** The ids of the objects that a cell names. Nothing if the property doesn't refer to objects. */
 const findReferred = ({ applying, model, column, cell, item }: Referring): unknown => {
   const end = relationshipEnds[column.keyword];
   if (cell === null || cell === '') return end && [];
@@ -156,7 +157,7 @@ const findReferred = ({ applying, model, column, cell, item }: Referring): unkno
   return isList ? readList(String(cell)).map(find) : find(String(cell).trim());
 };
 
-/** Under its new name, or under the one that it had: cells that nobody has changed still use that. */
+/** Finds an object by its new name, or by its old one, which unchanged cells still have. */
 export const findObject = (
   { applying, model }: Pick<Referring, 'applying' | 'model'>,
   lists: readonly ReferredList[],
@@ -174,7 +175,7 @@ export const findObject = (
   return found ?? lists.flatMap((list) => findByFormerName(applying, list, name) ?? [])[0];
 };
 
-/** Why a name tells no object. */
+/** Explains why a name doesn't identify an object. */
 export const explainMissing = (
   { applying: { target }, model }: Pick<Referring, 'applying' | 'model'>,
   lists: readonly ReferredList[],
@@ -184,7 +185,10 @@ export const explainMissing = (
   return getTargetText(target, isShared ? 'WORKBOOKS___SEVERAL_OBJECTS' : 'WORKBOOKS___NO_SUCH_OBJECT', { name });
 };
 
-/** It was renamed in this very workbook, or since then. Other rows still call it so. Looks at all objects of the list. */
+/**
+ * Finds an object that was renamed in this workbook, or since it was written. Other rows still have the old name. This
+ * looks at all objects of the list.
+ */
 const findByFormerName = ({ before, writtenRows }: Applying, list: ReferredList, name: string): Id | undefined =>
   writtenRows.size > 0 && name
     ? (before[list] as readonly TreeItem[] | undefined)?.find(({ id }) =>

@@ -8,16 +8,16 @@ import { findDiagramView } from '../../model/layoutLists.ts';
 import { omit } from '../../model/objects.ts';
 
 /**
- * How a diagram view draws an object, by the keywords of the properties pane and with its colour as a text. What isn't
- * there is as usual. Only colours are the view's own: all else holds for the object on each diagram.
+ * How a diagram view draws an object, by the keywords of the properties pane and with its colour as a text. Missing
+ * values are the default. Only colours belong to the view: all other values apply to the object on each diagram.
  */
 export type BoxLook = Readonly<Record<string, unknown>>;
 
 export interface BoxChange {
   readonly diagramId: Id;
-  /** Of the object. */
+  /** The id of the object. */
   readonly id: Id;
-  /** Nothing under a keyword lets the box be as usual there. */
+  /** An empty value restores the default. */
   readonly look: BoxLook;
 }
 
@@ -26,7 +26,7 @@ export const getBoxLook = (layout: ErdLayout, diagramId: Id, id: Id): BoxLook =>
   return { ...indexById(layout.options).get(id), ...(color && { color: toColorText(color) }) };
 };
 
-/** Sizes depend on these. So they have to be there before the objects get their boxes. */
+/** Changes options of boxes that affect their size. This must happen before the objects get their boxes. */
 export const changeBoxOptions = (layout: ErdLayout, changes: readonly BoxChange[]): ErdLayout => {
   const ofObjects = changes.map(({ id, look }) => ({ id, options: omit(look, ['color']) }));
   const alike = Map.groupBy(ofObjects, ({ options }) => JSON.stringify(Object.entries(options)));
@@ -37,7 +37,7 @@ export const changeBoxOptions = (layout: ErdLayout, changes: readonly BoxChange[
   }, layout);
 };
 
-/** For when the diagram views have their boxes. */
+/** Changes the colours of boxes, after the diagram views have them. */
 export const changeBoxColors = (layout: ErdLayout, changes: readonly BoxChange[]): ErdLayout => {
   const colored = changes.filter(({ look }) => 'color' in look);
   return [...Map.groupBy(colored, ({ diagramId }) => diagramId)].reduce<ErdLayout>((changed, [diagramId, own]) => {

@@ -3,10 +3,10 @@ import { tryParseJson } from '../../common/parseJson.ts';
 import { deepPickBy, isBlank, isRecord } from '../../model/objects.ts';
 import type { Cell } from './sheet.ts';
 
-// A list is written as "a | b", a record as "key: value; other: value", and what is inside of those as JSON. A text that
-// would be taken for something else among them stands in quotes. So whatever is written here is read as it was.
+// A list is written as "a | b", a record as "key: value; other: value", and nested values as JSON. Texts that could be
+// mistaken for something else are in quotes. So everything that is written here can be read back.
 
-/** A value as a person finds it in a cell. */
+/** A value as a person sees it in a cell. */
 export const writeValue = (value: unknown): Cell => {
   if (value === undefined) return null;
   if (value === null) return 'null';
@@ -52,7 +52,7 @@ const readElement = (text: string): unknown => {
   return isList ? (tryParseJson(text) ?? readList(text.slice(1, -1))) : readWord(text);
 };
 
-/** The members of a record. What has no key goes on with the text before it: a person may have typed a semicolon. */
+/** The members of a record. A part without a key belongs to the text before it: a person may have typed a semicolon. */
 export const readRecord = (text: string): Readonly<Record<string, unknown>> => {
   const whole = text.startsWith('{') ? tryParseJson(text) : undefined;
   if (isRecord(whole)) return whole;
@@ -76,14 +76,14 @@ const readWord = (text: string): unknown => {
   return (isJson ? tryParseJson(text) : undefined) ?? (text === 'null' ? null : text.trim());
 };
 
-/** Where the value that begins here ends: at the next mark, but behind its JSON. */
+/** The end of the value that begins here: the next mark, but behind its JSON. */
 const findEnd = (text: string, start: number, mark: string): number => {
   const { length } = /^\s*/.exec(text.slice(start))?.[0] ?? '';
   const begin = start + length;
   const behind = '"{['.includes(text[begin] ?? ' ') ? findJsonEnd(text, begin) : begin;
   const end = text.indexOf(mark, behind);
   const found = end < 0 ? text.length : end;
-  // It only began like JSON.
+  // The value only looked like JSON at its start.
   if (text.slice(behind, found).trim() !== '' && behind !== begin) {
     const next = text.indexOf(mark, begin);
     return next < 0 ? text.length : next;

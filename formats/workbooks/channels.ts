@@ -8,24 +8,24 @@ export interface RunFacts {
 /** A window writes or reads one workbook at a time, in a worker that the main process starts for it. */
 export interface WorkbookChannels {
   'workbooks:create': (request: { readonly path: string }) => void;
-  /** Answers when the worker has taken them, so that no more than one portion waits. */
+  /** Answers when the worker has processed them, so that only one portion waits. */
   'workbooks:add': (request: { readonly portions: readonly WorkbookPortion[] }) => void;
-  /** Puts the file in its place. */
+  /** Moves the finished file to its place. */
   'workbooks:finish': () => void;
-  /** Answers with the names of the sheets. With the facts of a run, that gets the log of reverse engineering. */
+  /** Opens a workbook and returns the names of its sheets. With the facts of a run, the run gets its own log. */
   'workbooks:open': (request: { readonly path: string; readonly run?: RunFacts }) => readonly string[];
-  /** The first rows of a sheet, or those after the last ones that were read. None when it has ended. */
+  /** The first rows of a sheet, or the next ones. None at its end. */
   'workbooks:read': (request: { readonly sheet: string; readonly isFirst: boolean }) => readonly SheetRow[];
-  /** Ends the worker. What isn't finished is gone, and the file as it was. */
+  /** Ends the worker. An unfinished file is dropped, and the old one stays. */
   'workbooks:close': () => void;
 }
 
-/** A sheet begins, or rows of it follow. */
+/** The start of a sheet, or some of its rows. */
 export type WorkbookPortion = { readonly head: SheetHead } | { readonly rows: readonly CellRow[] };
 
 declare module '../../common/messages/channels.ts' {
   interface Channels extends WorkbookChannels {
-    /** In base 64: a part of the file, from the worker. */
+    /** A part of the file in base 64, from the worker. */
     'workbooks:bytes': (bytes: string) => void;
   }
 }

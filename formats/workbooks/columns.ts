@@ -18,25 +18,28 @@ import { isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { modelSheets, type ModelSheet } from './sheetNames.ts';
 
-/** One property as a column. */
+/** A property as a column. */
 export interface Column {
   readonly title: string;
   readonly keyword: string;
-  /** The record inside of the item that holds the property. */
+  /** The record of the item that contains the property. */
   readonly parentObject?: string | undefined;
-  /** The tab of the properties pane. Columns that every workbook has stand on none. */
+  /** The tab of the properties pane. Nothing for columns that every workbook has. */
   readonly tab?: string | undefined;
-  /** Of fields: the types that have the property. */
+  /** For fields: the types that have the property. */
   readonly types?: ReadonlySet<string>;
-  /** Several where types enter it in different ways. None of what the workbook itself adds. */
+  /**
+   * The descriptors of the property, several if types have different inputs for it. None for columns that only
+   * workbooks have.
+   */
   readonly descriptors: readonly PropertyDescriptor[];
-  /** What other sheets or the application itself say, too: an import passes over it. */
+  /** Whether an import ignores the column, because other sheets or the application determine its values. */
   readonly isIgnored?: boolean;
-  /** How a diagram view draws an object. That is no part of the model, but of its layout. */
+  /** Whether the property is about how a diagram view draws an object, and so belongs to the layout. */
   readonly isOfBox?: boolean;
 }
 
-/** What a cell says of a choice. */
+/** The text of a choice in a cell. */
 export const getChoiceValue = (option: DescriptorOption): string => String(getOptionValue(option));
 
 export const attributeSheets: ReadonlySet<ModelSheet> = new Set([
@@ -46,7 +49,7 @@ export const attributeSheets: ReadonlySet<ModelSheet> = new Set([
   'definitions',
 ]);
 
-/** The sheets of a target, each with all columns that it can have. */
+/** The sheets of a target, with all their possible columns. */
 export const getAllColumns = memoize(
   (target: TargetConfigs): ReadonlyMap<ModelSheet, readonly Column[]> =>
     new Map(
@@ -81,7 +84,7 @@ const listColumns = (target: TargetConfigs, sheet: ModelSheet): readonly Column[
   const merged = mergeColumns(properties);
   if (sheet === 'relationships' && hasRelationshipLevels(target))
     return [guid, ...merged, systemColumn('Level', 'level')];
-  // SQL has it in the query, and yet scripts begin with it.
+  // The query contains this value, but scripts also need it separately.
   if (sheet === 'views' && !merged.some(({ keyword }) => keyword === 'viewOn'))
     return [guid, ...merged, systemColumn('View on', 'viewOn')];
   return sheet === 'diagramViews'
@@ -95,7 +98,7 @@ const listColumns = (target: TargetConfigs, sheet: ModelSheet): readonly Column[
     : [guid, ...merged];
 };
 
-/** The pane shows them with the object, for whichever diagram is in front. */
+/** The properties pane shows these with the object, for the diagram in front. */
 const listBoxColumns = (target: TargetConfigs): readonly Column[] =>
   getEntityLevel(target).flatMap((tab) =>
     tab.structure
@@ -103,11 +106,11 @@ const listBoxColumns = (target: TargetConfigs): readonly Column[] =>
       .map((descriptor) => ({ ...toColumn(descriptor, tab), isOfBox: true })),
   );
 
-/** What the properties pane has for the objects of a sheet, tab by tab. */
+/** The tabs of the properties pane for the objects of a sheet. */
 const getTabs = (target: TargetConfigs, sheet: ModelSheet): readonly ConfigTab[] => {
   switch (sheet) {
     case 'model':
-      // The second tab is about relationships, which have a sheet of their own.
+      // The second tab is about relationships, which have their own sheet.
       return getModelLevel(target).toSpliced(1, 1);
     case 'containers':
       return getContainerLevel(target);
@@ -147,7 +150,7 @@ const isShownAsColumn = ({ fieldKeyword, fieldType, hidden, changeAction = '' }:
 
 const kindsWithoutValue: ReadonlySet<string> = new Set(['dynamic', 'empty', 'title', 'multipleLabel', 'referencePath']);
 
-/** Rows and sheets of their own, texts that the pane puts together, and the way to other models. */
+/** Properties that have their own rows and sheets, texts that the pane generates, and links to other models. */
 const keptElsewhere: ReadonlySet<string> = new Set([
   'properties',
   'relationships',
@@ -174,7 +177,7 @@ const toColumn = (descriptor: PropertyDescriptor, { tabName, customTab }: Omit<C
   };
 };
 
-/** The relationships' own sheet, and the keys of the entities, say the same. */
+/** The relationships' own sheet, and the keys of the entities, have the same values. */
 const ignoredKeywords: ReadonlySet<string> = new Set([
   'foreignCollection',
   'foreignField',
@@ -185,7 +188,7 @@ const ignoredKeywords: ReadonlySet<string> = new Set([
 
 const keyOf = ({ keyword, parentObject = '' }: Column): string => `${parentObject}/${keyword}`;
 
-/** Properties that differ by type or by condition, and yet are the same to whoever fills them in. */
+/** Merges properties that differ by type or condition, but are the same for a person who fills them in. */
 const mergeColumns = (columns: readonly Column[]): readonly Column[] =>
   [...Map.groupBy(columns, keyOf).values()].flatMap((same) => {
     const [first] = same;
@@ -198,7 +201,7 @@ const mergeColumns = (columns: readonly Column[]): readonly Column[] =>
     };
   });
 
-/** Spreadsheets and people know columns by their titles. */
+/** Makes titles unique, since spreadsheets and people identify columns by them. */
 const withOwnTitles = (columns: readonly Column[]): readonly Column[] => {
   const taken = new Set<string>();
   return columns.map((column) => {
@@ -212,7 +215,7 @@ const withOwnTitles = (columns: readonly Column[]): readonly Column[] => {
   });
 };
 
-/** The types that hold data, and so have properties that can be chosen. */
+/** The types that contain data, and so have properties that can be chosen. */
 export const getDataTypes = (target: TargetConfigs): readonly string[] =>
   Object.keys(getFieldLevel(target).structure).filter((type) => !isTechnicalType(type) && !type.startsWith('___'));
 
@@ -220,7 +223,7 @@ const listFieldColumns = (target: TargetConfigs): readonly Column[] => {
   const level = getFieldLevel(target);
   const details = { tabName: level.tabName };
   const dataTypes = getDataTypes(target);
-  // Those that hold data name the columns.
+  // The titles come from the types that contain data.
   const properties = [...new Set([...dataTypes, ...Object.keys(level.structure)])].flatMap((type) =>
     [
       ...(level.structure[type] ?? []).filter(isShownAsColumn).map((descriptor) => toColumn(descriptor, details)),
@@ -252,7 +255,7 @@ const listFieldColumns = (target: TargetConfigs): readonly Column[] => {
 
 const typeKeywords: ReadonlySet<string> = new Set(['type', 'childType']);
 
-/** What a field is beside its type. */
+/** Properties of a field beside its type. */
 const fieldFlags: readonly Column[] = [
   systemColumn('Is Pattern attribute', 'isPatternField'),
   { ...systemColumn('Multiple types', 'multipleTypes'), types: new Set(['multiple']) },
@@ -264,7 +267,7 @@ const fieldFlags: readonly Column[] = [
   systemColumn('Reference type', 'refType'),
 ];
 
-/** Each column goes right behind the one that it is named with here. */
+/** Places each column directly behind the one that is named with it here. */
 const neighbours: readonly (readonly [keyword: string, after: string])[] = [
   ['code', 'entityName'],
   ['type', 'code'],

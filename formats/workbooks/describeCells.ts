@@ -7,7 +7,7 @@ export const describeCell = ({ place: { sheet, row, column, cell }, message }: C
     ? getText('WORKBOOKS___CELL', { sheet, row, column, cell, message })
     : getText('WORKBOOKS___ROW', { sheet, row, message });
 
-/** What is said of many cells of a column is said once, with the first of them. */
+/** A message that applies to many cells of a column is only shown once, with the first of them. */
 export const describeCells = (messages: readonly CellMessage[]): readonly string[] => {
   const keyOf = ({ place: { sheet, column }, message }: CellMessage): string =>
     JSON.stringify([sheet, column, message]);

@@ -19,11 +19,11 @@ interface ChangedModel {
   readonly target: TargetConfigs;
   readonly before: Model;
   readonly after: Model;
-  /** Diagram views that draw something otherwise. */
+  /** Diagram views whose drawing has changed. */
   readonly redrawn: ReadonlySet<Id>;
 }
 
-/** What the workbook holds, whether or not the model says the same. */
+/** Describes the content of a workbook, whether or not it changes the model. */
 export const describeFound = (target: TargetConfigs, found: ReadonlyMap<ModelSheet, number>): string => {
   const lines = foundKinds.map(([sheet, type]) =>
     getTargetText(target, 'EXCEL_IMPORT___LOG_FOUND_ITEM', {
@@ -42,7 +42,7 @@ const foundKinds = [
   ['diagramViews', 'DOCUMENTATION___ER_DIAGRAM_VIEW'],
 ] as const satisfies readonly (readonly [ModelSheet, TextKey])[];
 
-/** Most targets have no word of their own for views. */
+/** Most targets have no special word for views. */
 const nameKind = (target: TargetConfigs, kind: TextKey): string =>
   getTargetText(target, kind) || getTargetText(target, 'DOCUMENTATION___VIEW_KIND');
 
@@ -81,7 +81,7 @@ export const describeChanges = ({ target, before, after, redrawn }: ChangedModel
 interface ChangedView {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** Any item. Only diagram views show others. */
+  /** The diagram view that shows the item, if there is one. */
   readonly view: TreeItem;
   readonly before: TreeItem | undefined;
 }

@@ -4,12 +4,12 @@ import { longestCell } from './sheet.ts';
 import { getSheetNames } from './sheetNames.ts';
 import type { LongCells } from './writeWorkbook.ts';
 
-/** Asks whether to go on, although a spreadsheet would cut off some texts. Nothing when none is too long. */
+/** Asks whether to continue if a spreadsheet would cut off some texts. Nothing if none is too long. */
 export const describeLongCells = (target: TargetConfigs, longCells: LongCells): string | undefined => {
   const names = getSheetNames(target);
   const listed = new Map<string, ReadonlySet<string>>();
   for (const [sheet, titles] of longCells) {
-    // Under this name the options have the properties of all attributes.
+    // The options have the properties of all attributes under this name.
     const name = names[attributeSheets.has(sheet) ? 'entityAttributes' : sheet];
     if (!listed.has(name)) listed.set(name, titles);
   }

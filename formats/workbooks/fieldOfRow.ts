@@ -36,7 +36,7 @@ import type { Cell } from './sheet.ts';
 
 import type { FieldRows } from './applyFields.ts';
 
-/** The field with all that its row says otherwise. */
+/** Applies the changes of a row to its field. */
 export const changeField = (given: FieldRows, field: Field, found: ReadRow): Field => {
   const { target } = given.applying;
   const row = field.containerLevelKey ? withoutContainerKey(given, found) : found;
@@ -46,11 +46,11 @@ export const changeField = (given: FieldRows, field: Field, found: ReadRow): Fie
     const typed = readType(given, row);
     const retyped = typed && typed !== typeOf(shown) ? changeFieldType({ target, field: shown, type: typed }) : shown;
     if (shown.properties?.length && !retyped.properties?.length) warnOfChildren(given, retyped, row);
-    return settleUnique(applyValues(given, retyped, row));
+    return withoutImpliedUnique(applyValues(given, retyped, row));
   });
 };
 
-/** The key of a container gets its name there. */
+/** The name of a container's key belongs to the container, so changes of it are left out here. */
 const withoutContainerKey = ({ applying: { target, warnings }, reader }: FieldRows, row: ReadRow): ReadRow => {
   const changes = row.changes.filter((change) => {
     if (change.column.keyword !== 'name') return true;
@@ -63,7 +63,7 @@ const withoutContainerKey = ({ applying: { target, warnings }, reader }: FieldRo
   return { ...row, changes };
 };
 
-/** Its row shows what the definition holds. That can only be changed there. */
+/** The row of a reference shows the content of its definition, which can only be changed there. */
 const changeReference = (given: FieldRows, field: Field, row: ReadRow): Field => {
   const changes = row.changes.filter(({ column }) => ownKeywords.has(column.keyword));
   if (changes.length < row.changes.length) warnOfDefinition(given, row);
@@ -77,7 +77,7 @@ export const warnOfDefinition = ({ applying, reader }: FieldRows, row: ReadRow):
   applying.warnings.push({ place: reader.locate(row), message });
 };
 
-/** Its type, its name and its role say more than their cells do. */
+/** Applies the cells of a row. Those with the type, the name and the role need more than setting a value. */
 const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
   const { applying, model, reader } = given;
   const isTaken = ({ column, cell }: ReadCell): boolean => /^(?:type|name)$/.test(column.keyword) && !isError(cell);
@@ -89,7 +89,7 @@ const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
 
   const name = readStep(splitPath(row.name).at(-1) ?? '');
   const isNameless = field.arrayItem || field.subschema || (isTechnicalType(typeOf(field)) && !field.name);
-  // Choices without a name are called after their kind. A definition has a name, which may be that word.
+  // Choices without a name show their kind instead. A definition has a name, which may be that word.
   const isDefinition = reader.sheet === 'definitions' && splitPath(row.name).length === 1;
   if (name && (isDefinition || name !== named.choice)) return { ...named, name };
   if (!isNameless)
@@ -97,10 +97,10 @@ const applyValues = (given: FieldRows, field: Field, row: ReadRow): Field => {
   return named;
 };
 
-/** A type has only some of the columns. */
+/** Leaves out cells with properties that the field's type doesn't have. */
 const withoutStrayCells = ({ applying, reader }: FieldRows, field: Field, row: ReadRow): readonly ReadCell[] => {
   const { target, warnings } = applying;
-  // Those that come out of another model bring what they had there.
+  // Fields from another model come with the values that they had there.
   if (row.id !== undefined && !row.existing) return row.changes;
   const type = typeOf(field);
   return row.changes.filter((change) => {
@@ -115,7 +115,7 @@ const withoutStrayCells = ({ applying, reader }: FieldRows, field: Field, row: R
   });
 };
 
-/** Reading it as a property says what is wrong with it. */
+/** Reading the cell as a property reports the error. */
 const isError = (cell: Cell): boolean => typeof cell === 'object' && cell !== null;
 
 const readType = ({ applying, reader }: FieldRows, row: ReadRow): string | undefined => {
@@ -136,24 +136,24 @@ const readType = ({ applying, reader }: FieldRows, row: ReadRow): string | undef
 
 const findType = ({ target }: Applying, type: string): string | undefined => {
   const { childOf } = target.fieldConfiguration.parentChildMap;
-  // Fields may also have the type of a family, such as those that an entity was embedded into.
+  // A field may also have a family as its type, such as one that an entity was embedded into.
   const isFamily = ['array', 'document', ...Object.values(childOf)].includes(type);
   const isOther = isFamily || isTechnicalType(type) || isJoinSubquery({ id: '', type });
   return isOther ? type : findTypeByName(target, type);
 };
 
 /**
- * The field that a row brings. One without a GUID is somebody's own, and gets what the target gives to new ones. Others say
- * all themselves.
+ * Creates the field of a new row. Without a GUID, a person has typed the row, and the field gets the defaults of the
+ * target. Other fields come with all of their values.
  */
 export const createField = (given: FieldRows, parent: TreeItem, row: ReadRow): Field => {
   const { applying } = given;
   const { target } = applying;
   const cellOf = (keyword: string): unknown => row.changes.find(({ column }) => column.keyword === keyword)?.cell;
   const type = readType(given, row) ?? getDefaultType(target);
-  const id = applying.takeId(row.id);
+  const id = applying.claimId(row.id);
   applying.createdIds.set(row, id);
-  // Beside its items, a list may have choices. Those that come out of a model say which they are.
+  // A list may have choices beside its items. Fields from another model have a mark for that.
   const isOfList = row.id === undefined && isArray(target, getHeldType(target, parent));
   const role = {
     ...(isChoice(parent) && { subschema: true }),
@@ -174,29 +174,29 @@ export const createField = (given: FieldRows, parent: TreeItem, row: ReadRow): F
       ? getPatternField({ target, type, id })
       : getField({ target, type, id });
   };
-  const made = asSubtype(target, settleUnique(applyValues(given, create(), row)));
+  const made = asSubtype(target, withoutImpliedUnique(applyValues(given, create(), row)));
   const field = row.id === undefined ? withOwnRows(made) : made;
   return isReference(field) && field.refIdPath ? { ...field, ref: field.refIdPath.at(-1) } : field;
 };
 
-/** Some types only hold fields as one of their subtypes. */
+/** Some types can only contain fields as one of their subtypes. */
 const asSubtype = (target: TargetConfigs, field: Field): Field => {
   const type = typeOf(field);
   const { parentType } = getSnippetByType({ target, type, subtype: textOf(field.subType) ?? field.subtype });
   return parentType ? { ...field, type: parentType, childType: type } : field;
 };
 
-/** Whoever copies a row copies the ids in its lists, too. */
+/** A copied row has the ids of the original's lists, so they are replaced. */
 const withOwnRows = (field: Field): Field => ({
   ...renewIds(field, { id: field.id }).item,
   ...pick(field, relationshipLinkKeys),
 });
 
-/** Only its place tells it from the others. */
+/** Whether the row's field has no name, and is identified by its place. */
 const isIndexed = ({ name }: ReadRow): boolean => /^\[\d+\]/.test(splitPath(name).at(-1) ?? '');
 
-/** A primary key is unique by itself. */
-const settleUnique = (field: Field): Field =>
+/** A primary key is always unique, so it needs no mark for that. */
+const withoutImpliedUnique = (field: Field): Field =>
   field.primaryKey === true && field.unique === true && !field.compositePrimaryKey
     ? { ...field, unique: false }
     : field;

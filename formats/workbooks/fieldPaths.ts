@@ -3,16 +3,16 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { splitString } from '../../modelling/names/nameLookups.ts';
 
-/** A field as attribute sheets have it: its names stand behind those of the fields around it. */
+/** A field with its path in attribute sheets: its name behind those of the fields around it. */
 export interface PlacedField {
   readonly field: Field;
   readonly path: string;
-  /** The same of technical names. */
+  /** The same path with technical names. */
   readonly codePath: string;
   readonly parentId?: Id | undefined;
 }
 
-/** All fields of an entity, a view or a block of definitions, each before those in it. */
+/** All fields of an entity, a view or a block of definitions, each before those inside of it. */
 export const listPlacedFields = memoize((owner: TreeItem): readonly PlacedField[] => {
   const placed: PlacedField[] = [];
   const add = (fields: readonly Field[] | undefined, above: PlacedField | undefined): void => {
@@ -33,33 +33,33 @@ export const listPlacedFields = memoize((owner: TreeItem): readonly PlacedField[
   return placed;
 });
 
-/** What has no name is known by its kind, or by its place. */
+/** The step for a field in a path. Without a name, this is its kind or its place. */
 const getStep = (field: Field, place: number): string => {
   if (isItem(field)) return `[${place}] ${field.name ?? ''}`.trim();
   return field.name || field.choice || field.conditional || '';
 };
 
-/** The name that a step of a path gives to a field. Nothing where it only tells its place. */
+/** The name of a field by its step in a path. Nothing if the step is only a place. */
 export const readStep = (step: string): string | undefined => {
   const match = /^\[\d+\] ?(.*)$/s.exec(step);
   return match ? match[1] || undefined : step;
 };
 
-/** The path of an item of a list by its name alone: its place changes when others come. */
+/** The path without the place of an item in its list, which changes with other items. */
 export const withoutPlace = (path: string): string => {
   const steps = splitPath(path);
   return [...steps.slice(0, -1), readStep(steps.at(-1) ?? '') ?? ''].map(quoteName).join('.');
 };
 
-/** The steps of a path. A quote before a dot would end the name: there the dot is written otherwise. */
+/** The steps of a path. In a step, a dot behind a quote is escaped, since it would end the name. */
 export const splitPath = (path: string): readonly string[] =>
   splitString(path).map((name) => name.replaceAll('\\u002e', '.'));
 
-/** Also where blanks would be taken for a slip of the person who typed them. */
+/** Quotes a name, also if its blanks would otherwise be taken for a typing mistake. */
 const quoteName = (name: string): string =>
   /^['"`’\s]|\.|\s$/.test(name) ? `"${name.replace(/(?<=['"`’])\./g, '\\u002e')}"` : name;
 
-/** The fields by their paths, and by those of their technical names. */
+/** The fields by their paths, with both kinds of names. */
 export const indexPaths = memoize((owner: TreeItem): ReadonlyMap<string, Field> => {
   const fields = listPlacedFields(owner).toReversed();
   return new Map([
@@ -68,7 +68,7 @@ export const indexPaths = memoize((owner: TreeItem): ReadonlyMap<string, Field> 
   ]);
 });
 
-/** All that a path may mean: several where names repeat, and an item of a list also without its place. */
+/** All fields that a path may mean: several if names are repeated, and an item of a list also without its place. */
 export const groupByPaths = memoize((owner: TreeItem): ReadonlyMap<string, readonly PlacedField[]> => {
   const groups = new Map<string, PlacedField[]>();
   const add = (path: string, placed: PlacedField): void => void groups.set(path, [...(groups.get(path) ?? []), placed]);
@@ -81,10 +81,10 @@ export const groupByPaths = memoize((owner: TreeItem): ReadonlyMap<string, reado
   return groups;
 });
 
-/** It is known by its place. */
+/** Whether the field is identified by its place. */
 const isItem = ({ arrayItem, subschema }: Field): boolean => Boolean(arrayItem || subschema);
 
-/** A copied item comes behind those that were there. */
+/** Items with the same parent. A copied item comes behind the existing ones. */
 export const listItemsBeside = (owner: TreeItem, { field, parentId }: PlacedField): readonly PlacedField[] =>
   isItem(field)
     ? listPlacedFields(owner).filter(

@@ -9,20 +9,23 @@ import { informationSheet } from './sheetNames.ts';
 import type { WorkbookRequest } from './writeWorkbook.ts';
 import { readWrittenCells, type WrittenCells } from './writtenCells.ts';
 
-/** How a workbook was written, and by whom. An import has to know, to tell what a person has changed. */
+/** How a workbook was written, and by which version. An import needs this to know what a person has changed. */
 export interface WorkbookInformation {
   readonly target?: string | undefined;
   readonly modelId?: Id | undefined;
   readonly definitionsId?: Id | undefined;
   readonly fullPathTechnicalNames: boolean;
   readonly resolvedDefinitions: boolean;
-  /** The polyglot models that the model follows. A workbook only has what came from them. */
+  /** The polyglot models that the model derives from. A workbook only contains their objects. */
   readonly sources?: string | undefined;
-  /** As JSON: what the model has of other files. No sheet shows it, and a new model's references lead there. */
+  /** The definitions of other files as JSON. No sheet shows them, but references of a new model need them. */
   readonly externalDefinitions?: string | undefined;
-  /** The marks of its rows, and of what names something else. One that still has its mark is as it was written. */
+  /**
+   * The marks of the workbook's rows, and of cells that name other objects. If a row still has its mark, nobody has
+   * changed it.
+   */
   readonly writtenRows: ReadonlySet<string>;
-  /** Nothing in workbooks that earlier versions have written. */
+  /** Nothing in workbooks of earlier versions. */
   readonly writtenCells?: WrittenCells;
 }
 
@@ -41,7 +44,7 @@ const keys = {
   writtenCells: 'Cells as written',
 } as const;
 
-/** Row 2 tells the version of the application. */
+/** Row 2 has the version of the application. */
 export const writeInformation = (
   request: WorkbookRequest,
   marks: readonly string[],
@@ -78,11 +81,11 @@ export const writeInformation = (
   ];
 };
 
-/** In portions that fit into cells. */
+/** Divides a long text into parts that fit into cells. */
 const writeLongText = (key: string, text: string): readonly CellRow[] =>
   (text.match(/.{1,16000}/gsu) ?? []).map((portion) => [key, portion]);
 
-/** Those that the chosen objects refer to. */
+/** The external definitions that the chosen objects refer to. */
 const writeExternalDefinitions = ({ model, chosen, externalDefinitions }: WorkbookRequest): string => {
   const block = externalDefinitions ?? model.externalDefinitions;
   const isUsed = ({ definitionRefs = [] }: Definition): boolean =>

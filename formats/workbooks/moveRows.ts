@@ -12,14 +12,14 @@ import type { ReadRow } from './readRows.ts';
 import { findFieldRow, writeRow, type WorkbookSource } from './rows.ts';
 import { isSameCell } from './sheet.ts';
 
-/** A field that its names now place below another one. */
+/** A field that is to be moved below another one, by its new path. */
 export interface FieldMove {
   readonly row: ReadRow;
-  /** Its new parent, which may still have to be made. Nothing for the entity itself. */
+  /** The row of the new parent, which may not exist yet. Nothing for the entity itself. */
   readonly parent: ReadRow | undefined;
 }
 
-/** Rows that name another entity than the one that has their field: it comes over, with all that no cell shows. */
+/** Moves fields to another entity if their rows name that. They keep the values that no cell shows. */
 export const bringFields = (step: SheetStep): SheetStep => {
   const { applying, rows } = step;
   const { target } = applying;
@@ -51,7 +51,7 @@ export const bringFields = (step: SheetStep): SheetStep => {
   return { ...step, model, rows: rows.map((row) => brought.get(row) ?? row) };
 };
 
-/** Puts fields where their names say that they belong. */
+/** Moves fields to the places that their paths say. */
 export const moveFields = ({ applying, reader }: Pick<SheetStep, 'applying' | 'reader'>, given: Model): Model => {
   const { target, moves, createdIds, warnings } = applying;
   return moves.splice(0).reduce<Model>((model, { row, parent }) => {
@@ -79,7 +79,7 @@ const findPath = (
   return path && (ownerId ? path : [modelId, ...path]);
 };
 
-/** Whether a row's names lead elsewhere than those that its field has. Its parent may only have been renamed. */
+/** The move of a field if its row's path leads to another parent. The parent may also only have been renamed. */
 export const findMove = (row: ReadRow, parent: ReadRow | undefined): FieldMove | undefined => {
   const { existing, changes, name } = row;
   const { placed } = existing ?? {};

@@ -12,20 +12,23 @@ import type { ModelSheet } from './sheetNames.ts';
 
 type NamedObject = TreeItem | Container | RelationshipRecord;
 
-/** Objects of one list, as cells that refer to them call them. */
+/** The objects of one list, by the names that other cells use for them. */
 export interface ObjectNames {
   readonly byId: ReadonlyMap<Id, string>;
-  /** By all that tells one of them: its name, that behind its container's, its technical name, its id. */
+  /**
+   * The ids of objects by everything that identifies one: its name, its name with that of its container, its technical
+   * name, its id.
+   */
   readonly ids: ReadonlyMap<string, Id>;
-  /** All of a name, also behind that of their container. */
+  /** The ids of all objects with a name, also with that of their container. */
   readonly byName: ReadonlyMap<string, readonly Id[]>;
-  /** Names that several of them have. */
+  /** Names that several objects have. */
   readonly shared: ReadonlySet<string>;
 }
 
 export type ReferredList = 'buckets' | 'collections' | 'views' | 'relationships';
 
-/** What the sheets of objects hold. */
+/** The lists of the model that the sheets show. */
 export const objectLists: Readonly<Partial<Record<ModelSheet, ReferredList>>> = {
   containers: 'buckets',
   entities: 'collections',
@@ -42,7 +45,7 @@ export const getObjectNames = (model: Model, list: ReferredList): ObjectNames =>
   return known;
 };
 
-/** By its name alone where no other has it, or else with its container's. Where even that doesn't help, by its id. */
+/** A unique text for each object: its name if that is unique, its name with that of its container, or its id. */
 const nameObjects = (items: readonly NamedObject[], containers: readonly Container[]): ObjectNames => {
   const fullNameOf = (item: NamedObject): string => {
     const container = indexById(containers).get(textOrEmpty(item.bucketId));
@@ -76,11 +79,11 @@ const nameObjects = (items: readonly NamedObject[], containers: readonly Contain
 interface ObjectOfRow {
   readonly name: string;
   readonly container: string;
-  /** Whether the container with this id was called so when the workbook was written. */
+  /** Whether the container with this id had this name when the workbook was written. */
   readonly wasContainer: (id: Id) => boolean;
 }
 
-/** The objects that a row may mean which only names one. */
+/** The objects that a row without an id may mean. */
 export const findObjectsByName = (
   model: Model,
   sheet: ModelSheet,
@@ -97,6 +100,6 @@ export const findObjectsByName = (
     const object = objects.get(id);
     return object !== undefined && getName(getShownItem(model, object)) === name;
   };
-  // In another container, only one that has the name alone can have come from elsewhere.
+  // In another container, an object can only have come from elsewhere if its name is unique.
   return (own.length > 0 ? own : container && called.length > 1 ? [] : called).filter(isCalled);
 };

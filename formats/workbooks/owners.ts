@@ -13,13 +13,13 @@ import { toText } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
 interface OwnerFinder {
-  /** The object that a row belongs to, by what its cells say. */
+  /** The object that a row belongs to, by its cells. */
   readonly find: (sheet: ModelSheet, id: string, name: string) => Id | undefined;
-  /** Later sheets may call an object by the name that its row gives it. */
-  readonly noteName: (id: Id, name: string) => void;
-  /** What the container of a row's object is called, or is to be. */
+  /** Registers the new name of an object, which later sheets may use. */
+  readonly addName: (id: Id, name: string) => void;
+  /** The name of the container of a row's object, maybe a new one. */
   readonly nameContainer: (row: ReadRow) => string;
-  /** A new name that tells no object changes nothing beside the id of the old one. */
+  /** Warns if a new name has no effect, because it identifies no object and the id of the old one is still there. */
   readonly warnIfIgnored: (reader: SheetReader, row: ReadRow) => void;
 }
 
@@ -43,14 +43,15 @@ export const createOwnerFinder = (applying: Applying): OwnerFinder => {
     const [byId, byName] = [id, name].map((text) =>
       text ? findObject({ applying, model: before }, listOwners(sheet), text) : undefined,
     );
-    // Who gives a row to another object may change its name alone. But objects of two containers may share a name.
+    // A person may move a row to another object by changing only the name. But objects of two containers may have the
+    // same name.
     if (!byId || !byName || byId === byName) return byId ?? byName;
     return isCalled(sheet, byId, name) ? byId : byName;
   };
 
   return {
     find,
-    noteName: (id, name) => void rowNames.set(id, name),
+    addName: (id, name) => void rowNames.set(id, name),
     nameContainer: ({ existing, changes }) => {
       const typed = changes.find(({ column }) => column.keyword === 'bucketId');
       const id = typed
@@ -69,7 +70,7 @@ export const createOwnerFinder = (applying: Applying): OwnerFinder => {
 
 export const listOwners = (sheet: ModelSheet): readonly ReferredList[] => ownerLists[sheet] ?? ['collections'];
 
-/** To what the rows of a sheet may belong. */
+/** The lists of objects that the rows of a sheet may belong to. */
 const ownerLists: Readonly<Partial<Record<ModelSheet, readonly ReferredList[]>>> = {
   viewAttributes: ['views'],
   relationshipAttributes: ['relationships'],

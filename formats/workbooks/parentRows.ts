@@ -5,8 +5,8 @@ import { markPath } from './rowMarks.ts';
 import { wasWritten } from './writtenCells.ts';
 
 /**
- * By row, the one of the field around it: the nearest above with the names that lead there, or else one below. A field
- * that was renamed is still found by the names that it had, and those below it also by its new one.
+ * The row of each row's parent field: the nearest one above with the right path, or else one below. A renamed field is
+ * also found by its old names, and those below it by its new one, too.
  */
 export const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => {
   const { rows, reader, applying } = given;
@@ -18,7 +18,7 @@ export const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => 
   const formerly = indexFirst(rows.map((row) => ({ row, names: splitPath(row.existing?.placed?.path ?? '') })));
   const above = new Map<string, ReadRow>();
   const renamed = new Map<string, ReadRow>();
-  /** With the new names of all around them. */
+  /** The paths with the new names of all parents. */
   const present = new Map<ReadRow, readonly string[]>();
   const isBelow = (row: ReadRow | undefined, other: ReadRow): boolean =>
     row !== undefined && (row === other || isBelow(parents.get(row), other));
@@ -42,7 +42,7 @@ export const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => 
   return parents;
 };
 
-/** What its field lies in by now has come to the model after the workbook was written. */
+/** Whether the field's parent was added to the model after the workbook was written. */
 const isInNewParent = ({ applying: { writtenCells }, reader: { sheet } }: FieldRows, { existing, name }: ReadRow) => {
   const { placed, owner } = existing ?? {};
   const isThere = placed?.parentId !== undefined && placed.path === name;
@@ -59,7 +59,7 @@ const indexFirst = (rows: readonly NamedRow[]): ReadonlyMap<string, ReadRow> =>
 
 const toKey = (names: readonly string[]): string => names.join('\0');
 
-/** The field had these names when the workbook was written. */
+/** The row whose field had these names when the workbook was written. */
 const findWritten = ({ rows, applying: { writtenRows } }: FieldRows, names: readonly string[]): ReadRow | undefined =>
   writtenRows.size > 0
     ? rows.find(({ existing }) => existing && writtenRows.has(markPath(existing.item.id, names)))

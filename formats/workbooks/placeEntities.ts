@@ -12,9 +12,9 @@ import type { SheetStep } from './applySheet.ts';
 import type { ReadRow } from './readRows.ts';
 
 /**
- * Containers, parents and children name each other. Whoever changes one side in a workbook means both: the other one
- * would take the change back. What can't go where its row says stays where it was.
- * @param given the entities as their rows have them
+ * Updates both sides when a row changes one. Containers, parents and children refer to each other, and the unchanged
+ * side would undo the change. An entity that can't go where its row says stays where it was.
+ * @param given the entities with the changes of their rows
  */
 export function* placeEntities(step: SheetStep, given: readonly Entity[]): Sliced<Model> {
   const { target } = step.applying;
@@ -37,7 +37,7 @@ export function* placeEntities(step: SheetStep, given: readonly Entity[]): Slice
 
   for (const { row, now, old } of placed) {
     const [wanted = [], present = []] = [now.childCollection, old.childCollection];
-    // Whoever copies the row of an entity doesn't mean to take its children away.
+    // A copied row of an entity also has the ids of its children, who stay with the original.
     const isHeld = (id: Id): boolean => !row.existing && !hasSeveralParents(target) && isStillChild(given, find(id));
     for (const id of wanted.filter((each) => !present.includes(each) && !isHeld(each)))
       nest(id, hasSeveralParents(target) ? [...getParentIds(find(id)), now.id] : [now.id]);
@@ -58,7 +58,7 @@ export function* placeEntities(step: SheetStep, given: readonly Entity[]): Slice
     const ids = own.flatMap(({ now: { id } }) => (find(id).parentCollection ? [] : id));
     model = placeInContainer(model, ids, containerId);
   }
-  // A nested entity lies where its parent does, and leaves only with that.
+  // A nested entity is in the container of its parent, and only moves with that.
   for (const id of new Set([...nested, ...rehoused.map(({ now }) => now.id)])) {
     const parent = indexById(model.collections).get(find(id).parentCollection ?? '');
     if (parent && (parent.bucketId ?? '') !== (find(id).bucketId ?? ''))
@@ -71,7 +71,7 @@ export function* placeEntities(step: SheetStep, given: readonly Entity[]): Slice
 
 interface Placed {
   readonly row: ReadRow;
-  /** As its row has it. */
+  /** The entity with the changes of its row. */
   readonly now: Entity;
   readonly old: Entity;
 }
@@ -79,7 +79,7 @@ interface Placed {
 const nestingKeywords = ['parentCollection', 'parentCollections', 'childCollection'] as const;
 const placeKeywords = [...nestingKeywords, 'bucketId'] as const;
 
-/** What comes out of another model has both sides already. */
+/** Entities from another model already have both sides. */
 const findPlaced = ({ model, rows }: SheetStep, given: readonly Entity[]): readonly Placed[] => {
   const entities = indexById(model.collections);
   return rows.flatMap((row): readonly Placed[] => {
@@ -105,7 +105,7 @@ const listIds = (value: Id | readonly Id[] = []): readonly Id[] => [value].flat(
 const isSameList = (...lists: readonly (Id | readonly Id[] | undefined)[]): boolean =>
   new Set(lists.map((list) => listIds(list).toSorted().join(' '))).size === 1;
 
-/** Where an entity has several, its row doesn't say which is the main one. */
+/** If an entity has several parents, its row doesn't say which is the main one. */
 const listParents = (now: Entity, old: Entity): readonly Id[] =>
   getParentIds(now).filter((id) => now.parentCollections?.includes(id) || !old.parentCollections?.includes(id));
 

@@ -20,19 +20,19 @@ export interface PropertyCell {
   readonly target: TargetConfigs;
   readonly column: Column;
   readonly cell: Cell;
-  /** Tells, of fields, which of several ways to enter the property is meant. */
+  /** For fields: decides which of several inputs for the property applies. */
   readonly item: TreeItem;
   readonly isField: boolean;
-  /** Its object comes out of another model, and the cell has the value's own type. */
+  /** Whether the object comes from another model. Then the cell has the value's own type. */
   readonly isBrought?: boolean;
 }
 
-/** What is wrong with a cell, as the end of a sentence: `"abc" is no number`. */
+/** A fault in a cell, as the end of a sentence: `"abc" is no number`. */
 export class WrongCell extends Error {}
 
-/** Nobody can choose or enter it. Models hold such values all the same, as a script or an older target has left them. */
+/** A value that can't be chosen or entered. Models may contain such values from a script or an older target. */
 export class UnknownChoice extends WrongCell {
-  /** As the property keeps it. */
+  /** The value as the property stores it. */
   readonly value: unknown;
 
   constructor(message: string, value: unknown) {
@@ -41,7 +41,7 @@ export class UnknownChoice extends WrongCell {
   }
 }
 
-/** The value that a property gets from its cell; nothing from an empty one. */
+/** The value of a property by its cell. Nothing if the cell is empty. */
 export const readPropertyCell = (given: PropertyCell): unknown => {
   const { cell, column } = given;
   const value = readCell(given);
@@ -60,7 +60,7 @@ const readCell = (given: PropertyCell): unknown => {
 
   const descriptors = findDescriptors(given);
   let first: unknown;
-  // In some versions of JSON Schema a limit excludes itself, in others it is a number of its own.
+  // In some versions of JSON Schema, an exclusive limit is a mark on the limit, in others a number of its own.
   const inOrder = typeof cell === 'number' ? descriptors.toSorted(byNumeric) : descriptors;
   for (const descriptor of inOrder) {
     try {
@@ -70,7 +70,7 @@ const readCell = (given: PropertyCell): unknown => {
       first ??= error;
     }
   }
-  // Nobody knows what a type takes that the target doesn't have.
+  // If the target doesn't have the type, its valid values aren't known.
   if (first && (!isField || isExistingType(target, typeOf(item)))) throw first;
   return cell;
 };
@@ -78,7 +78,7 @@ const readCell = (given: PropertyCell): unknown => {
 const byNumeric = (one: PropertyDescriptor, other: PropertyDescriptor): number =>
   Number(other.fieldType === 'numeric') - Number(one.fieldType === 'numeric');
 
-/** What the workbook itself adds to fields. All others are texts. */
+/** Columns of fields that only workbooks have. All others are texts. */
 const systemCells: Readonly<Record<string, (cell: GivenCell) => unknown>> = {
   isPatternField: (cell) => readBoolean(cell),
   primaryKey: (cell) => readBoolean(cell),
@@ -166,7 +166,7 @@ const readChoice = ({ options = [] }: PropertyDescriptor, cell: GivenCell): unkn
   throw new UnknownChoice(`"${cell}" is none of its choices: ${listOptionValues({ options }).join(', ')}`, cell);
 };
 
-/** What was chosen before stays, whether or not it is still offered. */
+/** A value that was chosen before stays, even if it is no longer offered. */
 const readChoices = (
   { options = [] }: Pick<PropertyDescriptor, 'options'>,
   cell: GivenCell,
@@ -178,9 +178,9 @@ const readChoices = (
   return words.map((word) => {
     if (present.has(word)) return word;
     const found = findChoice(options, word);
-    // Plugins may offer numbers, which the properties pane keeps as texts.
+    // Plugins may offer numbers, which the properties pane stores as texts.
     if (found !== undefined) return String(found) === String(word) ? word : found;
-    // The message shows what stands between several: many would type a comma.
+    // The message shows the separator, since many people would type a comma.
     throw new UnknownChoice(
       `"${String(word)}" is none of its choices: ${listOptionValues({ options }).join(' | ')}`,
       words,
@@ -190,7 +190,7 @@ const readChoices = (
 
 type Options = NonNullable<PropertyDescriptor['options']>;
 
-/** By its value, or else by what a select shows. */
+/** Finds a choice by its value, or else by its label. */
 const findChoice = (options: Options, typed: unknown): unknown => {
   const text = String(typed).trim().toLowerCase();
   const found =
@@ -199,7 +199,7 @@ const findChoice = (options: Options, typed: unknown): unknown => {
   return found === undefined ? undefined : getOptionValue(found);
 };
 
-/** Containers keep the parts of a colour, and show them. Whoever types one writes it like all others. */
+/** Containers store the parts of a colour, and their cells show them. A person may also type one in the usual form. */
 const readColorCell = ({ fieldKeyword }: PropertyDescriptor, cell: string): unknown => {
   const isOfParts = fieldKeyword === 'backgroundColor';
   const value = /^\w+: /.test(cell) ? readRecord(cell) : cell.trim();
@@ -208,13 +208,13 @@ const readColorCell = ({ fieldKeyword }: PropertyDescriptor, cell: string): unkn
   return isOfParts ? toColorParts(color) : toColorText(color);
 };
 
-/** Texts stay texts, also where a number was typed. */
+/** Texts stay texts, even if a number was typed. */
 const readWords = (cell: GivenCell, { target, item }: PropertyCell): readonly unknown[] => {
   const isOfTexts = getParentType(target, typeOf(item)) === 'string';
   return readList(String(cell)).map((word) => (isOfTexts && typeof word === 'number' ? String(word) : word));
 };
 
-/** A default, a constant or a sample, which is what the field's own values are. */
+/** A default, a constant or a sample, which has the type of the field's own values. */
 const readDynamicValue = (cell: GivenCell, { target, item, isBrought }: PropertyCell): unknown => {
   if (isBrought && typeof cell !== 'string') return cell;
   switch (getParentType(target, typeOf(item))) {
@@ -257,8 +257,8 @@ const withId = (row: Readonly<Record<string, unknown>>) =>
 const withoutBlanks = (value: unknown): unknown => deepPickBy(value, (member) => !isBlank(member));
 
 /**
- * What was read in the place of what there was. Cells show neither empty values nor ids that nobody needs: those stay,
- * and so does everything that the cell says as before.
+ * Merges the value of a cell into the present one. Cells don't show empty values and unimportant ids, so those stay,
+ * and so does everything that hasn't changed.
  */
 export const mergeReadValue = (present: unknown, read: unknown): unknown => {
   if (isEqual(withoutBlanks(present), withoutBlanks(read))) return present;
@@ -276,8 +276,8 @@ export const mergeReadValue = (present: unknown, read: unknown): unknown => {
 };
 
 /**
- * The rows of a list have ids of their own. Those that came with a value from another cell are still that one's, also
- * when the same workbook comes again.
+ * The rows of a list need their own ids. Those from another cell belong to that one, even if the same workbook is
+ * imported again.
  */
 export const withOwnIds = (present: unknown, read: unknown): unknown => {
   if (Array.isArray(read)) {
@@ -296,7 +296,7 @@ export const withOwnIds = (present: unknown, read: unknown): unknown => {
   return 'id' in read ? { ...values, id: old['id'] ?? getNewGuid() } : values;
 };
 
-/** What a row says itself: no id, and nothing of what is in it. */
+/** The values of a row without its id and its nested rows. */
 const pickWords = (row: unknown): unknown =>
   omit(
     pickBy(recordOrEmpty(row), (value) => typeof value !== 'object' && !isBlank(value)),

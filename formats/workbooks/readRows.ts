@@ -11,7 +11,7 @@ import { getSheetNames, type ModelSheet } from './sheetNames.ts';
 import { findUntouched, isFormerName } from './untouchedCells.ts';
 import type { WrittenCells } from './writtenCells.ts';
 
-/** Where something stands in a workbook, for the person to find it. */
+/** A place in a workbook, for messages. */
 export interface CellPlace {
   readonly sheet: string;
   readonly row: number;
@@ -23,21 +23,21 @@ export interface CellPlace {
 export interface ReadRow {
   readonly number: number;
   readonly id: Id | undefined;
-  /** For an object that the model doesn't have. */
+  /** The new id of an object that the model doesn't have. */
   readonly newId?: Id;
-  /** Of fields, and of what diagram views show. */
+  /** For fields and members of diagram views: the id of their owner. */
   readonly ownerId?: Id | undefined;
-  /** What the cells call it, whether or not there is one. */
+  /** The owner's name in the cells, even if it doesn't exist. */
   readonly ownerName: string;
-  /** The text of its name. Of fields, with the names of those around them. */
+  /** The name in the cells. For fields, their whole path. */
   readonly name: string;
-  /** What the model has under this id. */
+  /** The item of the model with this id. */
   readonly existing?: ItemRow | undefined;
-  /** What somebody has typed that the model doesn't say. Of an item that is new to it, all cells that aren't empty. */
+  /** The cells that a person has changed. For new items, all cells that aren't empty. */
   readonly changes: readonly ReadCell[];
-  /** Cells that are as they were written, though the model says something else by now. */
+  /** Unchanged cells whose value has changed in the model since. */
   readonly outdated: readonly ReadCell[];
-  /** Nobody has touched any of its cells. */
+  /** Whether nobody has changed any of its cells. */
   readonly isAsWritten: boolean;
 }
 
@@ -45,11 +45,11 @@ export interface ReadingSource extends WorkbookSource {
   /** The marks of the workbook's rows when it was written. */
   readonly writtenRows?: ReadonlySet<string>;
   readonly writtenCells?: WrittenCells;
-  /** The model is made of the workbook. */
+  /** Whether the model is created from the workbook. */
   readonly isNew?: boolean;
 }
 
-/** A column where a sheet has it. */
+/** A column with its place in a sheet. */
 export interface PlacedColumn {
   readonly column: Column;
   readonly index: number;
@@ -61,21 +61,21 @@ export interface ReadCell extends PlacedColumn {
 
 export interface SheetReader {
   readonly sheet: ModelSheet;
-  /** @param knownId for a row that brings no id */
-  readonly takeRow: (row: SheetRow, knownId?: Id) => ReadRow;
-  /** What the model has under the names of a row: for those who threw the ids away. Several where names repeat. */
+  /** @param knownId the id for a row that has none */
+  readonly readRow: (row: SheetRow, knownId?: Id) => ReadRow;
+  /** The ids of the model's items with the names of a row, for workbooks without ids. Several if names are repeated. */
   readonly findNamesakes: (row: SheetRow) => readonly Id[];
   readonly locate: (row: Pick<ReadRow, 'number'>, cell?: PlacedColumn) => CellPlace;
   readonly findColumn: (...keywords: readonly string[]) => PlacedColumn | undefined;
   readonly unknownTitles: readonly string[];
 }
 
-/** Finds the item that a cell names by its id, or else by its name. */
+/** Finds the item that a row belongs to by its id, or else by its name. */
 type FindOwner = (id: string, name: string) => Id | undefined;
 
 /**
- * Reads the rows of a sheet against what the model would write there now. So nothing changes that a person hasn't
- * changed, whatever the cells of a value look like.
+ * Creates a reader that compares the rows of a sheet with those that would be written for the model now. So only a
+ * person's changes have an effect, however the cells of a value look.
  */
 export const createSheetReader = (
   given: ReadingSource,
@@ -91,7 +91,7 @@ export const createSheetReader = (
   const containerColumn = findColumn('bucketId');
   const readOwner = createOwnerReader(written, findOwner);
   const findExisting = createFinder(source, sheet);
-  // One has several rows, and its name tells it as well.
+  // A diagram view has several rows, and can also be found by its name.
   const diagramViews = sheet === 'diagramViews' ? (source.model.diagramViews ?? []) : [];
   const diagramIds = new Map(diagramViews.map(({ name, id }) => [name, id] as const).toReversed());
 
@@ -118,7 +118,7 @@ export const createSheetReader = (
       const wasContainer = (id: Id): boolean => writtenRows.has(markName(id, 'entityName', container));
       return findObjectsByName(source.model, sheet, { name, container, wasContainer });
     },
-    takeRow: ({ number, cells }, knownId) => {
+    readRow: ({ number, cells }, knownId) => {
       const ownId = textAt(cells, idColumn);
       const name = textAt(cells, ownName);
       const id = ownId || (knownId ?? diagramIds.get(name));
@@ -127,7 +127,7 @@ export const createSheetReader = (
       const said = listChanges(written, { cells, existing, id, isFoundByName: !ownId });
       const ownerId = textAt(cells, ownerColumn) || owner.ownerId;
       const isUntouched = findUntouched(written, { cells, existing, id, ownerId });
-      // Whatever has happened to the model since then, a cell that nobody has touched changes nothing.
+      // Unchanged cells have no effect, whatever has happened to the model since then.
       const changes = existing && !isNew ? said.filter((each) => !isUntouched(each)) : said;
       const path = existing?.placed?.path;
       const isFormer = path !== undefined && !changes.some(({ column }) => column.keyword === 'name');
@@ -145,20 +145,20 @@ export const createSheetReader = (
   };
 };
 
-/** A sheet of a workbook, and the model that its rows are read against. */
+/** A sheet of a workbook, and the model that its rows are compared with. */
 export interface WrittenSheet extends Pick<SheetReader, 'sheet' | 'findColumn'> {
   readonly source: WorkbookSource;
   readonly writtenRows: ReadonlySet<string>;
   readonly writtenCells: WrittenCells | undefined;
   readonly titles: CellRow;
   readonly columns: readonly PlacedColumn[];
-  /** Those that say what an item holds, and not only which one it is. */
+  /** The columns with an item's values, without those that only identify it. */
   readonly compared: readonly PlacedColumn[];
-  /** That of the item's own name. */
+  /** The column with the item's own name. */
   readonly ownName: PlacedColumn | undefined;
 }
 
-/** Of titles that repeat, the first one counts. */
+/** If titles are repeated, the first one counts. */
 const placeColumns = (
   { writtenRows = new Set(), writtenCells, ...source }: ReadingSource,
   sheet: ModelSheet,
@@ -178,7 +178,7 @@ const placeColumns = (
   return { source, writtenRows, writtenCells, sheet, titles, columns, compared, findColumn, ownName };
 };
 
-/** Workbooks have been written in which a column was called as the pane has it below a heading. */
+/** Some workbooks have columns whose title is the label of the properties pane below a heading. */
 const listFormerTitles = (column: Column): readonly (readonly [string, Column])[] =>
   column.descriptors.flatMap(({ propertyNameFull, fieldName = '', fieldKeyword = '' }) =>
     propertyNameFull
@@ -188,18 +188,21 @@ const listFormerTitles = (column: Column): readonly (readonly [string, Column])[
 
 const toKey = (title: Cell): string => toText(title).trim().toLowerCase();
 
-/** They say which row it is, not what it holds. */
+/** These identify a row, and aren't its values. */
 const rowKeywords: ReadonlySet<string> = new Set(['id', 'entityId', 'entityName']);
 
 const textAt = (cells: CellRow, column: PlacedColumn | undefined): string => toText(cells[column?.index ?? -1]).trim();
 
-/** The item that a row belongs to, by what its cells say. */
+/** Creates a function that finds the item that a row belongs to, by its cells. */
 const createOwnerReader = ({ source, sheet, findColumn }: WrittenSheet, findOwner: FindOwner) => {
   const idColumn = findColumn('entityId');
   const nameColumnOfOwner = findColumn('entityName');
   const ownId = findColumn('id');
   let holders: ReadonlyMap<Id, TreeItem> | undefined;
-  /** Whoever deletes the columns of the owner, or that of its id where several share the name, still has the field's. */
+  /**
+   * Finds the owner by the field's id, for workbooks without the columns of the owner, or without its id if several
+   * have the same name.
+   */
   const findHolder = (fieldId: string, name: string): TreeItem | undefined => {
     if (!fieldId || idColumn || !attributeSheets.has(sheet)) return undefined;
     holders ??= new Map(
@@ -214,7 +217,7 @@ const createOwnerReader = ({ source, sheet, findColumn }: WrittenSheet, findOwne
   return (cells: CellRow): Pick<ReadRow, 'ownerName' | 'ownerId'> => {
     const id = textAt(cells, idColumn);
     const ownerName = textAt(cells, nameColumnOfOwner) || id;
-    // Also if that has got another name, and one of another container is left with this one.
+    // This also works if the owner was renamed and an object of another container now has its old name alone.
     const holder = findHolder(textAt(cells, ownId), ownerName);
     return holder
       ? { ownerName: getName(holder), ownerId: holder.id }
@@ -224,7 +227,7 @@ const createOwnerReader = ({ source, sheet, findColumn }: WrittenSheet, findOwne
 
 interface RowOfItem extends Pick<ReadRow, 'id' | 'existing'> {
   readonly cells: CellRow;
-  /** The row itself brings no id. */
+  /** Whether the row has no id and was found by its name. */
   readonly isFoundByName: boolean;
 }
 
@@ -236,13 +239,13 @@ const listChanges = (
   const written = existing && writeRow(source, columns, existing);
   return compared.flatMap(({ column, index }, place): readonly ReadCell[] => {
     const cell = cells[index] ?? null;
-    // A person may have typed the row for an earlier import, which gave the object what these cells don't say.
+    // A person may have typed the row for an earlier import. Then the object has values that the cells lack.
     if (existing && isFoundByName && (cell === null || cell === '')) return [];
     const present = written?.[place] ?? null;
     if (isSameCell(present, cell) || (existing && isFormerName(writtenRows, existing, { column, cell }))) return [];
-    // The field that it leads to may have moved.
+    // The field at the end of the path may have moved.
     if (column.keyword === 'refIdPath' && getLastStep(present) === getLastStep(cell)) return [];
-    // A name of another model comes as it was there. Nobody types one that ends in blanks on purpose.
+    // A name from another model stays as it was there. Blanks at the end of a typed one are a mistake.
     const isName = column === ownName?.column || column.keyword === 'code';
     const isTyped = isName && typeof cell === 'string' && (existing || !id);
     const read = isTyped ? cell.trim() : cell;

@@ -18,45 +18,45 @@ import {
   type ReadRow,
   type SheetReader,
 } from './readRows.ts';
-import { noteRepeatedNames } from './repeatedNames.ts';
-import { settleModel, type Settling } from './settleModel.ts';
+import { reportRepeatedNames } from './repeatedNames.ts';
+import { makeConsistent, type ChangesByRows } from './makeConsistent.ts';
 import type { CellRow, SheetRow } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
 export interface WorkbookReading {
-  /** The first row of a sheet. Sheets come in the order of `modelSheets`. */
+  /** Starts a sheet with its first row. Sheets come in the order of `modelSheets`. */
   readonly startSheet: (sheet: ModelSheet, titles: CellRow) => void;
-  readonly takeRow: (row: SheetRow) => void;
-  /** The model with all that the rows say. It still has to be repaired, as one from a file. */
+  readonly readRow: (row: SheetRow) => void;
+  /** Returns the model with all changes. It still has to be repaired, like one from a file. */
   readonly finish: () => Sliced<ReadWorkbook>;
 }
 
 export interface ReadWorkbook {
-  /** The same as before where no cell says anything else. */
+  /** The same model as before if no cell has changed. */
   readonly model: Model;
-  /** For the layout, when all that the model has is drawn. */
+  /** Changes to the layout, to be applied when all objects have their boxes. */
   readonly boxChanges: readonly BoxChange[];
-  /** Wrong cells. With any, the model must stay as it is. */
+  /** Wrong cells. If there are any, the model must stay as it is. */
   readonly faults: readonly CellMessage[];
   readonly warnings: readonly CellMessage[];
-  /** How many objects each sheet tells of. */
+  /** The number of objects on each sheet. */
   readonly found: ReadonlyMap<ModelSheet, number>;
-  /** How many rows are older than the model, which stays as it is there. */
+  /** The number of rows that are older than the model's own values, which stay. */
   readonly keptRows: number;
 }
 
 interface ReadSheet {
   readonly reader: SheetReader;
   readonly rows: ReadRow[];
-  /** Rows without an id that are called like something in the model. Another row may still have its id. */
+  /** Rows without an id that have the name of an item in the model. Another row may still have the item's id. */
   readonly namesakes: Map<ReadRow, { readonly given: SheetRow; readonly ids: readonly Id[] }>;
 }
 
-/** Takes the rows of a workbook as they come, and then makes the model of them. */
+/** Collects the rows of a workbook, and then applies them to the model. */
 export const createWorkbookReading = (source: ReadingSource): WorkbookReading => {
   const { target, model: before } = source;
   const sheets = new Map<ModelSheet, ReadSheet>();
-  // What it has of other files may have come with the workbook.
+  // The model's external definitions may have come with the workbook, so they don't count.
   const isNew = itemLists.every((list) => !before[list]?.length);
   const newIds = new Map<string, Id>();
   const returning = new Set<Id>();
@@ -72,11 +72,14 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     moves: [],
     boxChanges: [],
     findRow: createRowFinder(() => sheets.get('entityAttributes')?.rows ?? []),
-    takeId: createIdGiver(before),
+    claimId: createIdClaimer(before),
   };
   const owners = createOwnerFinder(applying);
   let keptRows = 0;
-  /** The model had it when the workbook was written. Nobody asks for it back, unless with all that it belongs to. */
+  /**
+   * Whether the object was in the model when the workbook was written and has been removed since. It only comes back
+   * together with everything that it belongs to.
+   */
   const isGone = ({ existing, isAsWritten, ownerId = '' }: ReadRow): boolean =>
     !existing && isAsWritten && !returning.has(ownerId);
 
@@ -84,9 +87,10 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     owners.warnIfIgnored(reader, row);
     const list = objectLists[reader.sheet];
     const known = row.existing?.item.id;
-    const newId = list && !known ? applying.takeId(row.id) : undefined;
+    const newId = list && !known ? applying.claimId(row.id) : undefined;
     const ownId = known ?? newId ?? '';
-    // Other rows may call an object by its new name. One that several have tells none of them, but for its container's.
+    // Other rows may use an object's new name. If several objects get the same one, only the name with their
+    // container's identifies them.
     if (list) {
       for (const name of [row.name, `${owners.nameContainer(row)}/${row.name}`]) {
         const key = `${list}/${name}`;
@@ -95,10 +99,10 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     }
     if (newId && row.id) newIds.set(row.id, newId);
     if (newId) returning.add(newId);
-    if (list) owners.noteName(ownId, row.name);
+    if (list) owners.addName(ownId, row.name);
     return { ...row, ...(newId && { newId }) };
   };
-  /** Whoever empties or deletes the column of the ids means the same objects, not a second one of each. */
+  /** If a person has emptied or deleted the column of ids, the rows still mean the same objects, and no second ones. */
   const endSheet = (): void => {
     const sheet = [...sheets.values()].at(-1);
     if (!sheet || sheet.namesakes.size === 0) return;
@@ -108,7 +112,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       const { given, ids } = namesakes.get(row) ?? {};
       if (!given) continue;
       const id = ids?.find((each) => !taken.has(each));
-      rows[index] = register(sheet, id ? reader.takeRow(given, id) : row);
+      rows[index] = register(sheet, id ? reader.readRow(given, id) : row);
       taken.add(id);
     }
     namesakes.clear();
@@ -121,11 +125,11 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       sheets.set(sheet, { reader, rows: [], namesakes: new Map() });
       checkTitles(applying, reader, isNew);
     },
-    takeRow: (given) => {
+    readRow: (given) => {
       const sheet = [...sheets.values()].at(-1);
       if (!sheet) throw new Error('No sheet has been started');
       if (!hasTitles(sheet.reader)) return;
-      const row = sheet.reader.takeRow(given);
+      const row = sheet.reader.readRow(given);
       if (!isNew && (row.existing ? row.outdated.length > 0 : isGone(row))) keptRows += 1;
       if (!isNew && isGone(row)) return;
       const ids = sheet.reader.findNamesakes(given);
@@ -142,8 +146,8 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       const found = new Map([...sheets].map(([sheet, { rows }]) => [sheet, countObjects(sheet, rows)]));
       if (model === before) return { model, boxChanges, faults, warnings, found, keptRows };
 
-      const settled = yield* settleModel(model, describeChange(applying, sheets, isNew));
-      yield* noteRepeatedNames(applying, settled, { sheets: sheets.values(), isNew });
+      const settled = yield* makeConsistent(model, describeChange(applying, sheets, isNew));
+      yield* reportRepeatedNames(applying, settled, { sheets: sheets.values(), isNew });
       return { model: settled, boxChanges, faults, warnings, found, keptRows };
     },
   };
@@ -158,12 +162,16 @@ const checkTitles = ({ target, faults, warnings }: Applying, reader: SheetReader
     warnings.push({ place, message: getTargetText(target, 'WORKBOOKS___NO_GUIDS') });
 };
 
-/** What the rows have changed, as far as other items may repeat it. */
-const describeChange = (applying: Applying, sheets: ReadonlyMap<ModelSheet, ReadSheet>, isNew: boolean): Settling => {
+/** Describes what the rows have changed, as far as other items may repeat it. */
+const describeChange = (
+  applying: Applying,
+  sheets: ReadonlyMap<ModelSheet, ReadSheet>,
+  isNew: boolean,
+): ChangesByRows => {
   const { target, before, createdIds, warnings } = applying;
   const isRenamed = [...sheets.values()].some(({ rows }) =>
     rows.some(({ id, existing, changes, newId }) =>
-      // A field that its entity doesn't have may come from another.
+      // A field that isn't in its entity may come from another one.
       existing ? changes.some(isName) : !isNew && id !== undefined && newId === undefined,
     ),
   );
@@ -183,11 +191,11 @@ const describeChange = (applying: Applying, sheets: ReadonlyMap<ModelSheet, Read
   return { target, before, isNew, isRenamed, renewedIds, typedIds, redirectedIds, onBroken };
 };
 
-/** A diagram view has a row for each object that it shows. */
+/** A diagram view has a row for each of its members. */
 const countObjects = (sheet: ModelSheet, rows: readonly ReadRow[]): number =>
   sheet === 'diagramViews' ? new Set(rows.map(({ id, name }) => id ?? name)).size : rows.length;
 
-/** Somebody may have put a heading above them. */
+/** Whether the first row has the titles. A person may have put a heading above them. */
 const hasTitles = ({ findColumn }: SheetReader): boolean =>
   findColumn('id', 'name', 'collectionName', 'modelName') !== undefined;
 
@@ -195,11 +203,11 @@ const isName = ({ column: { keyword } }: ReadCell): boolean => ['name', 'collect
 
 interface ChangedReference {
   readonly place: CellPlace;
-  /** Its path of ids is still the old one. */
+  /** Whether the reference has a new target, while its path of ids is still the old one. */
   readonly isRedirected: boolean;
 }
 
-/** Those of the model that rows don't mention may have been broken before. */
+/** References that rows have changed. Others in the model may have been broken before. */
 const findChangedReferences = (
   { createdIds }: Applying,
   sheets: readonly ReadSheet[],
@@ -218,7 +226,10 @@ const findChangedReferences = (
   return found;
 };
 
-/** Relationships name the fields at their ends as the attribute sheet does. Most imports bring none. */
+/**
+ * Finds rows by the paths that relationships use for the fields at their ends. It is only built when needed, since most
+ * imports have no new relationships.
+ */
 const createRowFinder = (getRows: () => readonly ReadRow[]): Applying['findRow'] => {
   let byOwner: ReadonlyMap<Id | undefined, readonly ReadRow[]> | undefined;
   const byPath = new Map<Id, ReadonlyMap<string, ReadRow>>();
@@ -237,8 +248,11 @@ const createRowFinder = (getRows: () => readonly ReadRow[]): Applying['findRow']
   };
 };
 
-/** Ids are unique in a model. Those of a workbook hold where nothing has them: so its references find their ends. */
-const createIdGiver = (model: Model): Applying['takeId'] => {
+/**
+ * Creates a function that assigns ids, which must be unique in a model. A workbook's own id is used if it is free, so
+ * that references stay valid.
+ */
+const createIdClaimer = (model: Model): Applying['claimId'] => {
   let taken: Set<Id> | undefined;
   return (id) => {
     taken ??= new Set(listNames(getTopItems(model)).map(([each]) => each));

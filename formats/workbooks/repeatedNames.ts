@@ -17,10 +17,11 @@ interface SheetRows {
 }
 
 /**
- * Notes the cells by which two things in one place have got the same name. What was so before may stay. A new model has no
- * before: there it is a mistake only where the workbook's marks, or a missing id, say that somebody has typed the row.
+ * Reports cells by which two items in one place have got the same name. Names that were repeated before may stay. In a
+ * new model there is no earlier state, so it only counts as a fault if the workbook's marks, or a missing id, show that
+ * a person has typed the row.
  */
-export function* noteRepeatedNames(
+export function* reportRepeatedNames(
   { target, before, createdIds, writtenRows, faults, warnings }: Applying,
   after: Model,
   { sheets, isNew }: { readonly sheets: Iterable<SheetRows>; readonly isNew: boolean },
@@ -54,7 +55,7 @@ const isRepeated = ({ sheet }: SheetReader, item: TreeItem | undefined, keyword:
 
 const keywords = ['collectionName', 'name', 'code'];
 
-/** Relationships may share a name. */
+/** Relationships are missing, since they may have the same name. */
 const categories = {
   containers: 'bucket',
   entities: 'collection',

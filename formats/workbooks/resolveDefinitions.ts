@@ -10,8 +10,8 @@ import { renewIds } from '../../modelling/items/duplicate.ts';
 import { isReference } from '../../modelling/navigation.ts';
 
 /**
- * An item whose references show what their definitions hold. Only the first to each definition has its children: so
- * those that refer to themselves come to an end. The copies' ids come out the same each time.
+ * An item whose references have the content of their definitions. Only the first reference to each definition gets its
+ * children, which ends circles. The copies get the same ids each time.
  */
 export const withResolvedDefinitions = memoizeWith((owner: TreeItem, model: Model, target: TargetConfigs): TreeItem => {
   const seen = new Set<string>();

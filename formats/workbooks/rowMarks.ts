@@ -3,7 +3,7 @@ import { longestCell, type Cell, type CellRow } from './sheet.ts';
 
 const markLength = 11;
 
-/** A short text that only rows with the same cells have. */
+/** A short hash of a row's cells. */
 export const markRow = (titles: CellRow, cells: CellRow): string => {
   let one = 0xdeadbeef;
   let other = 0x41c6ce57;
@@ -25,15 +25,15 @@ export const markRow = (titles: CellRow, cells: CellRow): string => {
 export const hashCells = (cells: CellRow): string => markRow([], cells);
 
 /**
- * Of a cell that names something else than its own row. That may get another name, in this very workbook: then whoever
- * imports it once more still means the same by the old one.
+ * The mark of a cell that names another object. If that is renamed, even in this very workbook, the old name still
+ * means the same object when the workbook is imported again.
  */
 export const markName = (id: Id, keyword: string, cell: Cell): string => markRow(['', keyword], [id, cell]);
 
-/** Of a field with others in it, whose names begin with its own. */
+/** The mark of a field with others inside, whose paths begin with its own. */
 export const markPath = (id: Id, steps: readonly string[]): string => markName(id, 'name', steps.join('\0'));
 
-/** What a spreadsheet that saves the file again leaves of a cell. */
+/** The part of a cell's text that doesn't change when a spreadsheet program saves the file. */
 const toLastingText = (cell: Cell | undefined): string => {
   if (typeof cell === 'number') return String(Number(cell.toPrecision(14)));
   if (typeof cell === 'string') return cell.slice(0, longestCell).replace(/\r\n?/g, '\n');

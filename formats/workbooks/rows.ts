@@ -34,25 +34,25 @@ import type { ModelSheet } from './sheetNames.ts';
 export interface WorkbookSource {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** Where the model is drawn. */
+  /** The layout of the model. */
   readonly layout?: ErdLayout;
-  /** Technical names of attributes stand behind those of the attributes around them. */
+  /** Whether technical names of attributes come with those of the attributes around them. */
   readonly fullPathTechnicalNames: boolean;
-  /** References show what their definitions hold. */
+  /** Whether references show the content of their definitions. */
   readonly resolvedDefinitions: boolean;
-  /** The ids of the objects that get rows. Without it, all do. */
+  /** The ids of the objects that get rows. When left out, all do. */
   readonly chosen?: ReadonlySet<Id> | undefined;
 }
 
-/** An item that has a row of its own. */
+/** An item with its own row. */
 export interface ItemRow {
-  /** As it is shown: with what a polyglot model gives it. */
+  /** The item with the content that it gets from a polyglot model. */
   readonly item: TreeItem;
-  /** Of fields. */
+  /** Only for fields. */
   readonly placed?: PlacedField;
-  /** The entity, view or relationship that the field belongs to; or the entity that a diagram view shows. */
+  /** The entity, view or relationship of the field, or the entity that a diagram view shows. */
   readonly owner?: TreeItem | undefined;
-  /** How a diagram view draws that entity. */
+  /** How the diagram view draws that entity. */
   readonly look?: BoxLook;
 }
 
@@ -91,7 +91,7 @@ export function* listItemRows(source: WorkbookSource, sheet: ModelSheet): Genera
   }
 }
 
-/** An entity, a view or a relationship with the fields that its rows are about. */
+/** An entity, a view or a relationship with the fields that get rows. */
 const showFields = ({ target, model, resolvedDefinitions }: WorkbookSource, item: TreeItem): TreeItem => {
   const shown = showContent(item, model);
   return resolvedDefinitions ? withResolvedDefinitions(shown, model, target) : shown;
@@ -103,7 +103,7 @@ function* listFieldRows(owner: TreeItem): Generator<ItemRow> {
   for (const placed of listPlacedFields(owner)) yield { item: placed.field, placed, owner };
 }
 
-/** Those of the model belong to no entity. */
+/** Definitions of the model belong to no entity. */
 function* listDefinitionRows(source: WorkbookSource, entities: readonly TreeItem[]): Generator<ItemRow> {
   const owners = [undefined, ...entities.map(({ id }) => id)];
   for (const ownerId of owners) {
@@ -126,7 +126,7 @@ const createDefinitionRow = ({ model }: WorkbookSource, placed: PlacedField, own
   owner,
 });
 
-/** The row that a field or a definition has. */
+/** Finds the row of a field or a definition. */
 export const findFieldRow = (
   source: WorkbookSource,
   sheet: ModelSheet,
@@ -143,7 +143,7 @@ export const findFieldRow = (
   return placed && { item: placed.field, placed, owner };
 };
 
-/** The row that an object, or a field of its owner, has in a sheet. */
+/** Creates a function that finds the row of an object, or of a field of its owner. */
 export const createFinder = (
   source: WorkbookSource,
   sheet: ModelSheet,
@@ -159,7 +159,7 @@ export const createFinder = (
   return (id, ownerId) => rows.get(`${id}/${ownerId ?? ''}`) ?? rows.get(id);
 };
 
-/** The fields that a row may mean which only names one, perhaps below a field that has got another name since. */
+/** The fields that a row without an id may mean, also if a field above was renamed since. */
 export const findFieldsByPath = (
   source: WorkbookSource,
   sheet: ModelSheet,
@@ -181,7 +181,7 @@ export const findFieldsByPath = (
   return found ? [found.field.id] : [];
 };
 
-/** The objects that the fields of a sheet belong to. */
+/** The objects that have the fields of a sheet. */
 export const getFieldOwners = (model: Model, sheet: ModelSheet): readonly TreeItem[] => {
   if (sheet === 'viewAttributes') return model.views ?? [];
   return (sheet === 'relationshipAttributes' ? model.graphConnections : model.collections) ?? [];
@@ -232,7 +232,7 @@ const writeProperty = (source: WorkbookSource, column: Column, row: ItemRow): Ce
   return writeReference(model, column, item, value) ?? writeValue(value);
 };
 
-/** Others may still have brought a value for it, as a default that only a JSON Schema gives to a list. */
+/** Fields from elsewhere may still have a value for it, such as a default that only JSON Schema allows for a list. */
 export const hasProperty = (target: TargetConfigs, { types }: Column, type: string): boolean =>
   !types || types.has(type) || isTechnicalType(type) || !isExistingType(target, type);
 
@@ -244,7 +244,7 @@ const writeRelationship = (model: Model, field: Field, keyword: 'relationshipNam
   return (keyword === 'cardinality' ? relationship?.childCardinality : relationship?.name) ?? null;
 };
 
-/** The list whose objects a property chooses from. It holds their ids, and a cell their names. */
+/** The list of objects that a property refers to. It contains their ids, and a cell shows their names. */
 export const getReferredList = ({ keyword, descriptors }: Column): ReferredList | undefined => {
   const templates = descriptors.flatMap(({ fieldType, template = [] }) =>
     fieldType === 'selecthashed' || fieldType === 'multiselect' ? template : [],
@@ -254,7 +254,7 @@ export const getReferredList = ({ keyword, descriptors }: Column): ReferredList 
   return templates.includes('views') ? 'views' : undefined;
 };
 
-/** Whether its cells call other objects by their names. */
+/** Whether the cells of a column refer to other objects by their names. */
 export const isNaming = memoize(
   (column: Column): boolean =>
     ['$ref', 'pipeline'].includes(column.keyword) ||
@@ -263,8 +263,8 @@ export const isNaming = memoize(
 );
 
 /**
- * What such a cell names, by ids: those stay when it gets another name. So a cell with the old one still says the same,
- * unless the item has come to name something else.
+ * The ids of the objects that such a cell names, which don't change when those are renamed. So a cell with an old name
+ * still has the same value, unless the item refers to something else now.
  */
 export const getNamed = (item: TreeItem, column: Column): string => {
   const value = getValue(item, column);
@@ -273,7 +273,7 @@ export const getNamed = (item: TreeItem, column: Column): string => {
       .map((path) => path.at(-1))
       .join();
   if (column.keyword === '$ref') return item.refIdPath?.at(-1) ?? textOrEmpty(value);
-  // The names of its fields, and what leads to them, are as those are called.
+  // A view's pipeline contains names of fields.
   if (column.keyword === 'pipeline') return `${item.id}/${textOrEmpty(value).replace(/"[^"$]*"\s*:|"\$[^"]*"/g, '""')}`;
   return String(value);
 };
@@ -286,7 +286,7 @@ const entityKeywords: ReadonlySet<string> = new Set([
   'viewOn',
 ]);
 
-/** By the property that holds the fields at an end of a relationship, that with their entity. */
+/** The properties with the fields at the ends of a relationship, and those with their entities. */
 export const relationshipEnds: Readonly<Record<string, string>> = {
   parentField: 'parentCollection',
   childField: 'childCollection',
@@ -305,7 +305,10 @@ const writeReference = (model: Model, column: Column, item: TreeItem, value: unk
   return Array.isArray(value) ? writeValue(value.map(nameOf)) : nameOf(value);
 };
 
-/** Fields inside of a definition have no path in the entity, and siblings may share one: those are known by their ids. */
+/**
+ * Fields inside of a definition have no path in the entity, and siblings may have the same one. Such fields are written
+ * with their ids.
+ */
 const writeFieldPaths = (model: Model, entityId: Id, value: readonly Id[]): Cell => {
   const entity = indexById(model.collections).get(entityId);
   const owner = entity && showContent(entity, model);

@@ -1,18 +1,18 @@
-/** What a cell holds, as the file types it. An empty cell is `null`. */
+/** The content of a cell, with its type in the file. An empty cell is `null`. */
 export type Cell = string | number | boolean | null | CellError;
 
-/** What a formula has come to that couldn't be worked out: "#REF!". */
+/** The result of a formula that couldn't be computed: "#REF!". */
 interface CellError {
   readonly error: string;
 }
 
 export type CellRow = readonly Cell[];
 
-/** What is known of a sheet before its rows come. Its first row are the titles of its columns. */
+/** Everything about a sheet that is known before its rows. Its first row contains the titles of its columns. */
 export interface SheetHead {
   readonly name: string;
   readonly columns: readonly SheetColumn[];
-  /** What a person sees first. */
+  /** Whether this sheet is shown first. */
   readonly isActive?: boolean;
 }
 
@@ -20,20 +20,20 @@ export interface SheetColumn {
   readonly title: string;
   /** In characters. */
   readonly width?: number;
-  /** Its cells stay text, whatever is typed into them: "007", "=1+1", "1e5". */
+  /** Whether cells always stay text, whatever is typed: "007", "=1+1", "1e5". */
   readonly isText?: boolean;
   readonly isGrey?: boolean;
   /** Shown when the pointer rests on the title. */
   readonly note?: string;
-  /** What its cells offer: a formula, either a range of another sheet or a list in quotes. */
+  /** The choices for a cell, as a formula: a range of another sheet, or a list in quotes. */
   readonly choices?: string;
 }
 
-/** No cell can hold more letters: spreadsheets cut off the rest. */
+/** The maximum length of a cell: spreadsheets cut off the rest. */
 export const longestCell = 32767;
 
 export interface SheetRow {
-  /** As the spreadsheet counts, from 1 for the titles. */
+  /** The row's number in the spreadsheet, where the titles are row 1. */
   readonly number: number;
   readonly cells: CellRow;
 }
@@ -42,11 +42,14 @@ export interface SheetRow {
 export const nameColumn = (index: number): string =>
   (index >= 26 ? nameColumn(Math.floor(index / 26) - 1) : '') + String.fromCharCode(65 + (index % 26));
 
-/** Nothing of an empty cell, and of one that holds an error. */
+/** An empty text for an empty cell, and for one with an error. */
 export const toText = (cell: Cell | undefined): string =>
   cell === null || cell === undefined || typeof cell === 'object' ? '' : String(cell);
 
-/** Spreadsheets change line ends, cut long texts, keep fifteen digits of a number, and may take a text for one. */
+/**
+ * Compares cells. Spreadsheets change line ends, cut off long texts, keep fifteen digits of a number, and may take a
+ * text for one.
+ */
 export const isSameCell = (one: Cell, other: Cell): boolean => {
   if (one === other) return true;
   if (typeof one === 'boolean' || typeof other === 'boolean') return readFlag(one) === readFlag(other);

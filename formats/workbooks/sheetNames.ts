@@ -19,12 +19,12 @@ export const modelSheets = [
 
 export type ModelSheet = (typeof modelSheets)[number];
 
-/** Feeds the choices of all others. Formulas name it without quotes. */
+/** The sheet with the choices for all others. Formulas name it without quotes. */
 export const listSheet = 'Lists';
 export const guidelineSheet = 'Guideline';
 export const informationSheet = 'Application information';
 
-/** Each sheet is called what the target calls its objects. */
+/** Each sheet has the name of its objects in the target. */
 export const getSheetNames = memoize((target: TargetConfigs): Readonly<Record<ModelSheet, string>> => {
   const wordOf = (key: TextKey, usual: string): string => findText(target, key) || usual;
   const fields = wordOf('DOCUMENTATION___FIELDS', 'Fields').toLowerCase();
@@ -50,7 +50,7 @@ export const getSheetNames = memoize((target: TargetConfigs): Readonly<Record<Mo
   return names as Record<ModelSheet, string>;
 });
 
-/** A plugin may call its objects what no sheet can be called. */
+/** A plugin may use names for its objects that aren't allowed for sheets. */
 const toSheetName = (name: string): string =>
   capitalize(
     name

@@ -13,12 +13,12 @@ interface RowOfWorkbook {
   readonly existing: ItemRow | undefined;
 }
 
-/** Tells the cells of a row that nobody has touched since the workbook was written. */
+/** Finds the cells of a row that nobody has changed since the workbook was written. */
 export const findUntouched = (
   { writtenRows, writtenCells, sheet, titles }: WrittenSheet,
   { cells, id = '', ownerId, existing }: RowOfWorkbook,
 ): ((cell: PlacedColumn) => boolean) => {
-  // Workbooks of earlier versions only know whether a row as a whole is as it was.
+  // Workbooks of earlier versions only have a mark for the row as a whole.
   if (!writtenCells) {
     const isUntouched = writtenRows.has(markRow(titles, cells));
     return () => isUntouched;
@@ -28,7 +28,9 @@ export const findUntouched = (
   return ({ column, index }) => isWritten?.(column.title, cells[index] ?? null) ?? false;
 };
 
-/** What the cell names was called so when the workbook was written, and is called otherwise now. */
+/**
+ * Whether the cell has the name that the object had when the workbook was written, and the object was renamed since.
+ */
 export const isFormerName = (
   writtenRows: ReadonlySet<string>,
   { item, placed }: ItemRow,

@@ -5,8 +5,8 @@ import { attributeSheets, getAllColumns, getDataTypes, type Column } from './col
 import type { ModelSheet } from './sheetNames.ts';
 
 /**
- * Which properties become columns, chosen once for each target and kept in a file that a team can share. A property that
- * a list doesn't know, since its target has it only now, stands where its neighbours do.
+ * The properties that become columns, chosen once for each target and stored in a file that a team can share. A new
+ * property of the target, which isn't in the lists yet, is treated like its neighbours.
  */
 export interface WorkbookOptions {
   readonly modelLevel?: readonly TabOption[];
@@ -31,7 +31,7 @@ interface TabOption extends ChosenProperties {
 
 interface AttributeOptions {
   readonly tab: string;
-  /** Properties of several types. */
+  /** Properties that several types have. */
   readonly common: ChosenProperties;
   readonly types: Readonly<Record<string, ChosenProperties>>;
 }
@@ -52,15 +52,15 @@ export const levelOfSheet: Readonly<Record<ModelSheet, OptionLevel>> = {
   diagramViews: 'diagramViewLevel',
 };
 
-/** What a person can choose at one place: the properties of a tab, or those of a type. */
+/** A group of properties to choose from: those of a tab, or those of a type. */
 export interface ColumnGroup {
   readonly sheet: ModelSheet;
-  /** The tab, or the type; nothing for what several types have. */
+  /** The tab, or the type. Nothing for properties that several types have. */
   readonly name: string | undefined;
   readonly columns: readonly Column[];
 }
 
-/** All columns that a person can do without, each once. */
+/** All columns that can be left out, each once. */
 export const listColumnGroups = memoize((target: TargetConfigs): readonly ColumnGroup[] =>
   [...getAllColumns(target)].flatMap(([sheet, columns]) => {
     if (sheet === 'definitions') return [];
@@ -75,12 +75,12 @@ export const listColumnGroups = memoize((target: TargetConfigs): readonly Column
   }),
 );
 
-/** Without these, an import wouldn't know what a row is about. */
+/** Whether a column can be left out. Without the others, an import couldn't identify the rows. */
 const canBeLeftOut = ({ tab, keyword }: Column): boolean => tab !== undefined && !lastingKeywords.has(keyword);
 
 const lastingKeywords: ReadonlySet<string> = new Set(['name', 'collectionName', 'modelName', 'type']);
 
-/** Everything, but of diagram views only their names and what they show in which colours. */
+/** All properties. For diagram views, only their names, their members and the members' colours. */
 export const getDefaultOptions = memoize((target: TargetConfigs): WorkbookOptions =>
   createOptions(target, ({ sheet, column }) => sheet !== 'diagramViews' || column.isOfBox === true),
 );
@@ -110,7 +110,7 @@ export const createOptions = (
 
 const getKey = ({ keyword, parentObject }: Column): string => (parentObject ? `${parentObject}.${keyword}` : keyword);
 
-/** The columns that a workbook gets. The file of options may come from anywhere. */
+/** The columns of a workbook. The file of options may come from anywhere, so its content is checked. */
 export const chooseColumns = (
   target: TargetConfigs,
   options: WorkbookOptions,

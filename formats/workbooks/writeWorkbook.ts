@@ -17,20 +17,20 @@ import { createCellMarker } from './writtenCells.ts';
 export interface WorkbookRequest extends WorkbookSource {
   readonly options: WorkbookOptions;
   readonly applicationVersion: string;
-  /** Those of the model, as a file in the workbook's place names them. */
+  /** The external definitions of the model, with links relative to the workbook. */
   readonly externalDefinitions?: Definitions | undefined;
 }
 
 export interface WorkbookWriter {
-  /** A sheet begins. Its rows follow. */
+  /** Starts a sheet. Its rows come next. */
   readonly startSheet: (head: SheetHead) => void;
   readonly addRow: (row: CellRow) => void;
 }
 
-/** By sheet, the titles of columns with a text that no cell can hold. */
+/** The titles of columns with texts that are too long for a cell, by sheet. */
 export type LongCells = ReadonlyMap<ModelSheet, ReadonlySet<string>>;
 
-/** Hands a model to the writer as sheets, row by row. It can be interrupted after each. */
+/** Writes a model as sheets, row by row. It can be interrupted after each row. */
 export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter): Sliced<LongCells> {
   const { target, options } = request;
   const sheets = chooseColumns(target, options);
@@ -41,7 +41,7 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
   };
 
   const longCells = new Map<ModelSheet, Set<string>>();
-  const noteLongCell = (sheet: ModelSheet, title: string): void =>
+  const addLongCell = (sheet: ModelSheet, title: string): void =>
     void longCells.set(sheet, (longCells.get(sheet) ?? new Set()).add(title));
 
   writeSheet(...lists.sheet);
@@ -63,10 +63,10 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
     for (const item of listItemRows(request, sheet)) {
       const row = writeRow(request, columns, item);
       for (const [index, cell] of row.entries()) {
-        if (typeof cell === 'string' && cell.length > longestCell) noteLongCell(sheet, columns[index]?.title ?? '');
+        if (typeof cell === 'string' && cell.length > longestCell) addLongCell(sheet, columns[index]?.title ?? '');
       }
       cellMarker.addRow({ sheet, id: item.item.id, ownerId: item.owner?.id }, row);
-      // Earlier versions of the application know these alone.
+      // These marks are for earlier versions of the application.
       marks.add(markRow(titles, row));
       if (!item.placed) marks.add(markName(item.item.id, 'entityName', getName(item.item)));
       else if (item.item.properties?.length) marks.add(markPath(item.item.id, splitPath(item.placed.path)));
@@ -87,11 +87,11 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
 
 interface ChoiceLists {
   readonly sheet: readonly [SheetHead, readonly CellRow[]];
-  /** Where the choices of a column stand. */
+  /** The range with the choices of a column. */
   readonly findRange: (column: Column) => string | undefined;
 }
 
-/** Properties that offer the same have one list, and those of one keyword that offer different things have two. */
+/** Collects the choices of all columns. Properties with the same choices share a list. */
 const createLists = (target: TargetConfigs, sheets: ReadonlyMap<ModelSheet, readonly Column[]>): ChoiceLists => {
   const lists = new Map<string, { readonly title: string; readonly values: readonly string[] }>();
   const ofColumn = new Map<Column, string>();
@@ -124,13 +124,13 @@ const createLists = (target: TargetConfigs, sheets: ReadonlyMap<ModelSheet, read
   };
 };
 
-/** Those that a person can choose, and then the constructs that rows may be. */
+/** The types that a person can choose, and then the other constructs that rows may be. */
 const listTypes = (target: TargetConfigs): readonly string[] => {
   const { options, structure } = getFieldLevel(target);
   return [...new Set([...Object.keys(options), ...Object.keys(structure)])].filter((type) => !type.startsWith('___'));
 };
 
-/** What all types together offer. Nothing where one of them takes any text, or asks for a list. */
+/** The choices of all types together. Nothing if one of them allows any text, or a list. */
 const listChoices = ({ descriptors }: Column): readonly string[] => {
   const isOpen = descriptors.some(
     ({ fieldType, options = [], multi }) => fieldType !== 'select' || multi || options.length === 0,

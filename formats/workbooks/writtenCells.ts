@@ -4,13 +4,13 @@ import { hashCells } from './rowMarks.ts';
 import type { Cell, CellRow } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
-// A workbook remembers what its cells held when it was written, in a few letters each. So an import knows what people
-// have typed since then: all else may be older than the model, and changes nothing.
+// A workbook stores short marks of its cells when it is written. By these, an import recognizes what people have typed
+// since then. All other cells may be older than the model, and have no effect.
 
 export interface WrittenCells {
-  /** By sheet, the titles of its columns. */
+  /** The titles of the columns, by sheet. */
   readonly columns: ReadonlyMap<string, readonly string[]>;
-  /** By the key of its row, the marks of its cells. */
+  /** The marks of the cells, by the key of their row. */
   readonly rows: ReadonlyMap<string, string>;
 }
 
@@ -28,7 +28,7 @@ export const createCellMarker = () => {
     startSheet: (sheet: ModelSheet, titles: readonly string[]): void => void (columns[sheet] = titles),
     addRow: (place: RowPlace, cells: CellRow): void => {
       const key = toKey(place);
-      // A field that moves to another owner is still known, unless a definition shows it in several.
+      // A field that was moved to another owner can still be found, unless a definition shows it in several.
       const ofField = toKey({ ...place, ownerId: undefined });
       const isKnown = !attributeSheets.has(place.sheet) || rows.has(ofField);
       rows.set(isKnown ? key : ofField, cells.map(markCell).join(''));
@@ -42,11 +42,14 @@ export const readWrittenCells = (columns: unknown, rows: string): WrittenCells =
   rows: new Map(rows.split(separator).map((row) => [row.slice(0, keyLength), row.slice(keyLength)])),
 });
 
-/** Whether it had a row. Those of earlier versions are taken to have had all. */
+/** Whether the item had a row. Workbooks of earlier versions are taken to have had all rows. */
 export const wasWritten = (written: WrittenCells | undefined, place: RowPlace): boolean =>
   !written || findMarks(written, place) !== undefined;
 
-/** Whether a cell of this row still holds what was written there. Nothing where the workbook doesn't remember the row. */
+/**
+ * Creates a check whether a cell of this row still has its original value. Nothing if the workbook has no marks for the
+ * row.
+ */
 export const findWrittenRow = (
   written: WrittenCells,
   place: RowPlace,
@@ -65,6 +68,6 @@ const keyLength = 10;
 
 const toKey = ({ sheet, id, ownerId = '' }: RowPlace): string => hashCells([sheet, id, ownerId]).slice(-keyLength);
 
-/** Most cells are empty. */
+/** Most cells are empty, and get the shortest mark. */
 const markCell = (cell: Cell): string => (isEmpty(cell) ? '.' : hashCells([cell]).slice(2, 6));
 const isEmpty = (cell: Cell): boolean => cell === null || cell === '';

@@ -261,7 +261,7 @@ const readSheets = (
         if (rows.length === 0) break;
         next = ask();
         for (const row of rows) {
-          if (isStarted) reading.takeRow(row);
+          if (isStarted) reading.readRow(row);
           else reading.startSheet(sheet, row.cells);
           isStarted = true;
           await breathe();

@@ -20,19 +20,22 @@ import { cleanReferencesInPolyglotDefinitions, fixRefType } from './polyglotRefe
 import {
   adaptRelationshipComplexCustomProperties,
   fixRelationshipProperties,
-  forgetOldLines,
+  removeOldLines,
 } from './relationships.ts';
 import { listTimeSeriesOptions } from './timeSeries.ts';
 import { findTableOptions, transformTableOptionsFromStringToObject } from './tableOptions.ts';
 
 interface OpenedFile extends ModelOfTarget {
-  /** Of the application that wrote it, if it says so. */
+  /** The version of the application that wrote the file, if it says so. */
   readonly applicationVersion: string | undefined;
 }
 
 export type Log = (record: LogRecord) => void;
 
-/** Brings what older versions wrote into the forms of this one. A fix-up that fails is logged, and the others go on. */
+/**
+ * Converts the forms of older versions into those of this one. If a fix-up fails, it is logged, and the others
+ * continue.
+ */
 export const adaptModel = (file: OpenedFile, log?: Log): Model =>
   fixUps.reduce((model, [adapt, applies]) => {
     if (!applies({ ...file, model })) return model;
@@ -48,20 +51,22 @@ export const adaptModel = (file: OpenedFile, log?: Log): Model =>
     }
   }, file.model);
 
-/** Gives the same model when it finds nothing to do. */
+/** Returns the same model if there is nothing to do. */
 type FixUp = (model: Model, target: TargetConfigs) => Model;
 
-/** What this application called itself before it took the number behind its predecessors'. */
+/** The version that this application had at first, before it continued its predecessors' numbers. */
 const firstName = '0.1.0';
 const lastPredecessor = '6.2.2';
 
-/** Some old forms can't be told from what a person may want today. This application never wrote them. */
+/**
+ * Whether old forms that could also be a person's wish today are to be converted. This application never wrote them.
+ */
 const isModelOld = ({ applicationVersion }: OpenedFile): boolean => {
   const version = parse(applicationVersion);
   return !version || (!gt(version, lastPredecessor) && version.version !== firstName);
 };
 
-/** Most old forms give themselves away, whoever wrote the file. Content comes first, then what joins it. */
+/** Most old forms can be recognized, whoever wrote the file. Content comes first, then the links between it. */
 const fixUps: readonly (readonly [FixUp, applies: (file: OpenedFile) => boolean])[] = [
   [fixInvalidDependencies, () => true],
   [completeDerivedObjects, isModelOld],
@@ -75,7 +80,7 @@ const fixUps: readonly (readonly [FixUp, applies: (file: OpenedFile) => boolean]
   [setRdbmEntityCompositeKeys, isModelOld],
   [fixCompositeKeyReferences, isModelOld],
   [fixRelationshipProperties, isModelOld],
-  [forgetOldLines, ({ applicationVersion }) => !coerce(applicationVersion)],
+  [removeOldLines, ({ applicationVersion }) => !coerce(applicationVersion)],
   [
     adaptRelationshipComplexCustomProperties,
     ({ target }) =>

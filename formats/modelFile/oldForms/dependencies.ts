@@ -33,7 +33,7 @@ const handleChildDependencies = (
   return {
     properties: mapList(properties, (child) => {
       const names = ownValue(byName, child.name ?? '');
-      // As the child's own, they are in the place in which the walk looks first.
+      // The walk looks for the child's own list in this place first.
       return Array.isArray(names) ? { ...child, _dependencies: names.flatMap((name) => ids.get(name) ?? []) } : child;
     }),
     ...(schemas.length > 0 &&

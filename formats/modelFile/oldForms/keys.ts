@@ -13,7 +13,10 @@ import type { KeyRow } from '../../../modelling/keys/keyLinks.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { mapEntities } from './eachEntity.ts';
 
-/** A definition is shared, so it is no key: the reference to it is, in its entity. Older files marked both. */
+/**
+ * Removes the marks of keys from definitions. A definition is shared, so only the reference to it can be a key of its
+ * entity. Older files marked both.
+ */
 export const removeCompositeKeysAndPrimaryKeyFromDefinitions = (model: Model): Model => {
   const unmark = (field: Field): Field => resetPrimaryKey(resetCompositeKey(field));
   const clean = <Owner extends { readonly definitions?: Definitions }>(owner: Owner): Owner => {
@@ -25,7 +28,10 @@ export const removeCompositeKeysAndPrimaryKeyFromDefinitions = (model: Model): M
   return mapEntities(clean(model), clean);
 };
 
-/** In a composite key, older files name the definition where they mean the reference, and don't mark the reference. */
+/**
+ * In composite keys, older files have the id of the definition instead of that of the reference, and don't mark the
+ * reference.
+ */
 export const fixCompositeKeyReferences = (model: Model, target: TargetConfigs): Model => {
   const paths = getCompositeKeyPaths(getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' }));
 
@@ -37,13 +43,13 @@ const fixKeyReferences = (target: TargetConfigs, entity: Entity, path: readonly 
 
   const references = listFields(entity).filter(isReference);
   const named = new Set<unknown>();
-  const follow = (row: KeyRow): KeyRow => {
+  const redirect = (row: KeyRow): KeyRow => {
     const reference = references.find(({ id, ref }) => row.keyId === id || row.keyId === ref);
     named.add(reference?.id);
     return reference ? withChanges(row, { keyId: reference.id }) : row;
   };
   const followed = mapPropertyByStructurePaths(entity, path, (rows) =>
-    Array.isArray(rows) ? mapList(rows, follow) : rows,
+    Array.isArray(rows) ? mapList(rows, redirect) : rows,
   );
   const fieldKeyword = path.at(-1) ?? '';
   const mark = (field: Field): Field =>
@@ -54,7 +60,10 @@ const fixKeyReferences = (target: TargetConfigs, entity: Entity, path: readonly 
   return withChanges(followed, { properties: entity.properties && mapProperties(entity.properties, mark) });
 };
 
-/** Before a table had a partition key and a sort key, it had primary keys: the first is the one, the second the other. */
+/**
+ * Tables used to have primary keys instead of a partition key and a sort key: the first becomes the partition key, the
+ * second the sort key.
+ */
 export const setDynamoDbKeys = (model: Model): Model =>
   mapEntities(model, (entity) => {
     const { properties = [] } = entity;
@@ -71,7 +80,7 @@ export const setDynamoDbKeys = (model: Model): Model =>
     };
   });
 
-/** Before tables listed their keys, a key of several columns was a flag on each of them. */
+/** Before tables had lists of keys, a key of several columns was a mark on each of them. */
 export const setRdbmEntityCompositeKeys = (model: Model, target: TargetConfigs): Model => {
   const paths = getCompositeKeyPaths(getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' }));
   const [keyword] = paths.find((path) => path.length === 2 && path[1] === compositeFlag) ?? [];
@@ -101,6 +110,6 @@ export const setRdbmEntityCompositeKeys = (model: Model, target: TargetConfigs):
 
 const compositeFlag = 'compositePrimaryKey';
 
-/** At any depth, but none of its definitions. */
+/** Fields at any depth, without those of definitions. */
 const listFields = ({ properties = [] }: Pick<Entity, 'properties'>): readonly Field[] =>
   properties.flatMap((field) => [field, ...listFields(field)]);

@@ -9,14 +9,14 @@ import { getFieldPaths } from '../../../model/relationship.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { mapEntities } from './eachEntity.ts';
 
-/** Up to 0.1.7 that plugin gave each entity key fields: one held all its content, the others told its format. */
+/** Up to 0.1.7, that plugin gave each entity fields as keys: one contained all its content, the others its format. */
 export const hasOldMarkLogicKeys = ({ target, model }: ModelOfTarget): boolean => {
   if (model.appTarget !== 'MARKLOGIC' || target.bucketLevelConfigJSON[0]?.containerLevelKeys?.length) return false;
   const version = coerce(model.pluginInformation?.pluginVersion);
   return !version || !gt(version, '0.1.7');
 };
 
-/** The content moves up into the entity. The repairs then let the fields say what the relationships say. */
+/** Moves the content up into the entity. The repairs then update the links of its fields. */
 export const fixMarkLogicContainerLevelKeys = (model: Model): Model => {
   const keys = (model.collections ?? []).flatMap(({ properties = [] }) => properties.filter(isKey));
   if (keys.length === 0) return model;
@@ -49,7 +49,7 @@ const withoutKeys = (entity: Entity): Entity => {
   const told = ['contentType', '_format'].flatMap((keyword) =>
     keys.filter((key) => key[keyword] && !holdsContent(key)).map((key) => [keyword, key.sample]),
   );
-  // No content is lost where a file has several such keys.
+  // If a file has several such keys, the content of all of them is kept.
   const content = keys.filter(holdsContent).flatMap((key) => key.properties ?? []);
 
   return {

@@ -31,7 +31,7 @@ export const fixRefType = (model: Model): Model => {
   return withChanges(model, { collections: mapReferencesInPropertiesAndDefinitions(collections, ['external'], fix) });
 };
 
-/** Polyglot definitions went on listing references that were gone. */
+/** Removes references that are gone from the lists of polyglot definitions. */
 export const cleanReferencesInPolyglotDefinitions = (model: Model): Model => {
   const { vodaravoDefinitions: block } = model;
   if (!block?.properties) return model;

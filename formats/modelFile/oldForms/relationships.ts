@@ -5,13 +5,16 @@ import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { mapRelationships } from '../../../modelling/relationships/mapRelationships.ts';
 
-/** The first relationships between whole entities kept lines that were long gone. Later ones have those that people draw. */
-export const forgetOldLines = (model: Model): Model =>
+/**
+ * Removes outdated lines from relationships between whole entities. Only the first versions stored such lines, later
+ * ones have those that people draw.
+ */
+export const removeOldLines = (model: Model): Model =>
   mapRelationships(model, (relationship) =>
     relationship.level === 'entity' ? omit(relationship, ['quorvelanStyles']) : relationship,
   );
 
-/** Relationships between whole entities had no container and no lists, and kept ends that were long gone. */
+/** Relationships between whole entities had no container and no lists, and had outdated ends. */
 export const fixRelationshipProperties = (model: Model): Model => {
   const entities = indexById(model.collections);
 
@@ -34,7 +37,7 @@ export const fixRelationshipProperties = (model: Model): Model => {
   });
 };
 
-/** What stands in a block or a group of a relationship once stood flat among its custom properties. */
+/** Properties in a block or a group of a relationship were once directly among its custom properties. */
 export const adaptRelationshipComplexCustomProperties = (model: Model, target: TargetConfigs): Model => {
   const holders = (target.dbLevelConfigJSON[1]?.structure[0]?.structure ?? []).filter(
     ({ fieldType }) => fieldType === 'block' || fieldType === 'group',

@@ -5,11 +5,11 @@ import { getNewGuid } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { mapEntities } from './eachEntity.ts';
 
-/** The options of a table, where its target has an input for each. */
+/** The options of a table, if its target has an input for each. */
 export const findTableOptions = (target: TargetConfigs): readonly PropertyDescriptor[] | undefined =>
   getConfigByKeyword(target.collectionLevelConfigJSON, 'tableOptions')?.structure;
 
-/** Older files have them as the text of a script: "gc_grace_seconds = 600 AND comment = 'BRAND'". */
+/** Older files have the options as the text of a script: "gc_grace_seconds = 600 AND comment = 'BRAND'". */
 export const transformTableOptionsFromStringToObject = (model: Model, target: TargetConfigs): Model =>
   mapEntities(model, (entity) => {
     const { tableOptions } = entity;
@@ -32,7 +32,7 @@ const readOptions = (text: string, descriptors: readonly PropertyDescriptor[]): 
     if (descriptor?.fieldKeyword && value) values[descriptor.fieldKeyword] = readValue(value, descriptor);
     else others.push(option);
   }
-  // What has no input of its own stays a text.
+  // Options without an input stay a text.
   return { ...values, ...(others.length > 0 && { other: others.join(' AND ') }) };
 };
 

@@ -6,8 +6,9 @@ import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 
 /**
- * A container lists its entities, and each of them names it. Where the two disagree, the entity is believed; where it
- * names no container that is there, the one that lists it, or else the one of its parent.
+ * Makes containers and entities agree, since a container lists its entities, and each entity names its container. If
+ * the two differ, the entity's container counts. If that doesn't exist, the container that lists the entity counts, or
+ * else that of its parent.
  */
 export const repairContainers = (model: Model): Model => {
   const { buckets = [], collections = [] } = model;

@@ -8,7 +8,10 @@ import { withGraphConnections } from '../../../modelling/relationships/viewConne
 import type { DiagramViewLayout, ErdLayout } from '../../../model/layout.ts';
 import type { Document } from '../../../model/document.ts';
 
-/** A diagram view lists what it shows, and its layout has a box for each. What isn't in the model can't be shown. */
+/**
+ * Makes diagram views agree with their layouts, which need a box for each member, and removes members that aren't in
+ * the model.
+ */
 export const repairDiagramViews = ({ model, layout }: Document): Document => {
   const { diagramViews = [] } = model;
   if (diagramViews.length === 0 && !layout.diagramViews?.length) return { model, layout };
@@ -53,7 +56,7 @@ const repairViewLayout = (
   });
 };
 
-/** The boxes of these members: those that are there, and for the others copies of what the model's diagram has. */
+/** The boxes of these members. Missing ones are copied from the model's diagram. */
 const fitBoxes = <Box extends { readonly id: Id }>(
   present: readonly Box[],
   members: readonly Id[],

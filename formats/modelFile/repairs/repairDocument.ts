@@ -11,7 +11,7 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { updateAllDefinitionRefs } from '../../../modelling/references/updateAllDefinitionRefs.ts';
-import { forgetLostEntities } from './forgetLostEntities.ts';
+import { removeLostEntities } from './removeLostEntities.ts';
 import { repairContainers } from './repairContainers.ts';
 import { repairDiagramViews } from './repairDiagramViews.ts';
 import { repairFieldLinks } from './repairFieldLinks.ts';
@@ -19,14 +19,14 @@ import { repairItems } from './repairItems.ts';
 import { repairLayout } from './repairLayout.ts';
 import { repairNesting } from '../../../modelling/entities/repairNesting.ts';
 
-/** A relationship, or a field that a view shows of its entity. */
+/** A relationship, or a field of a view that shows one of the entity. */
 export type LostItem = Pick<RelationshipRecord, 'name' | 'description' | 'comments'>;
 
 /**
- * Makes a document sound that was written by hand, by another tool or by an older version, so that the window can rely
- * on it: every item has an id, and what points to something finds it. A sound document costs one look at each item.
- * Each step counts on those before it.
- * @param lost gets what goes with an entity that the document lacks
+ * Repairs a document that was written by hand, by another program or by an older version, so that the window can rely
+ * on it: every item has an id, and all links have a target. In a correct document, each item is only looked at once.
+ * Each step relies on those before it.
+ * @param lost collects objects that are removed because their entity is missing
  */
 export function* repairInSlices(
   { model, layout }: Document,
@@ -35,7 +35,7 @@ export function* repairInSlices(
 ): Sliced<Document> {
   const named = withDefinitions(repairItems(model, target));
   yield;
-  const whole = forgetLostEntities(named, target);
+  const whole = removeLostEntities(named, target);
   if (whole !== named) lost.push(...findLostItems(named, whole));
   yield;
   const placed = repairContainers(repairNesting(whole));
@@ -63,6 +63,6 @@ const findLostItems = (before: Model, after: Model): readonly LostItem[] => {
   return [...relationships, ...fields];
 };
 
-/** Without the block, a field that is made a definition would have nowhere to go. */
+/** Without the block, a new definition would have no place. */
 const withDefinitions = (model: Model): Model =>
   model.definitions ? model : { ...model, definitions: getEmptyDefinitions(getAssociatedId('definitions', model.id)) };

@@ -18,7 +18,7 @@ import { isReference } from '../../../modelling/navigation.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { getRelationshipLinksOfFields } from '../../../modelling/relationships/population.ts';
 
-/** Lets every field of an entity say what the relationships say that end at it. */
+/** Updates the links on the fields of entities by the relationships that end at them. */
 export const repairFieldLinks = (model: Model): Model => {
   const { collections } = model;
   if (!collections) return model;
@@ -28,7 +28,7 @@ export const repairFieldLinks = (model: Model): Model => {
     const relationships = relationshipsOf(model, entity.id);
     if (haveSameItems(linkedBy.get(entity), relationships)) return entity;
     const linked = repairLinksOfEntity(model, entity);
-    // What is shown of a definition has links, too.
+    // Content that is shown from a definition has links, too.
     if (linked === entity && !hasDerived && !isReference(entity)) linkedBy.set(entity, relationships);
     return linked;
   });
@@ -36,7 +36,7 @@ export const repairFieldLinks = (model: Model): Model => {
   return repaired === collections ? model : { ...model, collections: repaired };
 };
 
-/** The relationships that entities are in step with. Other versions of a model share most of both. */
+/** The relationships by which an entity was last updated. Versions of a model share most of both. */
 const linkedBy = new WeakMap<Entity, readonly RelationshipRecord[]>();
 
 export const repairLinksOfEntity = (model: Model, entity: Entity): Entity => {
@@ -46,7 +46,7 @@ export const repairLinksOfEntity = (model: Model, entity: Entity): Entity => {
     const found = findLinks(path);
     if ((!present && !found) || isSame(present, found)) return item;
 
-    const wanted = keepChoices({ model, path, field: item as TreeItem as Field, found });
+    const wanted = withChosenLinks({ model, path, field: item as TreeItem as Field, found });
     return isSame(present, wanted) ? item : { ...omit(item, relationshipLinkKeys), ...dropEmpty(wanted) };
   };
   return mapMarkableFields(model, entity, repair);
@@ -56,22 +56,22 @@ interface LinkedField {
   readonly model: Model;
   readonly path: IdPath;
   readonly field: Field;
-  /** What the relationships say. */
+  /** The links by the relationships. */
   readonly found: RelationshipLinks | undefined;
 }
 
-/** The relationships don't settle everything. What they leave open stays as the person's edits have left it. */
-const keepChoices = ({ model, path, field, found = {} }: LinkedField): RelationshipLinks => {
+/** Adds links that the relationships leave open, as a person has edited them. */
+const withChosenLinks = ({ model, path, field, found = {} }: LinkedField): RelationshipLinks => {
   const { childRelationships: listed = [], parentRelationship } = field;
   const { childRelationships: children = [] } = found;
   const isInOtherOrder = listed.length === children.length && children.every((id) => listed.includes(id));
 
-  // A field may be the child of several, and name any of them.
+  // A field may be the child in several relationships, and its link may name any of them.
   const named = [indexById(model.relationships).get(parentRelationship ?? '') ?? []].flat();
   const ofNamed = getRelationshipLinksOfFields({ ...model, relationships: named }, path[0] ?? '')(path);
 
   return {
-    // Chosen in the pane for a relationship that isn't there yet.
+    // A person has chosen these in the properties pane for a relationship that doesn't exist yet.
     ...(!parentRelationship && pick(field, ['foreignCollection', 'relationshipType'])),
     ...found,
     ...(ofNamed?.parentRelationship && omit(ofNamed, ['childRelationships'])),

@@ -13,7 +13,10 @@ import { renewIds } from '../../../modelling/items/duplicate.ts';
 import { getCopyId } from '../../../modelling/polyglot/separateObjects.ts';
 import { repairRows } from './repairRows.ts';
 
-/** Gives ids to items without one and to copies that were made by hand, and takes modes from fields that can't have any. */
+/**
+ * Gives ids to items without one and to copies that were made by hand, and removes modes from fields that can't have
+ * any.
+ */
 export const repairItems = (model: Model, target: TargetConfigs): Model =>
   [...itemLists, ...definitionBlocks].reduce(
     (repaired, key) => repairMembers(repaired, [key], (item) => repairOnce(item, target, categories[key])),
@@ -48,13 +51,13 @@ const repairItem = (item: Item, target: TargetConfigs, category: ItemCategory = 
   );
 };
 
-/** Versions of a model share most of their items. */
+/** Kept because versions of a model share most of their items. */
 const repairOnce = memoizeWith(repairItem);
 
 const hasMode = ({ type, childType, physicalType }: Item, target: TargetConfigs): boolean =>
   [childType ?? type, physicalType].some((name) => typeof name === 'string' && canHaveMode(target, name));
 
-/** Repairs what lists and blocks hold. */
+/** Repairs the items in lists and blocks. */
 const repairMembers = <Holder extends object>(
   holder: Holder,
   keys: readonly string[],
@@ -71,7 +74,9 @@ const repairMembers = <Holder extends object>(
   return repaired;
 };
 
-/** Whatever leads to an id that two items have means the first. The other gets the same new ids at each opening. */
+/**
+ * If two items have the same id, links mean the first. The other one gets new ids, which are the same at each opening.
+ */
 const separateCopies = (items: readonly Item[], key: string): readonly Item[] => {
   const taken = new Set<unknown>();
   return mapList(items, (item) => {

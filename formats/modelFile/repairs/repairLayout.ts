@@ -10,13 +10,13 @@ import { getGraphConnectionRelativePosition } from '../../../diagrams/layout/put
 import type { ContainerBox, ErdBox, ErdLayout } from '../../../model/layout.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
 
-/** Gives every object its box on the model's diagram, and takes away the boxes of objects that aren't there. */
+/** Adds missing boxes to the model's diagram, and removes those of objects that don't exist. */
 export const repairLayout = (layout: ErdLayout, model: Model): ErdLayout => {
   const { collections = [], views = [], graphConnections = [], decorativeSymbols = [], buckets = [] } = model;
   const { diagramViews = [] } = model;
   const drawn = [...collections, ...views, ...graphConnections];
 
-  // Copies of graph nodes have ids of their own, and name the object that they stand for.
+  // Copies of graph nodes have their own ids, and name the object that they show.
   const isOf = (items: readonly { readonly id: Id }[]) => {
     const known = indexById(items);
     return ({ id, originId = id }: { readonly id: Id; readonly originId?: Id }): boolean => !known.has(originId);
@@ -27,7 +27,7 @@ export const repairLayout = (layout: ErdLayout, model: Model): ErdLayout => {
     buckets: without(layout.buckets, isOf(buckets)),
   });
 
-  // Annotations of a diagram view may stand there alone.
+  // Annotations may be on a diagram view only.
   const inViews = new Set(diagramViews.flatMap(({ entities = [] }) => entities));
   const free = decorativeSymbols.filter(({ id }) => !inViews.has(id));
   const withBoxes = withChanges(kept, {
@@ -38,26 +38,28 @@ export const repairLayout = (layout: ErdLayout, model: Model): ErdLayout => {
 };
 
 /**
- * The repaired layout without the boxes that had to be made up; nothing when there are none. They were put anywhere,
- * since arranging takes time: whoever shows the model does that.
+ * The repaired layout without the boxes that were added. Nothing if there are none. Such boxes have a provisional
+ * place, since arranging takes time and is left to whoever shows the model.
  */
 export const withoutMadeUpBoxes = ({ model, layout: repaired }: Document, stored: ErdLayout): ErdLayout | undefined => {
-  const keep = <Box extends { readonly id: Id }>(boxes: readonly Box[], known: readonly Box[] = []): readonly Box[] =>
-    without(boxes, ({ id }) => !indexById(known).has(id));
-  const erd = keep(repaired.erd, stored.erd);
-  const decorativeSymbols = keep(repaired.decorativeSymbols, stored.decorativeSymbols);
-  // Between entities that have their places, a graph connection has a good one too.
+  const onlyKnown = <Box extends { readonly id: Id }>(
+    boxes: readonly Box[],
+    known: readonly Box[] = [],
+  ): readonly Box[] => without(boxes, ({ id }) => !indexById(known).has(id));
+  const erd = onlyKnown(repaired.erd, stored.erd);
+  const decorativeSymbols = onlyKnown(repaired.decorativeSymbols, stored.decorativeSymbols);
+  // The box of a graph connection is well placed if its entities are.
   const isPlaced = ({ id }: ErdBox): boolean => indexById(erd).has(id) || indexById(model.graphConnections).has(id);
   if (repaired.erd.every(isPlaced) && decorativeSymbols === repaired.decorativeSymbols) return undefined;
 
   const diagramViews = repaired.diagramViews?.map((view) => {
     const { entities, buckets } = findDiagramView(stored, view.id) ?? {};
-    return { ...view, entities: keep(view.entities, entities), buckets: keep(view.buckets ?? [], buckets) };
+    return { ...view, entities: onlyKnown(view.entities, entities), buckets: onlyKnown(view.buckets ?? [], buckets) };
   });
-  const buckets = keep(repaired.buckets, stored.buckets);
+  const buckets = onlyKnown(repaired.buckets, stored.buckets);
   const graphView = repaired.graphView && {
     ...repaired.graphView,
-    erd: keep(repaired.graphView.erd, stored.graphView?.erd),
+    erd: onlyKnown(repaired.graphView.erd, stored.graphView?.erd),
   };
   return {
     ...repaired,
@@ -74,7 +76,10 @@ interface Drawn {
   readonly bucketId?: Id;
 }
 
-/** New boxes stand in a run down to the right, so that none hides another; in their container, if they have one. */
+/**
+ * Places new boxes in a diagonal row down to the right, so that none hides another, and within their container, if they
+ * have one.
+ */
 const addMissing = <Box extends ErdBox>(
   boxes: readonly Box[],
   objects: readonly Drawn[],
@@ -92,7 +97,7 @@ const addMissing = <Box extends ErdBox>(
   return [...boxes, ...added];
 };
 
-/** The box of a graph connection stands between the entities that it joins. */
+/** Places the box of a graph connection between the entities that it joins. */
 const addMissingEdges = (
   boxes: readonly ErdBox[],
   { graphConnections = [], relationships }: Model,
@@ -107,7 +112,7 @@ const addMissingEdges = (
   return added.length > 0 ? [...boxes, ...added] : boxes;
 };
 
-/** A container stands around its members. An empty one goes to the right of all others. */
+/** Draws a container around its members. An empty one is placed to the right of all others. */
 const addMissingContainers = (layout: ErdLayout, model: Model): readonly ContainerBox[] => {
   const known = indexById(layout.buckets);
   const missing = (model.buckets ?? []).filter(({ id }) => !known.has(id));

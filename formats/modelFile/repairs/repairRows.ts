@@ -8,8 +8,8 @@ import { getCopyId } from '../../../modelling/polyglot/separateObjects.ts';
 type Item = Readonly<Record<string, unknown>>;
 
 /**
- * Gives ids to the rows of an item's groups, such as its indexes: to those that were written without one, and to copies
- * made by hand. The window finds a row by its id, so an edit would miss it otherwise, or hit its copy, too.
+ * Gives ids to the rows of an item's groups, such as its indexes, if they have none or were copied by hand. The window
+ * finds a row by its id, so an edit would miss the row otherwise, or change its copy, too.
  */
 export const repairRows = (item: Item, descriptors: readonly PropertyDescriptor[]): Item => {
   let repaired = item;

@@ -5,8 +5,8 @@ import type { Model } from '../../../model/model.ts';
 import { getItemById } from '../../../modelling/fieldIndex.ts';
 import { withoutObjects } from '../../../modelling/edits/withoutObjects.ts';
 
-/** An entity that was cut out of the file by hand is removed from everywhere else, as the window would have done it. */
-export const forgetLostEntities = (model: Model, target: TargetConfigs): Model => {
+/** If somebody has cut an entity out of the file, it is removed from everywhere else, as in the window. */
+export const removeLostEntities = (model: Model, target: TargetConfigs): Model => {
   const { collections = [], views = [], relationships = [] } = model;
   const named = [
     ...relationships.flatMap(({ parentCollection, childCollection }) => [parentCollection, childCollection]),

@@ -24,30 +24,30 @@ import { updateReferenceNames } from '../../modelling/references/referenceNames.
 import { indexPaths, indexPlacedFields } from './fieldPaths.ts';
 import { getObjectNames } from './objectNames.ts';
 
-export interface Settling {
+export interface ChangesByRows {
   readonly target: TargetConfigs;
   readonly before: Model;
-  /** It had no objects before. */
+  /** Whether the model had no objects before. */
   readonly isNew: boolean;
   readonly isRenamed: boolean;
-  /** Of fields whose GUID another item has: the ids that they got in its place. */
+  /** New ids of fields whose GUID another item has already. */
   readonly renewedIds: IdMap;
-  /** Containers, entities and views that a person has typed in. */
+  /** Containers, entities and views that a person has added. */
   readonly typedIds: readonly Id[];
-  /** References whose `$ref` somebody has changed: it says by names where they lead now. */
+  /** References whose `$ref` a person has changed: their new target is given by names. */
   readonly redirectedIds: ReadonlySet<Id>;
-  /** Hears of references that lead nowhere. */
+  /** Called with references that have no target. */
   readonly onBroken: (reference: TreeItem) => void;
 }
 
-/** What items repeat of each other, after rows have changed some of them. */
-export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
-  const { target, before, isNew, isRenamed, typedIds } = settling;
-  const led = leadReferences(model, settling);
-  const rehoused = new Set([...typedIds, ...findRehoused(model, before)]);
-  const isContained = rehoused.size === 0 && (isNew || led.buckets === before.buckets);
-  const housed = isContained ? led : fitToContainer({ target, model: led }, rehoused);
-  const contained = yield* followContainerKeys({ target, model: housed, before });
+/** Updates values that items repeat of each other, after rows have changed some of them. */
+export function* makeConsistent(model: Model, changes: ChangesByRows): Sliced<Model> {
+  const { target, before, isNew, isRenamed, typedIds } = changes;
+  const resolved = resolveReferences(model, changes);
+  const moved = new Set([...typedIds, ...findMoved(model, before)]);
+  const isContained = moved.size === 0 && (isNew || resolved.buckets === before.buckets);
+  const placed = isContained ? resolved : fitToContainer({ target, model: resolved }, moved);
+  const contained = yield* updateContainerKeys({ target, model: placed, before });
   const keyed = withChanges<Model>(contained, {
     collections:
       contained.collections &&
@@ -58,34 +58,37 @@ export function* settleModel(model: Model, settling: Settling): Sliced<Model> {
   yield;
   const owners = listEntitiesAndViews(keyed).map(({ id }) => id);
   const linked = isNew ? keyed : yield* repairLinksOfMany({ target, model: keyed }, owners);
-  return keepUnchanged(isRenamed ? updateReferenceNames(linked) : linked, before);
+  return reuseUnchanged(isRenamed ? updateReferenceNames(linked) : linked, before);
 }
 
-/** A cell may say the same in other words. What comes out as it was hasn't changed. */
-const keepUnchanged = (model: Model, before: Model): Model => {
-  const keep = <Value>(value: Value, old: unknown): Value => (isEqual(value, old) ? (old as Value) : value);
+/** Reuses the old items where values are equal, since a cell may have the same value in another form. */
+const reuseUnchanged = (model: Model, before: Model): Model => {
+  const reuse = <Value>(value: Value, old: unknown): Value => (isEqual(value, old) ? (old as Value) : value);
   const lists = itemLists.map((name) => {
     const old = indexById<TreeItem>(before[name]);
-    const items = model[name] && mapList<TreeItem>(model[name], (item) => keep(item, old.get(item.id)));
-    return [name, keep(items, before[name])];
+    const items = model[name] && mapList<TreeItem>(model[name], (item) => reuse(item, old.get(item.id)));
+    return [name, reuse(items, before[name])];
   });
-  const definitions = keep(model.definitions, before.definitions);
-  return keep(withChanges<Model>(model, { ...Object.fromEntries(lists), ...(definitions && { definitions }) }), before);
+  const definitions = reuse(model.definitions, before.definitions);
+  return reuse(
+    withChanges<Model>(model, { ...Object.fromEntries(lists), ...(definitions && { definitions }) }),
+    before,
+  );
 };
 
-/** Entities and views that are in another container now. */
-const findRehoused = (model: Model, before: Model): readonly Id[] =>
+/** Entities and views that were moved to another container. */
+const findMoved = (model: Model, before: Model): readonly Id[] =>
   (['collections', 'views'] as const).flatMap((list) => {
     const old = indexById<TreeItem>(before[list]);
-    const isRehoused = (item: TreeItem): boolean => {
+    const isMoved = (item: TreeItem): boolean => {
       const was = old.get(item.id);
       return was !== undefined && was !== item && was.bucketId !== item.bucketId;
     };
-    return (model[list] ?? []).filter(isRehoused).map(({ id }) => id);
+    return (model[list] ?? []).filter(isMoved).map(({ id }) => id);
   });
 
-/** All entities of a container have its keys, by the names and types that it gives them. */
-function* followContainerKeys({ target, model, before }: Changed): Sliced<Model> {
+/** Updates the keys of containers in all their entities, which have the same names and types. */
+function* updateContainerKeys({ target, model, before }: Changed): Sliced<Model> {
   const keywords = getContainerLevelKeyConfig(target).flatMap(({ fieldKeyword: key }) => [`${key}Name`, `${key}Type`]);
   let changed = model;
   for (const container of model.buckets ?? []) {
@@ -102,11 +105,11 @@ function* followContainerKeys({ target, model, before }: Changed): Sliced<Model>
   return changed;
 }
 
-/** The fields of an entity repeat what its keys say. A new one's don't know it yet. */
+/** Updates the marks of keys on the fields of an entity. Fields of a new entity don't have them yet. */
 const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity => {
   const old = indexById(before.collections).get(entity.id);
   if (old === entity) return entity;
-  const keyed = keepCopiedKeys({ target, model }, entity);
+  const keyed = replaceCopiedKeyIds({ target, model }, entity);
   if (old) return markKeyFields({ target, entity: keyed, before: old });
 
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
@@ -119,8 +122,11 @@ const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity
   return markKeyFields({ target, entity: marked, before: { id: entity.id } });
 };
 
-/** Whoever copies the row of an entity, or the cell of its keys, copies ids. They mean the fields that are called so here. */
-const keepCopiedKeys = ({ target, model }: Omit<Changed, 'before'>, entity: Entity): Entity => {
+/**
+ * Replaces the ids in copied keys. A person who copies the row of an entity, or the cell of its keys, means the fields
+ * with the same names here.
+ */
+const replaceCopiedKeyIds = ({ target, model }: Omit<Changed, 'before'>, entity: Entity): Entity => {
   const own = indexPlacedFields(entity);
   const change = (row: KeyRow): KeyRow => {
     const { keyId = '' } = row;
@@ -140,7 +146,7 @@ interface Changed {
   readonly before: Model;
 }
 
-/** The data of a relationship have its name and its container. */
+/** The data of a relationship have the same name and container as the relationship. */
 const nameEdge = <Edge extends TreeItem>({ relationships }: Model, edge: Edge): Edge => {
   const relationship = indexById(relationships).get(edge.id);
   return relationship
@@ -152,15 +158,15 @@ const nameEdge = <Edge extends TreeItem>({ relationships }: Model, edge: Edge): 
 };
 
 /**
- * Rows bring references by the ids that their definitions had in another model, or, as a person types them, by names
- * alone.
+ * Finds the targets of references. Rows have the ids that definitions had in another model, or only names, if a person
+ * has typed them.
  */
-const leadReferences = (model: Model, { before, renewedIds, redirectedIds, onBroken }: Settling): Model => {
+const resolveReferences = (model: Model, { before, renewedIds, redirectedIds, onBroken }: ChangesByRows): Model => {
   const findById = ({ refIdPath, ref = '' }: TreeItem): IdPath | undefined => {
     const id = refIdPath?.at(-1) ?? ref;
     return listDefinitionPaths(model).get(renewedIds[id] ?? id);
   };
-  const lead =
+  const resolve =
     (owner: TreeItem) =>
     <Item extends TreeItem>(item: Item): Item => {
       const isRedirected = redirectedIds.has(item.id);
@@ -171,20 +177,20 @@ const leadReferences = (model: Model, { before, renewedIds, redirectedIds, onBro
       const old = getItemById(before, item.id);
       return isReference(old) ? { ...item, ...pick(old ?? {}, ['$ref', 'ref', 'refIdPath', 'refType']) } : item;
     };
-  const leadAll = <Item extends TreeItem>(items: readonly Item[] | undefined, old: readonly Item[] | undefined) =>
+  const resolveAll = <Item extends TreeItem>(items: readonly Item[] | undefined, old: readonly Item[] | undefined) =>
     items &&
     mapList(items, (item) =>
-      indexById(old).get(item.id) === item ? item : mapPropertiesWithDefinitions(item, lead(item)),
+      indexById(old).get(item.id) === item ? item : mapPropertiesWithDefinitions(item, resolve(item)),
     );
 
   const { collections, views, graphConnections, definitions } = model;
   return withChanges<Model>(model, {
-    collections: leadAll(collections, before.collections),
-    views: leadAll(views, before.views),
-    graphConnections: leadAll(graphConnections, before.graphConnections),
+    collections: resolveAll(collections, before.collections),
+    views: resolveAll(views, before.views),
+    graphConnections: resolveAll(graphConnections, before.graphConnections),
     definitions:
       definitions && definitions !== before.definitions
-        ? mapPropertiesWithDefinitions(definitions, lead(definitions))
+        ? mapPropertiesWithDefinitions(definitions, resolve(definitions))
         : definitions,
   });
 };
@@ -214,7 +220,7 @@ const findByNames = (model: Model, owner: TreeItem, item: TreeItem): IdPath | un
   return path && [scope === '#model' ? model.id : owner.id, ...path];
 };
 
-/** A view's columns are fields of entities, whose names come first. */
+/** The columns of a view are fields of entities, whose names come first. */
 const findInEntities = (
   model: Model,
   { refIdPath: [oldId = ''] = [] }: TreeItem,
@@ -222,7 +228,7 @@ const findInEntities = (
 ): IdPath | undefined => {
   const entities = indexById(model.collections);
   const old = entities.get(oldId);
-  // Entities of two containers may share a name.
+  // Entities in two containers may have the same name.
   const isStillMeant = old && isMeant({ name: old.collectionName, code: old.code }, 0, name);
   const id = isStillMeant ? oldId : getObjectNames(model, 'collections').ids.get(name.replaceAll('%2F', '/'));
   const found = id && findItemByNames(entities.get(id), names);
