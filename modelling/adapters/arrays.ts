@@ -56,7 +56,7 @@ export const convertArraysToRepeatedFields = (item: Pick<Field, 'name' | 'proper
       : [converted];
   });
 
-/** The array's name is the name of what repeats. Further items are told apart by their place. */
+/** The first item has the name of the array, further items a name with their place. */
 const getRepeatedName = ({ name = '' }: Pick<Field, 'name'>, item: Field, index: number): string => {
   const own = name || item.displayName || 'item';
 

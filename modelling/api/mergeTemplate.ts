@@ -74,7 +74,7 @@ const join = <Item extends TreeItem>(own: readonly Item[] = [], others: readonly
   ...others.filter(({ id }) => !indexById(own).has(id)),
 ];
 
-/** What the template says about the API as a whole, for the properties that are empty in the model. */
+/** The template's values for those properties of the API that are empty in the model. */
 const getApiModelSchemaProperties = ({ target, model }: ModelOfTarget, template: Model): Values => {
   const keywords = (getModelLevel(target)[0]?.structure ?? []).flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
   const ofApi = keywords.filter((keyword) => !commonDetails.has(keyword));

@@ -68,8 +68,7 @@ const takesValue = (descriptor: PropertyDescriptor, value: unknown): boolean => 
 };
 
 /**
- * What both types have, in the old type's order, beside the properties that say which type it is: of those, the new type
- * brings its own.
+ * The keywords of the properties that both types have, in the old type's order, except those that identify the type.
  */
 export const getLastingKeywords = (target: TargetConfigs, oldType: string, newType: string): readonly string[] => {
   const offered = new Set(getDescriptors(target, newType).map(({ fieldKeyword }) => fieldKeyword));

@@ -18,9 +18,9 @@ import { keepsDocumentsAsText } from './embeddedFields.ts';
 import type { Plan } from './plan.ts';
 
 /**
- * Embeds entities along their relationships. The entities stay, and each copy of a field is tied to its master. The
- * same model comes back where there is nothing to embed.
- * @param onProgress hears how much is done, from 0 to 1
+ * Embeds entities along their relationships. The entities themselves stay, and each copied field is joined with its
+ * original. The same model is returned when there is nothing to embed.
+ * @param onProgress called with the share that is done, from 0 to 1
  */
 export function* denormalize(plan: Plan, onProgress: (fraction: number) => void = () => {}): Sliced<Model> {
   const { target, model, destinations } = plan;
@@ -55,7 +55,7 @@ export function* denormalize(plan: Plan, onProgress: (fraction: number) => void 
 
 const shareOfCopying = 0.65;
 
-/** One that stays although it is embedded gets a mark, so that the next run passes it over. */
+/** Relationships that stay although they were embedded get a mark, so that the next run ignores them. */
 const sortOutRelationships = ({ model, embeddings }: Plan) => {
   const done = [...embeddings.values()].flat().filter(({ kind }) => kind !== 'keys');
   const embedded = new Set<Id>(done.map(({ relationship }) => relationship.id));
@@ -66,9 +66,11 @@ const sortOutRelationships = ({ model, embeddings }: Plan) => {
   return { gone, kept: (model.relationships ?? []).filter(({ id }) => !gone.has(id)).map(mark) };
 };
 
-/** An index on a foreign key goes on with the copy of the key, unless that lies inside of a text. */
+/**
+ * Adds the fields to the entity. An index on a foreign key now names the copied key, unless that is inside of a text.
+ */
 const withFields = ({ target, model }: Plan, { entity, properties, moves }: Embedded): Entity => {
-  // In a model of its own, so that it costs one entity.
+  // Changed in a model with this entity only, since the cost of a change grows with the length of the model's lists.
   const [changed = entity] =
     changeChildren({ ...model, collections: [entity] }, [entity.id], () => properties).collections ?? [];
   const filled = checkNamesBelow(target, model, changed);

@@ -24,9 +24,9 @@ import { type Destination, getContent, isPrimaryKey, listKeys, type PlacedEmbedd
 export interface Embedded {
   readonly entity: Entity;
   readonly properties: readonly Field[];
-  /** From the fields that were copied to their copies. */
+  /** The relationships from the copied fields to their copies. */
   readonly relationships: readonly RelationshipRecord[];
-  /** From the foreign keys that are gone to the copies of the keys that they led to. */
+  /** The changes of paths from removed foreign keys to the copies of the keys that they led to. */
   readonly moves: readonly { readonly oldPath: IdPath; readonly newPath: IdPath }[];
 }
 
@@ -44,21 +44,21 @@ export const embedInto = (plan: Plan, { entity, levels }: Destination): Embedded
 interface Work {
   readonly plan: Plan;
   readonly entity: Entity;
-  /** For the names of relationships: an entity may be embedded along several ways. */
+  /** Makes names of relationships unique, as an entity may be embedded several times. */
   readonly makeUnique: (name: string) => string;
   readonly relationships: RelationshipRecord[];
   readonly moves: Embedded['moves'][number][];
 }
 
-/** The walk through one entity: the destination itself, or one that is copied. */
+/** The state while the fields of one entity are copied: of the destination itself, or of an embedded one. */
 interface Visit {
   readonly work: Work;
-  /** The entities on the way, this one last. None is embedded into itself. */
+  /** The entities from the destination down to this one. None is embedded into itself. */
   readonly chain: readonly Entity[];
   readonly levels: number;
-  /** What goes into this entity here. */
+  /** The entities to embed into this one. */
   readonly embeddings: readonly PlacedEmbedding[];
-  /** Why it is copied. */
+  /** The embedding for which this entity is copied. Undefined for the destination. */
   readonly cause?: PlacedEmbedding;
 }
 
@@ -67,7 +67,7 @@ interface Level {
   /** The holder's path in its own entity, and in the destination. */
   readonly from: IdPath;
   readonly to: IdPath;
-  /** What has no place of its own comes last here. */
+  /** Whether embedded entities without a foreign key are added here, at the end. */
   readonly isTop?: boolean;
 }
 
@@ -76,7 +76,7 @@ const fillChildren = (visit: Visit, level: Level): readonly Field[] => {
   const { properties = [] } = level.holder;
   const replaced = new Set(embeddings.flatMap((each) => each.replaced.map(({ path }) => path.at(-1))));
   const byAnchor = Map.groupBy(embeddings, ({ anchor }) => anchor?.id);
-  // The key of a document may stand above all its fields.
+  // In some targets, the key of a document holds all its fields.
   const root = level.isTop ? properties.find((field) => field.containerLevelKey && field.properties) : undefined;
   let names: FreeNames | undefined;
   const embed = (embedding: PlacedEmbedding): Field => {
@@ -125,7 +125,7 @@ const createEmbedded = ({ work, chain, levels }: Visit, { embedding, level, name
       return keys?.length === 1 ? copies.map(convertFieldToArrayItem) : copies;
     },
   });
-  // What is copied further down gets its types with the field that holds it all.
+  // Fields that are embedded further down get their types together with the one that contains them all.
   return chain.length > 1 ? field : fitToHolder(plan.target, field, level.holder);
 };
 
@@ -145,7 +145,7 @@ const copy = (visit: Visit, copying: Copying): Field => {
 
   const gone = chain.length === 2 ? cause?.replaced.filter(({ keyId }) => keyId === field.id) : undefined;
   for (const { path: oldPath } of gone ?? []) work.moves.push({ oldPath, newPath: path });
-  // One of several types is data as well, unless it has children as one of them.
+  // A field of several types is data itself, unless it has children.
   const isMultipleValue = field.type === 'multiple' && !field.properties?.length;
   if (field.properties && !isReference(field) && !isMultipleValue) return { ...own, properties: fill(path) };
 

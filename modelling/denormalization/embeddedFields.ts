@@ -23,7 +23,7 @@ import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
 import { getHeldType } from '../typeMapping/findType.ts';
 import { type PlacedEmbedding, type Plan, primaryKeyMarks } from './plan.ts';
 
-/** Each gives a name that no field at one place has, and counts it as taken. */
+/** Functions that return a name which no field beside it has, and never the same name twice. */
 export type FreeNames = Readonly<Record<'name' | 'code', (wanted: string) => string>>;
 
 export const createFreeNames = (siblings: readonly Field[]): FreeNames => ({
@@ -35,13 +35,13 @@ interface SubField {
   readonly plan: Plan;
   readonly embedding: PlacedEmbedding;
   readonly names: FreeNames;
-  /** The copies are the items of the array, without a document around them. */
+  /** Whether the copies are the items of the array, without a document around them. */
   readonly holdsValues: boolean;
-  /** Makes the copies, which stand below these ids. */
+  /** Creates the copied fields. The ids are those from the destination's level down to their parent. */
   readonly fill: (ids: readonly Id[]) => readonly Field[];
 }
 
-/** The document or the array that stands for an entity in another one. */
+/** The document or the array that contains an embedded entity. */
 export const getSubField = ({ plan, embedding, names, holdsValues, fill }: SubField): Field => {
   const { target, model } = plan;
   const { kind, source, anchor, relationship } = embedding;
@@ -79,7 +79,7 @@ const getOrigin = ({ model, modelSource }: Plan, entity: Entity): Origin => ({
   entity,
 });
 
-/** What is left to say of a foreign key when it is gone. */
+/** The properties of a removed foreign key that are stored in the lineage. */
 const getLineageForeignKeys = ({ childField, parentField }: RelationshipRecord, model: Model) => {
   const describe = (end: RelationshipRecord['childField']) => {
     const field = getItemByPath(model, getFieldPaths(end)[0] ?? []);
@@ -88,7 +88,10 @@ const getLineageForeignKeys = ({ childField, parentField }: RelationshipRecord, 
   return { ...describe(childField), lineageReferredField: describe(parentField) };
 };
 
-/** A field for another entity, where it is no key. A reference stays one only to a definition of the model. */
+/**
+ * Copies a field for another entity, where it is no key. A reference is only kept if it leads to a definition of the
+ * model.
+ */
 export const copyField = (
   plan: Plan,
   { field, id, entity }: { readonly field: Field; readonly id: Id; readonly entity: Entity },
@@ -107,7 +110,7 @@ export const copyField = (
 
 const notCopied = [...primaryKeyMarks, 'compositeKey', 'alternateKey', 'unique', 'hasERDDivider', 'definitionRefs'];
 
-/** Inside of a JSON text there are no types but those of JSON. */
+/** Converts the types of a field inside of a JSON text to those of JSON. */
 export const fitToHolder = (target: TargetConfigs, field: Field, holder: TreeItem): Field => {
   const change = { from: target, to: target };
   if (isJsonType(target, getHeldType(target, holder))) {

@@ -13,26 +13,26 @@ import { isReference } from '../navigation.ts';
 import { isForeignReference } from '../references/referenceKinds.ts';
 import { isValid } from '../relationships/rules.ts';
 
-/** The parent as a document in its child, or the children as an array in their parent. */
+/** Embeds the parent as a document into its child, or the children as an array into their parent. */
 export type EmbeddingKind = 'document' | 'array';
 
 export interface DenormalizationChoices {
-  /** Only relationships between two of these are followed. */
+  /** Only relationships between these entities are used. */
   readonly entityIds: ReadonlySet<Id>;
-  /** And only these. All when left out. */
+  /** Only these relationships are used. All when left out. */
   readonly relationshipIds?: ReadonlySet<Id>;
   readonly favorEmbedding: EmbeddingKind;
   /** How many further relationships an embedded entity brings along. */
   readonly cascadingLevels: number;
-  /** What is embedded goes on knowing where. */
+  /** Whether an embedded entity also refers to where it was embedded. */
   readonly twoWayReferencing: boolean;
 }
 
 export const mostCascadingLevels = 10;
 
-/** One entity to be copied into another. */
+/** An entity that is copied into another. */
 export interface Embedding {
-  /** With "keys", an array that only names the source's documents. */
+  /** "keys" stands for an array that only contains the keys of the source. */
   readonly kind: EmbeddingKind | 'keys';
   readonly relationship: RelationshipRecord;
   readonly source: Entity;
@@ -50,8 +50,8 @@ export const canDenormalize = (target: TargetConfigs): boolean =>
   );
 
 /**
- * Relationships form chains, and of each chain the last ones are embedded: one, and one more for each level. A dense
- * model has more chains than can be listed, so it is the distance to the nearest end that decides.
+ * Relationships form chains, and the last ones of each chain are embedded: one, and another one for each level. A dense
+ * model has too many chains to list them, so the distance to the nearest end decides.
  */
 export const findEmbeddings = (request: ModelOfTarget & DenormalizationChoices): readonly Embedding[] => {
   const candidates = listCandidates(request);
@@ -60,13 +60,15 @@ export const findEmbeddings = (request: ModelOfTarget & DenormalizationChoices):
   return candidates.filter(({ destination }) => (distances.get(destination.id) ?? 0) <= request.cascadingLevels);
 };
 
-/** Entities that will stand inside of one another, the outermost first. Nothing where nothing is embedded. */
+/**
+ * An example of entities that will be embedded into each other, the outermost first. Empty when nothing is embedded.
+ */
 export const findExample = (request: ModelOfTarget & DenormalizationChoices): readonly Entity[] => {
   const embeddings = findEmbeddings(request);
   const into = Map.groupBy(embeddings, ({ destination }) => destination.id);
   const embedded = new Set(embeddings.map(({ source }) => source.id));
   const follow = (outermost: Entity): readonly Entity[] => {
-    // The loop also reaches what it adds.
+    // The loop also reaches the entities that it adds.
     const chain = new Set([outermost]);
     for (const { id } of chain) {
       const next = into.get(id)?.find(({ source }) => !chain.has(source));
@@ -82,12 +84,12 @@ export const findExample = (request: ModelOfTarget & DenormalizationChoices): re
   return chains.toSorted((left, right) => right.length - left.length)[0] ?? [];
 };
 
-/** Of several relationships from one entity to another, the first. */
+/** The relationships that can be embedded. Of several from one entity to another, only the first counts. */
 const listCandidates = (request: ModelOfTarget & DenormalizationChoices): readonly Embedding[] => {
   const { model, entityIds, relationshipIds, favorEmbedding: kind } = request;
   const findChosen = (id = ''): Entity | undefined => {
     const entity = entityIds.has(id) ? indexById(model.collections).get(id) : undefined;
-    // The fields of a definition are others' too.
+    // The fields of a definition belong to other entities, too.
     return isReference(entity) && !isForeignReference(entity, model) ? undefined : entity;
   };
   const all = listEmbeddable(model).flatMap((relationship): readonly Embedding[] => {
@@ -109,18 +111,21 @@ export const listEmbeddable = (model: Model): readonly RelationshipRecord[] =>
     (each) => each.parentCollection !== each.childCollection && !isOfCopy(each) && isValid(each, model),
   );
 
-/** A second run must not embed what the first one has. */
+/** Relationships to copies from an earlier run aren't embedded again. */
 const isOfCopy = ({ relationshipType, quorvelanMeta }: RelationshipRecord): boolean =>
   relationshipType === relationshipTypes.foreignMaster || quorvelanMeta?.isDenormalized === true;
 
-/** From each entity to the nearest one that is embedded nowhere. A circle without a way out ends at one of its own. */
+/**
+ * The distance from each entity to the nearest one that isn't embedded anywhere. For a circle of embedded entities, one
+ * of them counts as the end.
+ */
 const measureToEnds = (embeddings: readonly Embedding[]): ReadonlyMap<Id, number> => {
   const into = Map.groupBy(embeddings, ({ destination }) => destination.id);
   const outOf = Map.groupBy(embeddings, ({ source }) => source.id);
   const distances = new Map<Id, number>();
   const spreadFrom = (ends: readonly Id[]): void => {
     const reached = new Map(ends.map((id) => [id, 0]));
-    // The loop also reaches what it adds.
+    // The loop also reaches the entities that it adds.
     for (const [id, distance] of reached) {
       distances.set(id, distance);
       for (const { source } of into.get(id) ?? []) {

@@ -15,33 +15,33 @@ import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { type DenormalizationChoices, type Embedding, findEmbeddings } from './embeddings.ts';
 
 export interface Denormalization extends ModelOfTarget, DenormalizationChoices {
-  /** Stands for this run in the lineage. */
+  /** The source that represents this run in the lineage. */
   readonly modelSource: ModelSource;
-  /** For the fields and relationships that are made. Copies keep their names. */
+  /** Names new fields and relationships. Copies keep their names. */
   readonly convention?: NamingConvention;
 }
 
-/** What goes where. All of it is read from the model as it was, so the order of the work doesn't matter. */
+/** All embeddings, with their places. They are found in the unchanged model, so their order doesn't matter. */
 export interface Plan extends Denormalization {
-  /** By the id of their destination. */
+  /** The embeddings by the id of their destination. */
   readonly embeddings: ReadonlyMap<Id, readonly PlacedEmbedding[]>;
-  /** The entities that change, each with the levels that it can take. */
+  /** The entities that change, each with the number of levels that are embedded. */
   readonly destinations: readonly Destination[];
 }
 
 export interface Destination {
   readonly entity: Entity;
   readonly levels: number;
-  /** At most so many fields are copied into it. */
+  /** The largest number of fields that are copied into it. */
   readonly copies: number;
-  /** It gets fewer levels than were asked for. */
+  /** Whether it gets fewer levels than were chosen. */
   readonly isCutShort: boolean;
 }
 
 export interface PlacedEmbedding extends Embedding {
-  /** The foreign key at whose place it stands. Without one it comes last. */
+  /** The foreign key that is followed by the embedded entity. Without one, it comes last. */
   readonly anchor?: Field | undefined;
-  /** The foreign keys that it makes needless, each with the id of the field that they led to. */
+  /** The foreign keys that are replaced, each with the id of the field that it led to. */
   readonly replaced: readonly { readonly path: IdPath; readonly keyId: Id }[];
   readonly keepsRelationship: boolean;
 }
@@ -77,16 +77,16 @@ const listDestinations = (
     });
 };
 
-/** Copies multiply with each level. */
+/** The number of copies multiplies with each level, so it is limited. */
 const mostCopiesInOneEntity = 1000;
 
-/** Each comes with a relationship. A window runs out of memory over a few million, and takes the model with it. */
+/** Each copy has a relationship. With a few million of them, a window runs out of memory and the model is lost. */
 export const mostCopies = 300_000;
 
 export const countAllCopies = ({ destinations }: Pick<Plan, 'destinations'>): number =>
   destinations.reduce((sum, { copies }) => sum + copies, 0);
 
-/** What a plan would come to, for a person who still chooses: it costs a fraction of the plan. */
+/** The number of copies that a choice would lead to, without the cost of a whole plan. */
 export const foreseeCopies = (request: ModelOfTarget & DenormalizationChoices): number =>
   countAllCopies({
     destinations: listDestinations(
@@ -118,7 +118,10 @@ const place = ({ model, twoWayReferencing }: Denormalization, embedding: Embeddi
   };
 };
 
-/** Nothing for a field that the entity only shows of a definition. A reference may be named by its definition. */
+/**
+ * Undefined for a field of a definition that the entity only shows. A reference may be meant by the id of its
+ * definition.
+ */
 const findOwnField = (model: Model, entity: Entity, path: IdPath) => {
   const { content, path: root } = getContent(model, entity);
   const fields = indexFields(content);
@@ -147,13 +150,13 @@ export const listKeys = (model: Model, entity: Entity): readonly Field[] =>
     (field) => isPrimaryKey(field) && !field.properties?.length,
   );
 
-/** What holds an entity's fields, and what their paths begin with. */
+/** The item that contains an entity's fields, and the beginning of their paths. */
 export const getContent = (model: Model, entity: Entity): { readonly content: TreeItem; readonly path: IdPath } => ({
   content: resolveEntityReferenceDiff({ model, reference: entity }) ?? entity,
   path: isReference(entity) ? [entity.id, entity.ref ?? ''] : [entity.id],
 });
 
-/** At most so many fields are copied into an entity: a circle is counted as if it went on. */
+/** Counts at most how many fields are copied into an entity. In a circle, all levels are counted. */
 const createCounter = (model: Model, embeddings: EmbeddingsByDestination) => {
   const counts = new Map<string, number>();
   const count = (entity: Entity, levels: number): number => {

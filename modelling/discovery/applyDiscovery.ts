@@ -14,12 +14,12 @@ import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
 
 export interface ChosenGuesses {
-  /** Of fields. Those of one entity make one key. */
+  /** The paths of key fields. Those in the same entity form one key. */
   readonly keyPaths: readonly IdPath[];
   readonly relationships: readonly RelationshipRecord[];
 }
 
-/** The model with these keys and relationships. */
+/** Adds these keys and relationships to a model. */
 export const applyDiscovery = async (
   request: ModelOfTarget & ChosenGuesses & { readonly breathe: Breathe },
 ): Promise<Model> => {
@@ -52,12 +52,12 @@ export const applyDiscovery = async (
   return model;
 };
 
-/** Each of them passes over all relationships. */
+/** Each slice costs a pass over all relationships, so their number is limited. */
 const mostSlices = 50;
 
 const toIds = (paths: readonly IdPath[]): readonly Id[] => paths.map((path) => path.at(-1) ?? '');
 
-/** The content of a polyglot entity is another model's: its key is one of its differences. */
+/** The content of a derived entity belongs to a polyglot model, so the key is stored as a difference. */
 const setKeyOfReference = ({ target, model }: ModelOfTarget, reference: Entity, paths: readonly IdPath[]): Model => {
   const entity = paths.length > 0 && resolveEntityReferenceDiff({ model, reference });
   if (!entity) return model;

@@ -1,6 +1,6 @@
 /**
- * For each row the column that it gets, such that no column is given twice and the sum of the costs is least: the
- * Hungarian method. Where there are more rows than columns, those that go without have -1.
+ * Assigns a different column to each row, so that the sum of the costs is as low as possible (the Hungarian method).
+ * Where there are more rows than columns, rows without a column get -1.
  */
 export const assignCheapest = (costs: readonly (readonly number[])[]): readonly number[] => {
   const width = costs[0]?.length ?? 0;
@@ -22,14 +22,14 @@ interface Column {
   row?: Row | undefined;
 }
 
-/** The cheapest way that is known to a column: over the row of the one before. */
+/** The cheapest known path to a column, through the row of the previous one. */
 interface Way {
   readonly column: Column;
   cost: number;
   before?: Way;
 }
 
-/** Looks for the cheapest way to a free column, and lets each row on that way move up by one. */
+/** Finds the cheapest path to a free column, and moves each row on that path to the next column. */
 const addRow = (added: Row, columns: readonly Column[]): void => {
   const open = new Set(columns.map((column): Way => ({ column, cost: Infinity })));
   const reached: Column[] = [];

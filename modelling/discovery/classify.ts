@@ -1,6 +1,6 @@
 import type { Classifier } from './weights.ts';
 
-/** What holds of a guess, or how much. What isn't known counts neither way. */
+/** Whether features hold for a guess, or how much. Unknown features have no effect. */
 export type Features<Name extends string> = Readonly<Partial<Record<Name, number | boolean | undefined>>>;
 
 /** The probability that a guess is right. */

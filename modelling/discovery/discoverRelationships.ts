@@ -15,14 +15,14 @@ import { collectTableNames } from './tableNames.ts';
 import { createTableReader, type Table } from './tables.ts';
 
 export interface DiscoveryRequest extends ModelOfTarget {
-  /** The entities whose keys and foreign keys are looked for. */
+  /** The entities for which keys and foreign keys are looked for. */
   readonly entityIds: ReadonlySet<Id>;
-  /** Their parents may be any of the model's entities, not only each other. */
+  /** Whether their parents may be any entities of the model, and not only each other. */
   readonly withOtherParents?: boolean;
-  /** Guesses that are less likely are left out, and nothing is built on them. */
+  /** Less probable guesses are ignored, and no other guesses are based on them. */
   readonly leastProbability?: number;
   readonly breathe: Breathe;
-  /** From 0 to 1. */
+  /** Called with the share that is done, from 0 to 1. */
   readonly onProgress?: (fraction: number) => void;
 }
 
@@ -32,7 +32,7 @@ export interface Discovery {
 }
 
 export interface DiscoveredKey {
-  /** Of its fields, all in one entity. */
+  /** The paths of its fields, all in one entity. */
   readonly paths: readonly IdPath[];
   readonly probability: number;
 }
@@ -83,7 +83,7 @@ export const detectRelationshipsBySchema = async (request: DiscoveryRequest): Pr
 
 const passCount = 3;
 
-/** Whoever has led these columns somewhere knows better. */
+/** Whether these columns already have a relationship, which then takes precedence over any guess. */
 const isKnown = (model: Model, { table, columns, parent }: ForeignKey): boolean => {
   const existing = relationshipsOf(model, table.id).filter(({ childCollection }) => childCollection === table.id);
   const children = existing.flatMap(({ childField }) => getFieldPaths(childField));

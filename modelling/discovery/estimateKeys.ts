@@ -70,35 +70,39 @@ const isGenerated = ({ field, dataTypeName }: Column): boolean => {
 interface Likeliest {
   readonly column: Column;
   readonly table: Table;
-  /** The next likely columns, in that order. */
+  /** The other probable columns, most probable first. */
   readonly others: readonly Column[];
   readonly isForeign: (column: Column) => boolean;
 }
 
-/** What the likeliest column needs beside it to tell all rows apart. */
+/** Finds the columns that are needed beside the most probable one to identify every row. */
 const findOtherParts = (likeliest: Likeliest): readonly Column[] => {
   const { column, table, others, isForeign } = likeliest;
   const { uniqueRatio } = column.statistics;
   if (uniqueRatio === undefined ? column.isUnique || isGenerated(column) : uniqueRatio > uniqueFrom) return [];
 
-  // `user1_id` and `user2_id` are a key together, and so are `partkey` and `suppkey` in `partsupp`.
+  // `user1_id` and `user2_id` form a key together, and so do `partkey` and `suppkey` in `partsupp`.
   const names = table.columns.map(({ name }) => name);
   const twin = column.stem.length > 0 ? findDoppelganger(column.name, names) : undefined;
   const completesName = (other: Column): boolean =>
     [other, column].every(({ identifies, stem }) => identifies && stem.length > 0) &&
     [[...column.stem, ...other.stem].join(''), [...other.stem, ...column.stem].join('')].includes(table.name);
   const partner = table.columns.find((other) => other.name === twin || completesName(other));
-  // The product of the shares of distinct values only falls, so once the first isn't enough, all likely ones are needed.
+  // If the most probable column isn't unique, all other probable ones are needed: multiplying their shares of distinct
+  // values tells nothing more.
   const measured = others.filter(({ statistics }) => statistics.uniqueRatio !== undefined);
   if (!partner && uniqueRatio !== undefined && measured.length > 0) return measured;
   if (isForeign(column)) return [...(partner ? [partner] : []), ...findPartsOfDependent(likeliest)];
   if (partner) return [partner];
 
-  // A mere number behind the key of another table counts within that: `order_id`, `line_number`.
+  // After the key of another table, a number mostly counts within that key: `order_id`, `line_number`.
   return column.identifies === 'perhaps' ? table.columns.slice(0, 1).filter(isForeign) : [];
 };
 
-/** A table that begins with another's key joins others, or lists something for each row of one, or adds to it. */
+/**
+ * The key of a table that begins with another table's key: it joins tables, lists something for each row of one, or
+ * extends one.
+ */
 const findPartsOfDependent = ({ column: first, table, isForeign }: Likeliest): readonly Column[] => {
   const knowsOfNull = table.columns.some(({ field }) => field.required);
   const filled = table.columns.filter((column) => column !== first && (!knowsOfNull || column.field.required));
@@ -113,7 +117,7 @@ const findPartsOfDependent = ({ column: first, table, isForeign }: Likeliest): r
       filled.find(({ family, field }) => family === 'date' && field.required);
     return last ? [...(last === discriminator ? [] : joined), last] : joined;
   }
-  // Those that stand in front with the ones that it is called after belong to the key as well.
+  // Foreign keys in front of the ones that the table is named after belong to the key as well.
   const end = table.columns.findIndex((column) => !isForeign(column) || (column !== first && !filled.includes(column)));
   const leading = end < 0 ? table.columns : table.columns.slice(0, end);
   const isJunction = leading.length > 1 && (joined.length > 0 || leading.length * 2 >= table.columns.length);

@@ -9,7 +9,7 @@ import { findDoppelganger } from './words.ts';
 
 export interface ForeignKey {
   readonly table: Table;
-  /** Each goes with the parent's column at the same place. */
+  /** Each column refers to the parent's column at the same place. */
   readonly columns: readonly Column[];
   readonly parent: ParentKey;
   readonly probability: number;
@@ -17,7 +17,7 @@ export interface ForeignKey {
 
 type PairFeatures = Features<keyof typeof pairClassifier.weights>;
 
-/** What a table's columns most likely refer to: one parent for a column, and beside those the composite keys it has. */
+/** Finds the most probable parent of each column, and the composite foreign keys. */
 export const findForeignKeys = (table: Table, index: ParentIndex): readonly ForeignKey[] => {
   const single = [...table.columns, ...table.nested]
     .filter(({ canBeJoined }) => canBeJoined)
@@ -42,7 +42,7 @@ const toForeignKey = (pair: Pair, ofNames: PairFeatures): ForeignKey => ({
   probability: classify({ ...ofNames, ...describePair(pair) }, pairClassifier),
 });
 
-/** Where two tables are as good, either is right half of the time. */
+/** Chooses the most probable parent. Where two tables are equally probable, the probability is halved. */
 const chooseBest = (candidates: readonly ForeignKey[]): readonly ForeignKey[] => {
   const [best, ...others] = candidates.toSorted((left, right) => right.probability - left.probability);
   if (!best) return [];
@@ -54,7 +54,7 @@ const chooseBest = (candidates: readonly ForeignKey[]): readonly ForeignKey[] =>
   return probability >= offeredFrom ? [{ ...best, probability }] : [];
 };
 
-/** A letter more or less in a name decides nothing. */
+/** The least factor between the odds of two parents. A letter more or less in a name must not decide. */
 const leastLead = 1.2;
 
 const toOdds = ({ probability }: ForeignKey): number => probability / (1 - probability);
@@ -69,7 +69,10 @@ const isPossible = (column: Column, table: Table, lead: Lead): boolean => {
   return !isOwnKey && (!isWholeKey([column], table) || mayShareKey(name, table, lead));
 };
 
-/** `parent_category_id` does. `customer_no` in `customers` is only another name for the row itself. */
+/**
+ * Whether a column may refer to its own table: `parent_category_id` does, while `customer_no` in `customers` is only
+ * another name of the row itself.
+ */
 const mayReferToOwnTable = (column: Column, table: Table, { hint, roleWords }: Lead): boolean => {
   if (table.key.includes(column)) return false;
   if (hint === 'namesSelf') return true;
@@ -78,7 +81,10 @@ const mayReferToOwnTable = (column: Column, table: Table, { hint, roleWords }: L
   return hint === 'namesSynonym' ? !table.name.endsWith(column.stem.join('')) : roleWords > 0;
 };
 
-/** Of two tables with the same key, that one is the parent which the key is called after. */
+/**
+ * Whether the key of a table may refer to another table with the same key. The parent is the one that the key is named
+ * after.
+ */
 const mayShareKey = (name: string, table: Table, { parent, hint, roleWords }: Lead): boolean => {
   if (hint === 'namesHeir') return true;
   if (table.name.endsWith(name) || (table.name.startsWith(name) && roleWords > 0)) return false;
@@ -133,7 +139,7 @@ const compareNames = (column: Column, key: Column, keyTable: Table): PairFeature
   };
 };
 
-/** No length is allowed to both. */
+/** Whether no length is allowed for both. */
 const violatesRange = (column: Column, key: Column): boolean =>
   Number(column.field.minLength) > Number(key.size) || Number(key.field.minLength) > Number(column.size);
 
@@ -154,7 +160,7 @@ const describePair = ({ table, columns, parent }: Pair): PairFeatures => {
   };
 };
 
-/** For the same columns there is one parent: of those with that key, the table that the key is called after. */
+/** Finds one parent for each set of columns: the table that has this key, and that the key is named after. */
 const findCompositeKeys = (table: Table, index: ParentIndex): readonly ForeignKey[] => {
   const parents = new Set(table.columns.flatMap((column) => index.findComposite(column, table)));
   if (parents.size === 0) return [];
@@ -169,7 +175,7 @@ const findCompositeKeys = (table: Table, index: ParentIndex): readonly ForeignKe
   });
   const byColumns = Map.groupBy(pairs, ({ columns }) => String(columns.map(({ plainName }) => plainName).sort()));
 
-  // What is only a part of a longer key belongs to that.
+  // A part of a longer composite key doesn't count by itself.
   const isPart = ({ columns }: Pair): boolean =>
     pairs.some(
       (other) => other.columns.length > columns.length && columns.every((each) => other.columns.includes(each)),
@@ -186,6 +192,6 @@ const findCompositeKeys = (table: Table, index: ParentIndex): readonly ForeignKe
   });
 };
 
-/** The share of the words of a table's name that its key has, too. */
+/** The share of the words in a table's name that its key contains, too. */
 const getNamedShare = ({ table: { words }, columns }: ParentKey): number =>
   words.filter((word) => columns.some(({ stem }) => stem.includes(word))).length / (words.length || 1);

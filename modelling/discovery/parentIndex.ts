@@ -8,11 +8,11 @@ import { listRuns, listTails } from './words.ts';
 export interface ParentKey {
   readonly table: Table;
   readonly columns: readonly Column[];
-  /** It is not the primary key. */
+  /** Whether it isn't the primary key. */
   readonly isAlternate: boolean;
-  /** It is called after another table. */
+  /** Whether it is named after another table. */
   readonly isBorrowed: boolean;
-  /** Its name is about something else than its table, if not about another. */
+  /** Whether its name is about something else than its table. */
   readonly namesOther: boolean;
 }
 
@@ -22,19 +22,22 @@ type Hint = Extract<keyof typeof pairClassifier.weights, `names${string}` | 'res
 export interface Lead {
   readonly parent: ParentKey;
   readonly hint: Hint;
-  /** How many words of the name stand before those that point there. */
+  /** The number of words in the name before those that match. */
   readonly roleWords: number;
 }
 
-/** Keys by the names that they may go by. Comparing each column with each key would take minutes in a large model. */
+/**
+ * Finds keys by the names that columns may use for them. Comparing each column with each key would take minutes in a
+ * large model.
+ */
 export interface ParentIndex {
   readonly add: (table: Table) => void;
   readonly findLeads: (column: Column, table: Table) => readonly Lead[];
-  /** The keys of several columns that have one of this name. */
+  /** Finds composite keys that contain a column with this name. */
   readonly findComposite: (column: Column, table: Table) => readonly ParentKey[];
 }
 
-/** A name that more keys than these go by tells nothing. */
+/** A name that matches more keys than this is ignored. */
 const mostNamesakes = 12;
 
 export const createParentIndex = (names: TableNames, mayBeParent: (column: Column) => boolean): ParentIndex => {
@@ -46,7 +49,8 @@ export const createParentIndex = (names: TableNames, mayBeParent: (column: Colum
       else keys.set(entry, [parent]);
     }
   };
-  // With a schema for each customer, every table has hundreds of namesakes, and one of them next to it.
+  // In a model with a schema for each customer, hundreds of tables have the same name, and only the one in the same
+  // schema counts.
   const find = (kind: Hint, name: string, { bucketId }: Table): readonly ParentKey[] => {
     const everywhere = keys.get(`${kind} ${name}`) ?? [];
     const found = everywhere.length > mostNamesakes ? (keys.get(`${kind} ${name} ${bucketId}`) ?? []) : everywhere;
@@ -63,7 +67,10 @@ export const createParentIndex = (names: TableNames, mayBeParent: (column: Colum
   };
 };
 
-/** Beside `_id`, documents often have an id that they brought along, and that is the one which others know. */
+/**
+ * Finds the keys that other tables may refer to. Beside `_id`, documents often have an older id, which other documents
+ * use.
+ */
 const listKeys = (table: Table, names: TableNames, mayBeParent: (column: Column) => boolean): readonly ParentKey[] => {
   const isOwn = (column: Column): boolean => column.stem.length === 0 || namesOwnTable(column, table, names);
   const isAlternate = (column: Column): boolean =>
@@ -97,7 +104,7 @@ const listNames = ({ table, columns, isBorrowed }: ParentKey): readonly (readonl
   ];
 };
 
-/** From where a column looks for its parent. */
+/** The table of the column whose parent is looked for. */
 interface Search {
   readonly table: Table;
   readonly names: TableNames;
@@ -121,7 +128,7 @@ const findLeads = (column: Column, search: Search): readonly Lead[] => {
     ...follow('namesTable', tail, roleWords),
     ...follow('namesKey', tail + ending, roleWords),
     ...follow('namesEndOfTable', tail, roleWords),
-    // `country_name` to the `name` of `countries`.
+    // `country_name` refers to the `name` of `countries`.
     ...(ending === '' && tail !== last ? follow('namesTable', tail.slice(0, -last.length), roleWords) : []).filter(
       ({ parent }) => parent.columns[0]?.plainName === last,
     ),
@@ -133,13 +140,13 @@ const findLeads = (column: Column, search: Search): readonly Lead[] => {
     .filter(({ roles }) => roles.has(last))
     .flatMap(({ tables }) => tables.map((each) => find('namesTable', each)).find((found) => found.length > 0) ?? [])
     .map((parent): Lead => ({ parent, hint: 'namesSynonym', roleWords: 0 }));
-  // A department's manager is an employee, if there are any.
+  // A department's manager is an employee, if there is such a table.
   const isSelf = selfWords.has(name) && synonyms.length === 0;
   const mayBeShort = literal.length === 0 && (identifies !== undefined || hasIdentifierType);
 
   return [
     ...literal,
-    // The longest name is the nearest relative.
+    // The longest name is the closest match.
     ...heirs.filter(({ parent }) => parent.table !== table).slice(0, 1),
     ...synonyms,
     ...(isSelf ? follow('namesSelf', table.id) : []),
@@ -147,11 +154,11 @@ const findLeads = (column: Column, search: Search): readonly Lead[] => {
   ];
 };
 
-/** For a name that no table has as it stands. The reading that leaves the fewest words over holds. */
+/** Finds parents for a name that matches no table exactly. The reading that ignores the fewest words counts. */
 const findLooseLeads = ({ stem, isIdFirst }: Column, { names, find }: Search): readonly Lead[] => {
   for (let roleWords = 0; roleWords < stem.length; roleWords++) {
     const words = isIdFirst ? stem.slice(0, stem.length - roleWords) : stem.slice(roleWords);
-    // Two letters may be short for anything. Behind another word they mostly are a unit or a code.
+    // Two letters may be short for anything. After another word they mostly are a unit or a code.
     const longForms = roleWords > 0 && words.join('').length < 3 ? [] : names.findLongForms(words);
     const parents = [
       ...longForms.flatMap((name) => find('namesTable', name)),

@@ -9,7 +9,7 @@ export interface PairWords {
   readonly keyTable: readonly string[];
 }
 
-/** How much of the key's name the column has, from 0 to 1. */
+/** The share of the key's name that the column's name contains, from 0 to 1. */
 export const getTokenShareRatio = ({ column, key }: PairWords): number => {
   const isShared = (word: string): boolean =>
     column.includes(word) ||
@@ -21,7 +21,10 @@ export const getTokenShareRatio = ({ column, key }: PairWords): number => {
   return average(shares);
 };
 
-/** How much of the column's name the key and its table account for, from 0 to 1. Each of their words counts once. */
+/**
+ * The share of the column's name that the names of the key and its table explain, from 0 to 1. Each of their words
+ * counts once.
+ */
 export const getTpcSimilarity = ({ column, key, keyTable }: PairWords): number => {
   if (key.length === 0 || keyTable.length === 0) return 0;
 
@@ -30,7 +33,7 @@ export const getTpcSimilarity = ({ column, key, keyTable }: PairWords): number =
   return average(assignCheapest(costs).map((place, row) => 1 - (costs[row]?.[place] ?? 1)));
 };
 
-/** Stands for all words that make a name an identifier. */
+/** Represents all words that make a name an identifier. */
 const anyKeyword = 'KEYWORD';
 
 const getSimilarity = (word: string, candidate: string): number => {
@@ -39,7 +42,7 @@ const getSimilarity = (word: string, candidate: string): number => {
   return shortens(word, candidate) ? 0.5 + Math.min(word.length / candidate.length, 1) / 2 : 0;
 };
 
-/** What it counts that column and table are called by words of one meaning, as `author_id` and `members` are. */
+/** The score for names of column and table with the same meaning, such as `author_id` and `members`. */
 export const getGroupBelongingProbability = ({ column, keyTable }: PairWords, group: ReadonlySet<string>): number => {
   if (![keyTable, column].every((words) => words.some((word) => group.has(word)))) return 0;
   return column.some((word) => identifierWords.has(word)) ? 0.3 : 0.15;

@@ -1,12 +1,12 @@
 import type { Column, Table } from './tables.ts';
 import { getAbbreviation, isShortForm, listTails } from './words.ts';
 
-/** What the tables of a model are called. */
+/** The names of a model's tables. */
 export interface TableNames {
   readonly whole: ReadonlySet<string>;
-  /** Also without their first words. */
+  /** The names, also without their first words. */
   readonly tails: ReadonlySet<string>;
-  /** The whole names that some words are short for. */
+  /** Finds the full names that these words may be short for. */
   readonly findLongForms: (words: readonly string[]) => readonly string[];
 }
 
@@ -34,19 +34,22 @@ export const collectTableNames = (tables: readonly Table[]): TableNames => {
   };
 };
 
-/** What is short for more names than these tells nothing. */
+/** An abbreviation of more names than this is ignored. */
 const mostLongForms = 4;
 
-/** `order_id` does in `orders` and, unless another table has a better claim, in `shop_order` and `order_header`. */
+/**
+ * Whether a column is named after its own table: `order_id` is in `orders` and, unless another table matches better, in
+ * `shop_order` and `order_header`.
+ */
 export const namesOwnTable = ({ stem }: Column, table: Table, names: TableNames): boolean => {
   const name = stem.join('');
   if (name === '' || names.whole.has(name)) return name !== '' && name === table.name;
-  // Where names share a prefix, `shop_product` has it rather than `shop_cart_product`.
+  // Where names have the same prefix, a column belongs to `shop_product` rather than to `shop_cart_product`.
   const prefixed = `${table.words[0]}${name}`;
   if (table.name.endsWith(name)) return prefixed === table.name || !names.whole.has(prefixed);
   if (names.tails.has(name)) return false;
 
-  // `dept_id` in `department_managers` is short for the departments, if there are any.
+  // `dept_id` in `department_managers` stands for the departments, if there is such a table.
   const [shortest] = names.findLongForms(stem).toSorted((left, right) => left.length - right.length);
   if (shortest !== undefined && shortest.length < table.name.length) return false;
   return table.name.startsWith(name) || table.words.some((_, place) => isShortForm(stem, table.words.slice(place)));

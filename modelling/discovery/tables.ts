@@ -13,20 +13,20 @@ import { checkFieldsAllowRelationshipType } from '../relationships/rules.ts';
 import { identifierWords, naturalKeyWords, weakIdentifierWords } from './wordLists.ts';
 import { type ColumnName, readColumnName, tokenize, tokenizeTableName } from './words.ts';
 
-/** An entity, as far as it matters for guessing. */
+/** The properties of an entity that matter for guesses. */
 export interface Table {
   readonly id: Id;
   readonly bucketId: Id;
   readonly words: readonly string[];
-  /** Its words without gaps. */
+  /** Its words, joined without separators. */
   readonly name: string;
-  /** Those that stand in the entity itself. */
+  /** The columns in the entity itself. */
   readonly columns: readonly Column[];
-  /** Those inside of its documents and arrays: they may refer to keys, but are none. */
+  /** The columns in its documents and arrays. They may refer to keys, but can't be keys. */
   readonly nested: readonly Column[];
   /** The columns of its primary key. */
   readonly key: readonly Column[];
-  /** It has a primary key, also if that is made of what is no column here. */
+  /** Whether it has a primary key, even if that consists of fields that aren't columns here. */
   readonly hasKey: boolean;
 }
 
@@ -35,9 +35,9 @@ export interface Column extends ColumnName, ColumnType {
   readonly field: Field;
   readonly path: IdPath;
   readonly name: string;
-  /** It is written as `id_address`, so a role stands behind what it refers to. */
+  /** Whether it is written like `id_address`, so that a role comes after the table's name. */
   readonly isIdFirst: boolean;
-  /** Stem and ending without gaps: the same for every spelling. */
+  /** Stem and ending without separators, which is the same for every spelling. */
   readonly plainName: string;
   readonly identifies: 'surely' | 'perhaps' | undefined;
   readonly isUnique: boolean;
@@ -56,10 +56,13 @@ interface ColumnType {
   readonly canBeKey: boolean;
 }
 
-/** What somebody has counted in the data. */
+/** Statistics of the data, as far as they are known. */
 type Statistics = Readonly<Partial<Record<'nullRatio' | 'uniqueRatio' | 'widthAvg', number>>>;
 
-/** A model has few types and many names that repeat, so one reader remembers them for all its entities. */
+/**
+ * Creates a function that reads entities. It remembers types and names, since a model has few types and many repeated
+ * names.
+ */
 export const createTableReader = (scope: ModelOfTarget): ((entity: Entity) => Table) => {
   const reader = { ...scope, types: new Map(), tokens: new Map() };
 
@@ -99,7 +102,7 @@ const getTokens = ({ tokens }: Reader, field: Field): readonly string[] => {
   return words;
 };
 
-/** Some put a short form of the table before each column: `o_orderkey`, `o_custkey`. */
+/** Finds a short form of the table's name before all columns: `o_orderkey`, `o_custkey`. */
 const findPrefix = (reader: Reader, fields: readonly Field[]): string | undefined => {
   const [prefix = ''] = fields[0] ? getTokens(reader, fields[0]) : [];
   const hasIt = (field: Field) => getTokens(reader, field).length > 1 && getTokens(reader, field)[0] === prefix;
@@ -109,10 +112,10 @@ const findPrefix = (reader: Reader, fields: readonly Field[]): string | undefine
     : undefined;
 };
 
-/** What fields stand in. */
+/** The item that contains fields. */
 interface Holder {
   readonly path: IdPath;
-  /** Of the nearest that has a name. */
+  /** The words of the nearest item with a name. */
   readonly words: readonly string[];
   readonly isInArray: boolean;
   readonly prefix?: string | undefined;
@@ -129,7 +132,7 @@ const readColumns = (reader: Reader, fields: readonly Field[], holder: Holder): 
 
     const typed = findTyped(reader, field);
     if (!typed || !checkIsTypeScalar(reader.target, typeOf(typed))) return [];
-    // An item of `tagIds` is a tag's id, and so is the `id` in `tag`.
+    // An item of `tagIds` is the id of a tag, and so is the `id` in `tag`.
     const isCalledByHolder = own.length === 0 || (own.length === 1 && identifierWords.has(own[0] ?? ''));
     const name = readColumnName(isCalledByHolder ? [...holder.words, ...own] : own.slice(holder.prefix ? 1 : 0));
     const size = typed.length ?? typed.maxLength;
@@ -157,7 +160,9 @@ const getCertainty = ({ stem, ending }: ColumnName): Column['identifies'] => {
   return weakIdentifierWords.has(ending) || naturalKeyWords.has(stem.join('')) ? 'perhaps' : undefined;
 };
 
-/** What has the field's type: a reference's definition, or the one of several types that isn't null. */
+/**
+ * The item that decides the field's type: the definition of a reference, or the one of several types that isn't null.
+ */
 const findTyped = ({ model }: Reader, field: Field): TreeItem | undefined => {
   const item = isReference(field) ? getDefinitionByReference(field, model) : field;
   if (item?.type !== 'multiple') return isReference(item) ? undefined : item;
@@ -191,7 +196,7 @@ const getType = ({ target, types }: Reader, field: Field, typed: TreeItem): Colu
   return described;
 };
 
-/** Where a target's own families won't do: plugins count dates among the texts, and JSON in a column is apart. */
+/** Replaces the target's own families: plugins count dates as texts, and JSON in a column must be separate. */
 const families: readonly (readonly [string, RegExp])[] = [
   ['date', /date|time/i],
   ['numeric', /^jsonNumber$/],

@@ -21,18 +21,18 @@ export const keyClassifier = {
     /** `…_no`, `…_code`, `isbn` */
     isWeakIdentifier: 1.75,
     isFirst: 2,
-    /** The logarithm of its place. */
+    /** The logarithm of its position. */
     ordinalPosition: -0.7,
     isNotNull: 0.75,
-    /** May be empty, in a table that says of others that they may not. */
+    /** Whether it may be empty, in a table where other columns may not. */
     isNullable: -1.5,
     isUnique: 1,
-    /** The database counts it up. */
+    /** Whether the database generates its values. */
     isGenerated: 3,
     /** A date, a fraction, a long text. */
     hasUnlikelyType: -2.5,
     nullRatio: -20,
-    /** By how much the share of distinct values is above a half. */
+    /** The share of distinct values, minus a half. */
     uniqueRatio: 5,
     /** The logarithm of its average width, beyond ten characters. */
     width: -1,
@@ -43,7 +43,7 @@ export const keyClassifier = {
 export const pairClassifier = {
   bias: -5.25,
   weights: {
-    // What the column's name points to. One of these holds.
+    // How the column's name matches the parent. Exactly one of these holds.
     /** `customer_id` to `customers` */
     namesTable: 4,
     /** `sales_order_id` to `order_header.sales_order_id` */
@@ -58,66 +58,66 @@ export const pairClassifier = {
     namesSynonym: 2.25,
     /** `dept_id` to `departments` */
     resemblesTable: 2,
-    /** It has a column of the same name for each part of a composite key. */
+    /** Whether the table has a column of the same name for each part of a composite key. */
     namesAllParts: 6.75,
 
-    /** How much of the key's name the column has. */
+    /** The share of the key's name that the column's name contains. */
     tokenShareRatioLd: 0.25,
-    /** How much of the column's name the key and its table account for. */
+    /** The share of the column's name that the names of the key and its table explain. */
     tpcSimilarity: 1,
-    /** How many letters its name is away from the table's. */
+    /** The number of letters by which the column's name differs from the table's. */
     levenshteinToTable: -0.01,
-    /** Column and table are called by words of one meaning: 0.3 at most. */
+    /** The names of column and table have the same meaning: 0.3 at most. */
     groupBelonging: 1.5,
     /** `team1_id` beside `team2_id` */
     isDoppelganger: 0.25,
 
-    /** Words before what it points to, as in `billing_address_id`: 1 for one, and less for each further one. */
+    /** Words before the matching part, as in `billing_address_id`: 1 for one, and less for each further one. */
     hasRole: -0.65,
     /** Neither name is matched as a whole: `purchase_order_id` to `work_order`. */
     isLooseMatch: -1.5,
     isIdentifier: 2,
     isWeakIdentifier: 0.5,
-    /** It ends as the key does: `…_code` to `code`. */
+    /** Whether it ends like the key: `…_code` and `code`. */
     endsLikeKey: 1,
     /** `country_code` to `countries.id` */
     endsUnlikeKey: -1.5,
-    /** A text that is just called `country` mostly holds the country's name. */
+    /** A text named `country` mostly contains the country's name. */
     isPlainText: -1.5,
     /** ObjectIds and UUIDs are never anything else. */
     hasIdentifierType: 2,
     dataTypeAgree: 0.5,
     dataLengthDiffers: -1,
     hasUnlikelyType: -2,
-    /** Many tables have a start date, and each its own. */
+    /** Many tables have a start date with a meaning of its own. */
     hasDatePart: -3,
-    /** Both lie in one container. */
+    /** Whether both tables are in the same container. */
     isNeighbour: 0.25,
-    /** The tables' names begin alike: `cms_tag` and `cms_system`. */
+    /** Whether the tables' names have the same first word: `cms_tag` and `cms_system`. */
     sharesPrefix: 0.4,
-    /** The parent's key is itself a foreign key, so the column more likely means where that one leads. */
+    /** Whether the parent's key is itself a foreign key. The column then more probably refers to where that leads. */
     isBorrowedKey: -1,
     /** `store_id` to `store.manager_id` */
     keyNamesOther: -1.25,
     isAlternateKey: -0.75,
-    /** The parent only joins two others, and the child may well refer to those. */
+    /** Whether the parent only joins two other tables, which the child more probably refers to. */
     isJunctionTable: -3,
-    /** It is all of its table's key. */
+    /** Whether the column is the whole key of its table. */
     isWholeKey: -0.5,
     suspiciousNullRatio: -1.5,
     violatesRange: -4,
-    /** The key's values were counted, and they repeat. */
+    /** Whether the key's values are known to repeat. */
     violatesCardinalityConstraint: -3,
-    /** By how many times the average widths differ, as a logarithm. */
+    /** The logarithm of the ratio of the average widths. */
     avgWidthDiff: -1.5,
   },
 } satisfies Classifier<string>;
 
-/** From here on a guess is shown to a person. */
+/** Guesses with this probability or more are shown. */
 export const offeredFrom = 0.35;
 
-/** From here on it is taken without asking. */
+/** Guesses with this probability or more are chosen by default. */
 export const takenFrom = 0.6;
 
-/** A column with fewer distinct values than this share is no key by itself. */
+/** A column with a smaller share of distinct values can't be a key by itself. */
 export const uniqueFrom = 0.995;

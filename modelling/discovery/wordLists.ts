@@ -2,39 +2,42 @@
 
 const setOf = (words: string): ReadonlySet<string> => new Set(words.split(' '));
 
-/** A name that ends in one of these is an identifier, and hardly anything else. */
+/** Names that end in one of these are nearly always identifiers. */
 export const identifierWords = setOf('id uuid guid uid oid key pk sk fk ref');
 
-/** These identify as often as they count or describe: `order_no`, but `phone_number` and `postal_code`. */
+/**
+ * Names that end in one of these are as often identifiers as counts or descriptions: `order_no`, but `phone_number` and
+ * `postal_code`.
+ */
 export const weakIdentifierWords = setOf('code cd no nr num number slug');
 
-/** These identify by themselves, but say of what: `isbn`. */
+/** Identifiers by themselves that say what they identify: `isbn`. */
 export const naturalKeyWords = setOf('sku isbn ean iban vin ssn email username login');
 
-/** Behind `id` they say something about it, or repeat it. Any other word there is a role: `team_id_home`. */
+/** After `id`, these words describe or repeat it. Any other word there is a role: `team_id_home`. */
 export const aboutIdWords = setOf(
   'type desc description name count hash format length prefix number no code fk pk key ref',
 );
 
-/** What people write on to a word without a gap: `customerid`, `deptno`. */
+/** Endings that are often written without a separator: `customerid`, `deptno`. */
 export const gluedEndings = ['uuid', 'guid', 'id', 'key', 'code', 'number', 'no'];
 
-/** Words that only happen to end like that. */
+/** Words that end like that by chance. */
 export const wholeWords = setOf(
   'unpaid prepaid valid invalid avoid solid rapid liquid fluid hybrid android pyramid rowguid monkey turkey hockey ' +
     'jockey barcode unicode postcode zipcode casino piano volcano',
 );
 
-/** Tell apart the rows that belong to one parent: `line_no` within an order, `start_date` within a history. */
+/** Columns that distinguish the rows of one parent: `line_no` within an order, `start_date` within a history. */
 export const discriminatorWords = setOf('line seq sequence position version revision start effective from');
 
-/** A table whose name ends so has many rows for one of its parent. */
+/** A table whose name ends in one of these has many rows for each row of its parent. */
 export const listWords = setOf('history line item lineitem detail entry version revision log');
 
-/** Around the names of tables, they say nothing about what is in there. */
+/** Words in names of tables that say nothing about the content. */
 export const tableAffixes = setOf('t tb tbl table dim fact d f header hdr');
 
-/** What a row calls another of its own table. */
+/** Names for another row of the same table. */
 export const selfWords = setOf('parent pid manager mgr supervisor boss reportto predecessor');
 
 const roleGroups = [
@@ -47,13 +50,13 @@ const roleGroups = [
   { roles: setOf('supplier vendor'), tables: ['supplier', 'vendor'] },
 ];
 
-/** The role that a column names, and what the tables are called whose rows play it. The likeliest stands first. */
+/** Roles that columns name, and the tables that contain them, the most probable first. */
 export const synonymGroups = roleGroups.map((group) => ({
   ...group,
   words: new Set([...group.roles, ...group.tables]),
 }));
 
-/** A column with one of these in its name is often empty, and is none the worse a foreign key for it. */
+/** A column with one of these in its name is often empty, which isn't counted against it. */
 export const rarelyFilledParts = 'parent 3 4 5 6 7 8 9 10 11 12 close cancel return refund reason'.split(' ');
 
 export const irregularPlurals: ReadonlyMap<string, string> = new Map([

@@ -37,7 +37,10 @@ interface CopyRequest {
   /** The model that the objects are in: this one as it was when they were copied, or another one of the same target. */
   readonly source: Model;
   readonly model: Model;
-  /** Containers, entities, views and annotations. The members of a container come along, and what is nested. */
+  /**
+   * The ids of containers, entities, views and annotations. The objects in a container and nested entities are copied,
+   * too.
+   */
   readonly ids: readonly Id[];
   /** Where objects go whose own container isn't copied. */
   readonly bucketId?: Id | undefined;
@@ -46,7 +49,7 @@ interface CopyRequest {
 
 export interface CopiedObjects {
   readonly model: Model;
-  /** From the originals to the copies. */
+  /** From the ids of the originals to those of the copies. */
   readonly idMap: IdMap;
 }
 
@@ -81,7 +84,10 @@ export const copyObjects = (request: CopyRequest): CopiedObjects => {
 
 type ModelObjects = Required<Pick<Model, 'buckets' | 'collections' | 'views' | 'decorativeSymbols'>>;
 
-/** What is copied, and the model that it is in. A derived object whose definition is missing here is an ordinary one. */
+/**
+ * The objects to copy, and the model that they are in. A derived object whose definition is missing here is copied as
+ * an ordinary one.
+ */
 const pickOriginals = ({
   target,
   source: original,
@@ -107,8 +113,9 @@ const pickOriginals = ({
 };
 
 /**
- * The objects under ids and names of their own, in their new containers. What they name is still that of the originals.
- * @param idMap learns the new ids
+ * Copies the objects with new ids and names, in their new containers. They still refer to what the originals referred
+ * to.
+ * @param idMap gets the new ids
  */
 const renewObjects = (
   originals: ModelObjects,

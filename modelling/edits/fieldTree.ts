@@ -93,7 +93,7 @@ const getFirstReferencePath = (model: Model, path: IdPath): IdPath => {
   return above === path ? path : getFirstReferencePath(model, above);
 };
 
-/** What the paths of an item's children begin with: those of a reference are shown below its definition. */
+/** The beginning of the paths of an item's children. The children of a reference are shown below its definition. */
 export const getParentPath = (model: Model, path: IdPath): IdPath => {
   let holder = path;
   // Definitions of a damaged file may lead back to themselves.

@@ -55,8 +55,9 @@ export const fitEntity = (entity: Entity, fit: Fitting): Entity => {
 };
 
 /**
- * References lead to definitions that came along, or that the model has. All others take the definition's content.
- * @param contentIds learns the new ids of what is in that content
+ * Updates the references in a copy: their definitions were copied, too, or the model has them already. Other references
+ * are replaced by their content.
+ * @param contentIds gets the new ids of that content
  */
 export const fitReferences = <Object extends TreeItem>(
   object: Object,

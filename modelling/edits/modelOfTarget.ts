@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
 
-/** What most edits begin with. */
+/** The first argument of most edits. */
 export interface ModelOfTarget {
   readonly target: TargetConfigs;
   readonly model: Model;

@@ -6,8 +6,8 @@ import { getPropertiesOfMultipleTypes } from '../fieldTypes/multipleTypes.ts';
 import { getNewField } from '../items/fieldsInPlace.ts';
 
 /**
- * Gives each of a field's types that has children a part of its own to hold them. With a single type left, the field
- * holds them itself again.
+ * Adds a part with children for each of a field's types that has any. With a single type left, the field holds the
+ * children itself again.
  */
 export const arrangeParts = (target: TargetConfigs, field: Field): Field => {
   const { properties = [] } = field;

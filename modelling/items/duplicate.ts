@@ -8,7 +8,7 @@ import { deleteRelationshipLinks, relationshipLinkKeys } from './relationshipLin
 
 export interface Renewed<Item> {
   readonly item: Item;
-  /** From each old id to the new one. Ids inside the tree have been replaced by it. */
+  /** From the old ids to the new ones. Ids inside the tree have been replaced already. */
   readonly idMap: IdMap;
 }
 

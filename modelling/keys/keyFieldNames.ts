@@ -16,7 +16,7 @@ interface Place {
 
 interface Search extends Place {
   readonly nameOf?: (item: TreeItem, index: number) => string;
-  /** What follows the field's own name, such as the "$**" of a wildcard index. */
+  /** The text after the field's own name, such as the "$**" of a wildcard index. */
   readonly ending?: (item: TreeItem) => string;
   /** Stands between the names; a dot when left out. */
   readonly divider?: string;

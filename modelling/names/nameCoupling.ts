@@ -2,7 +2,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isChoice, isStructureType, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
 
-/** Whether an item's business and technical name may follow each other by the naming conventions. */
+/** Whether one of an item's names can be derived from the other by the naming conventions. */
 export const canEntityBeCoupled = (item: TreeItem, category: ItemCategory): boolean => {
   if (category !== 'field' && category !== 'patternField') return true;
   if (isStructureType(item) || item.isPatternField || item.containerLevelKey) return false;

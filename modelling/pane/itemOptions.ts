@@ -16,7 +16,7 @@ import { withNested } from '../entities/membership.ts';
 import { getNestableEntities, getParentIds } from '../entities/nesting.ts';
 import type { Entity } from '../../model/entity.ts';
 
-/** What is selected, and in which model. */
+/** The selected item, and its model. */
 export interface Selection {
   readonly target: TargetConfigs;
   readonly model: Model;

@@ -123,8 +123,8 @@ const listLostAlternatives = (
 };
 
 /**
- * What a view shows of an entity may have become an entity itself. Columns that the person has kept from other targets
- * aren't lost.
+ * A field of an entity that a view shows may have become an entity itself. Columns that the person has kept from other
+ * targets aren't lost.
  */
 const listLostColumn = ({ model }: Converted, { refType, refIdPath = [] }: Field): readonly string[] => {
   if (refType !== 'collectionReference' || !isThere(model, refIdPath)) return [];
