@@ -33,7 +33,7 @@ export function* denormalize(plan: Plan, onProgress: (fraction: number) => void 
     return { ...made, entity: withFields(plan, made) };
   });
   const changed = indexById(results.map(({ entity }) => entity));
-  const { kept, gone } = sortOutRelationships(plan);
+  const { kept, gone } = splitRelationships(plan);
   const embedded = {
     ...model,
     collections: mapList(model.collections ?? [], (entity) => changed.get(entity.id) ?? entity),
@@ -46,17 +46,17 @@ export function* denormalize(plan: Plan, onProgress: (fraction: number) => void 
   const relationships = [...(moved.relationships ?? []), ...results.flatMap((each) => each.relationships)];
   const sourceIds = [...plan.embeddings.values()].flat().map(({ source }) => source.id);
   const owners = new Set([...destinations.map(({ entity }) => entity.id), ...sourceIds]);
-  const settled = yield* repairLinksOfMany({ target, model: { ...moved, relationships } }, [...owners], (fraction) =>
+  const repaired = yield* repairLinksOfMany({ target, model: { ...moved, relationships } }, [...owners], (fraction) =>
     onProgress(shareOfCopying + fraction * (1 - shareOfCopying)),
   );
 
-  return withModelSource(settled, plan.modelSource);
+  return withModelSource(repaired, plan.modelSource);
 }
 
 const shareOfCopying = 0.65;
 
 /** Relationships that stay although they were embedded get a mark, so that the next run ignores them. */
-const sortOutRelationships = ({ model, embeddings }: Plan) => {
+const splitRelationships = ({ model, embeddings }: Plan) => {
   const done = [...embeddings.values()].flat().filter(({ kind }) => kind !== 'keys');
   const embedded = new Set<Id>(done.map(({ relationship }) => relationship.id));
   const gone = new Set<Id>(done.flatMap((each) => (each.keepsRelationship ? [] : each.relationship.id)));

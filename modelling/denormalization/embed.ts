@@ -14,7 +14,7 @@ import {
   copyField,
   createFreeNames,
   fitToHolder,
-  followConvention,
+  applyConvention,
   type FreeNames,
   getSubField,
 } from './embeddedFields.ts';
@@ -151,7 +151,7 @@ const copy = (visit: Visit, copying: Copying): Field => {
 
   const holdsData = isReference(field) || isMultipleValue || !isTechnicalType(field.type);
   if (holdsData && !isSubschema(field))
-    work.relationships.push(followConvention(work.plan, 'relationship', tie(visit, copying, path)));
+    work.relationships.push(applyConvention(work.plan, 'relationship', tie(visit, copying, path)));
   return own;
 };
 

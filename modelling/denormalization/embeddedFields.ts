@@ -50,7 +50,7 @@ export const getSubField = ({ plan, embedding, names, holdsValues, fill }: SubFi
   const data = { name: names.name(source.collectionName), ...(code && { code }), required: anchor?.required ?? false };
   const field = anchor?.arrayItem
     ? getArrayItem({ target, type })
-    : followConvention(plan, 'field', getField({ target, type, data }));
+    : applyConvention(plan, 'field', getField({ target, type, data }));
   const createItem = (): Field => {
     const item = getArrayItem({ target, type: getTypeOfKind(target, 'document') });
     return { ...item, properties: fill([field.id, item.id]) };
@@ -62,7 +62,7 @@ export const getSubField = ({ plan, embedding, names, holdsValues, fill }: SubFi
   return withFieldSource(filled, { ...origin, lineageForeignKeys: getLineageForeignKeys(relationship, model) });
 };
 
-export const followConvention = <Item extends NamedItem>(
+export const applyConvention = <Item extends NamedItem>(
   { target, convention }: Plan,
   level: 'field' | 'relationship',
   item: Item,

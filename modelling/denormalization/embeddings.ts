@@ -67,7 +67,7 @@ export const findExample = (request: ModelOfTarget & DenormalizationChoices): re
   const embeddings = findEmbeddings(request);
   const into = Map.groupBy(embeddings, ({ destination }) => destination.id);
   const embedded = new Set(embeddings.map(({ source }) => source.id));
-  const follow = (outermost: Entity): readonly Entity[] => {
+  const listChain = (outermost: Entity): readonly Entity[] => {
     // The loop also reaches the entities that it adds.
     const chain = new Set([outermost]);
     for (const { id } of chain) {
@@ -78,7 +78,7 @@ export const findExample = (request: ModelOfTarget & DenormalizationChoices): re
   };
   const ends = embeddings.map(({ destination }) => destination).filter(({ id }) => !embedded.has(id));
   const chains = [...new Set(ends.length > 0 ? ends : embeddings.slice(0, 1).map((each) => each.destination))].map(
-    follow,
+    listChain,
   );
 
   return chains.toSorted((left, right) => right.length - left.length)[0] ?? [];

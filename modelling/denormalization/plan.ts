@@ -87,7 +87,7 @@ export const countAllCopies = ({ destinations }: Pick<Plan, 'destinations'>): nu
   destinations.reduce((sum, { copies }) => sum + copies, 0);
 
 /** The number of copies that a choice would lead to, without the cost of a whole plan. */
-export const foreseeCopies = (request: ModelOfTarget & DenormalizationChoices): number =>
+export const estimateCopies = (request: ModelOfTarget & DenormalizationChoices): number =>
   countAllCopies({
     destinations: listDestinations(
       request,

@@ -116,7 +116,7 @@ const findLeads = (column: Column, search: Search): readonly Lead[] => {
   const { stem, ending, identifies, hasIdentifierType } = column;
   if (stem.length === 0) return [];
 
-  const follow = (hint: Hint, name: string, roleWords = 0): readonly Lead[] =>
+  const listLeads = (hint: Hint, name: string, roleWords = 0): readonly Lead[] =>
     find(hint, name).map((parent) => ({ parent, hint, roleWords }));
   const name = stem.join('');
   const last = stem.at(-1) ?? '';
@@ -125,16 +125,16 @@ const findLeads = (column: Column, search: Search): readonly Lead[] => {
     return findLeads({ ...column, stem: stem.slice(0, -1) }, search);
 
   const literal = listTails(stem).flatMap((tail, roleWords) => [
-    ...follow('namesTable', tail, roleWords),
-    ...follow('namesKey', tail + ending, roleWords),
-    ...follow('namesEndOfTable', tail, roleWords),
+    ...listLeads('namesTable', tail, roleWords),
+    ...listLeads('namesKey', tail + ending, roleWords),
+    ...listLeads('namesEndOfTable', tail, roleWords),
     // `country_name` refers to the `name` of `countries`.
-    ...(ending === '' && tail !== last ? follow('namesTable', tail.slice(0, -last.length), roleWords) : []).filter(
+    ...(ending === '' && tail !== last ? listLeads('namesTable', tail.slice(0, -last.length), roleWords) : []).filter(
       ({ parent }) => parent.columns[0]?.plainName === last,
     ),
   ]);
   const heirs = identifies
-    ? listRuns(table.words).flatMap((run) => follow('namesHeir', `${name}${ending} ${run}`))
+    ? listRuns(table.words).flatMap((run) => listLeads('namesHeir', `${name}${ending} ${run}`))
     : [];
   const synonyms = synonymGroups
     .filter(({ roles }) => roles.has(last))
@@ -149,7 +149,7 @@ const findLeads = (column: Column, search: Search): readonly Lead[] => {
     // The longest name is the closest match.
     ...heirs.filter(({ parent }) => parent.table !== table).slice(0, 1),
     ...synonyms,
-    ...(isSelf ? follow('namesSelf', table.id) : []),
+    ...(isSelf ? listLeads('namesSelf', table.id) : []),
     ...(mayBeShort ? findLooseLeads(column, search) : []),
   ];
 };

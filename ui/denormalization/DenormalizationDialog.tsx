@@ -8,7 +8,7 @@ import {
   mostCascadingLevels,
 } from '../../modelling/denormalization/embeddings.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
-import { foreseeCopies, mostCopies } from '../../modelling/denormalization/plan.ts';
+import { estimateCopies, mostCopies } from '../../modelling/denormalization/plan.ts';
 import { type CheckTreeState, getChosenEntities } from '../frame/checkTree/checkTree.ts';
 import { CheckTree, ChosenCount, useCheckTree } from '../frame/checkTree/CheckTree.tsx';
 import { convertModelToTree } from '../frame/checkTree/modelNodes.ts';
@@ -110,7 +110,7 @@ const bytesOfCopy = 1800;
 
 /** Copies multiply along the relationships, so nobody guesses how many there will be. */
 const Foreseen = ({ choices }: { readonly choices: ChoicesOfModel }) => {
-  const copies = useMemo(() => foreseeCopies(choices), [choices]);
+  const copies = useMemo(() => estimateCopies(choices), [choices]);
   if (copies === 0) return null;
 
   const megabytes = Math.round((copies * bytesOfCopy) / 1e6);
