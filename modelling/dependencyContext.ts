@@ -22,6 +22,6 @@ export const getDependencyContext = ({
     root: getItemByPath(model, path.slice(0, 1)),
     parent: path.length > 1 ? getItemByPath(model, path.slice(0, -1)) : undefined,
     objectRoot: item,
-    definition: item && isReference(item) ? getDefinitionByReference(item, model) : undefined,
+    definition: item && isReference(item) ? getDefinitionByReference(item, model, 'shown') : undefined,
   };
 };

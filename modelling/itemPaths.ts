@@ -21,7 +21,7 @@ export const getAllNamesOfFieldsFromPath = ({
     properties,
     path,
     visit: ({ name = '', code }) => (isTechnical && code ? code : name),
-    findDefinition: (reference) => getDefinitionByReference(reference, model),
+    findDefinition: (reference) => getDefinitionByReference(reference, model, 'shown'),
   });
 
 export const beginsWith = (path: IdPath, beginning: IdPath): boolean =>

@@ -35,17 +35,20 @@ export const getParentField = (path: IdPath, model: Model, among?: readonly Tree
 
 export const isReference = (item: TreeItem | undefined): boolean => item?.type === 'reference';
 
-/** The definition that a reference points to, as it is stored. */
-export const getDefinitionByReferenceWithoutReferenceDiffResolving = (
+/**
+ * The definition that a reference points to: as it is stored, or as it is shown, which is with the differences that the
+ * model keeps for that definition.
+ */
+export const getDefinitionByReference = (
   reference: TreeItem,
   model: Model,
-): Definition | undefined => findDefinition(model, reference, new Set());
+  form: 'stored' | 'shown',
+): Definition | undefined => {
+  const definition = findDefinition(model, reference, new Set());
 
-/** The definition that a reference points to, with the differences that the model keeps for that definition. */
-export const getDefinitionByReference = (reference: TreeItem, model: Model): Definition | undefined => {
-  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
-
-  return definition && resolveDiffOfTree(definition, getModelDefinitionReferenceDiff(model, definition));
+  return definition && form === 'shown'
+    ? resolveDiffOfTree(definition, getModelDefinitionReferenceDiff(model, definition))
+    : definition;
 };
 
 /**
@@ -74,7 +77,7 @@ const descend = (descent: Descent): TreeItem | undefined => {
 
   const resolved = resolveDiff(item, difference);
   if (isReference(resolved)) {
-    const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(resolved, model);
+    const definition = getDefinitionByReference(resolved, model, 'stored');
     if (!definition) return undefined;
 
     const ofDefinition =

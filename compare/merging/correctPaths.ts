@@ -3,11 +3,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
-import {
-  getDefinitionByReferenceWithoutReferenceDiffResolving,
-  getItemByPath,
-  isReference,
-} from '../../modelling/navigation.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 
 /**
@@ -39,7 +35,7 @@ const findPath = (model: Model, reached: IdPath, steps: IdPath): IdPath | undefi
   if (!item || item.id !== reached.at(-1)) return undefined;
   if (!isReference(item)) return findPathInside(model, { item, reached, steps });
 
-  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
+  const definition = getDefinitionByReference(item, model, 'stored');
   if (!definition) return undefined;
   const inDefinition = [...reached, definition.id];
   const content = getItemByPath(model, inDefinition);

@@ -12,11 +12,7 @@ import {
   convertReferenceToAttributeByDefinition,
 } from '../../modelling/convert/references.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
-import {
-  getDefinitionByReferenceWithoutReferenceDiffResolving,
-  isReference,
-  isThere,
-} from '../../modelling/navigation.ts';
+import { getDefinitionByReference, isReference, isThere } from '../../modelling/navigation.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
 import { withContent } from './mergeItems.ts';
@@ -110,7 +106,7 @@ const referToCopy = <Reference extends TreeItem>(model: Model, reference: Refere
 };
 
 const leadsToForeign = (field: Field, model: Model): boolean => {
-  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(field, model);
+  const definition = getDefinitionByReference(field, model, 'stored');
   return isForeignReference(field, model) || (definition !== undefined && isForeignReference(definition, model));
 };
 

@@ -4,7 +4,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { getCompositeKeywords } from '../../modelling/keys/fieldKeys.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../modelling/navigation.ts';
+import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { isForeignReference, isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 
@@ -25,9 +25,7 @@ export const isOpened = (item: TreeItem | undefined, isInDefinition: boolean): b
 
 export const openReference = memoizeWith((item: TreeItem, model: Model): ShownItem => {
   const definition =
-    isReference(item) && isForeignReference(item, model)
-      ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model)
-      : undefined;
+    isReference(item) && isForeignReference(item, model) ? getDefinitionByReference(item, model, 'stored') : undefined;
   if (!definition) return { item };
 
   const shown = omit(definition, listKeysOfFields(item, definition)) as Definition;

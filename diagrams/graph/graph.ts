@@ -159,7 +159,7 @@ const describeRelationships = (
 const describeNesting = ({ model, target }: DiagramSource): readonly LooseEdge[] => {
   if (!hasNestedEntities(target)) return [];
   const getName = (entity: Entity): string => {
-    const definition = isReference(entity) ? getDefinitionByReference(entity, model) : undefined;
+    const definition = isReference(entity) ? getDefinitionByReference(entity, model, 'shown') : undefined;
     const relationName = entity.relationName || definition?.['relationName'];
     return typeof relationName === 'string' ? relationName : '';
   };

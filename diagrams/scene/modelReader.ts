@@ -87,7 +87,7 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
   );
   const getConfigured = ({ field, path, entity }: RowQuestion): readonly string[] => {
     const context = getDependencyContext({ target, model: getSurroundings(model, entity), path });
-    const question = { field, entity, definition: getDefinitionByReference(field, model), context };
+    const question = { field, entity, definition: getDefinitionByReference(field, model, 'shown'), context };
     return cells.configured.map((cell) => getValueByItem(cell, question));
   };
   const namesDefinitions = checkStrictlyFeatureByPath(target, 'showReferenceDefinitionNameInsteadOfType') === true;
@@ -96,7 +96,9 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     withOwnDefinitionsOf(model, reference, entity as Entity);
   const getDefinitionName = ({ field, entity }: RowQuestion): string => {
     const definition =
-      namesDefinitions && isReference(field) ? getDefinitionByReference(field, getModelFor(field, entity)) : undefined;
+      namesDefinitions && isReference(field)
+        ? getDefinitionByReference(field, getModelFor(field, entity), 'shown')
+        : undefined;
     return definition ? getObjectName(definition, displayName) : '';
   };
   // A derived entity keeps its indexes as differences from its definition.

@@ -13,7 +13,7 @@ export const withReferredSymbols = memoize((model: Model): Model => {
   if (!decorativeSymbols.some(({ type }) => type === 'reference')) return model;
 
   const resolve = (symbol: DecorativeSymbolRecord): DecorativeSymbolRecord => {
-    const definition = symbol.type === 'reference' ? getDefinitionByReference(symbol, model) : undefined;
+    const definition = symbol.type === 'reference' ? getDefinitionByReference(symbol, model, 'shown') : undefined;
     return definition ? merge(symbol, definition) : symbol;
   };
   return { ...model, decorativeSymbols: decorativeSymbols.map(resolve) };

@@ -6,12 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getItemCategory } from '../../modelling/itemCategory.ts';
-import {
-  getDefinitionByReference,
-  getDefinitionByReferenceWithoutReferenceDiffResolving,
-  getItemByPath,
-  isReference,
-} from '../../modelling/navigation.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { getFieldHolder } from '../../modelling/references/chains.ts';
 import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../modelling/references/polyglot.ts';
 import { getUnfoldingDepth } from '../../modelling/references/unfoldingDepth.ts';
@@ -43,9 +38,7 @@ export const findRootBranch = (model: Model, path: IdPath): Branch | undefined =
   }
 
   // An entity that a polyglot model defines has that definition's fields as its own.
-  const definition = isReference(stored)
-    ? getDefinitionByReferenceWithoutReferenceDiffResolving(stored, model)
-    : undefined;
+  const definition = isReference(stored) ? getDefinitionByReference(stored, model, 'stored') : undefined;
   const content = definition ? resolvePolyglotReference(stored, definition) : stored;
   const isEdge = path.length === 1 && indexById(model.graphConnections).has(stored.id);
   // An edge is called as its relationship is.
@@ -116,7 +109,11 @@ export const findTypingReference = (model: Model, branch: TypedBranch): TypedBra
   const { item, definition } = branch;
   if (item.refType !== 'collectionReference') return definition && branch;
   if (!definition || !isReference(definition) || definition.refType === 'collectionReference') return undefined;
-  return { item: definition, definition: getDefinitionByReference(definition, model), path: item.refIdPath ?? [] };
+  return {
+    item: definition,
+    definition: getDefinitionByReference(definition, model, 'shown'),
+    path: item.refIdPath ?? [],
+  };
 };
 
 type TypedBranch = Pick<Branch, 'item' | 'definition' | 'path'>;

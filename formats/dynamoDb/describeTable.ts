@@ -178,7 +178,7 @@ const findFault = (
 };
 
 const getKeyType = (model: Model, field: TreeItem): string | undefined => {
-  const { type = '' } = (isReference(field) && getDefinitionByReference(field, model)) || field;
+  const { type = '' } = (isReference(field) && getDefinitionByReference(field, model, 'shown')) || field;
   return ownValue({ string: 'S', numeric: 'N', number: 'N', binary: 'B' }, type);
 };
 

@@ -5,7 +5,7 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../../modelling/navigation.ts';
+import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { getOriginId, originKeys } from '../../modelling/polyglot/links.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../modelling/references/polyglot.ts';
@@ -19,7 +19,7 @@ import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds
 export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
   const isWhole = indexById(model.collections).has(item.id) || indexById(model.definitions?.properties).has(item.id);
   const isDerived = isReferenceToPolyglot(item) && isWhole;
-  const definition = isDerived && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
+  const definition = isDerived && getDefinitionByReference(item, model, 'stored');
   if (!definition) return item;
 
   const { properties, definitions } = resolveEntityReferenceDiff({ model, reference: item }) ?? definition;

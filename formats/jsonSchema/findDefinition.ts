@@ -21,12 +21,12 @@ export const findDefinition = (reference: TreeItem, { model, root }: Surrounding
   const findChild = (item: TreeItem | undefined, id: string) => indexById(item?.properties).get(id);
   const own = path.length > 0 ? path.reduce<TreeItem | undefined>(findChild, root.definitions) : undefined;
 
-  return own ?? getDefinitionByReference(reference, model);
+  return own ?? getDefinitionByReference(reference, model, 'shown');
 };
 
 /** An entity with its content, also when that comes from a polyglot model. */
 export const resolveEntity = (entity: TreeItem, model: Model): TreeItem => {
-  const definition = isReference(entity) ? getDefinitionByReference(entity, model) : undefined;
+  const definition = isReference(entity) ? getDefinitionByReference(entity, model, 'shown') : undefined;
   const resolved = definition ? resolvePolyglotReference(entity, definition) : entity;
 
   return resolved.type === 'array' || resolved.type === 'object' ? resolved : { ...resolved, type: 'object' };

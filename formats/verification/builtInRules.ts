@@ -94,7 +94,7 @@ const hasKey = ({ properties = [] }: AnyItem): boolean => properties.some((field
 const followsPropertyRule: Judge = ({ item, model, propRule }) => {
   if (!propRule) return true;
   // A reference has the type of its definition, and whatever it doesn't say itself.
-  const typed: AnyItem = (isReference(item) && getDefinitionByReference(item, model)) || item;
+  const typed: AnyItem = (isReference(item) && getDefinitionByReference(item, model, 'shown')) || item;
 
   return listOrPass(
     Object.entries(propRule.properties).flatMap(([keyword, wanted]) => {
@@ -139,7 +139,7 @@ const hasNoTwins: Judge = (subject) => {
 const getEnds = ({ item, model }: Subject, end: 'parentField' | 'childField'): readonly (Field | undefined)[] =>
   getFieldPaths((item as RelationshipRecord)[end]).map((path) => {
     const field = getItemByPath(model, path);
-    return (field && isReference(field) ? getDefinitionByReference(field, model) : field) as Field | undefined;
+    return (field && isReference(field) ? getDefinitionByReference(field, model, 'shown') : field) as Field | undefined;
   });
 
 const joinsSameTypes: Judge = (subject) => {

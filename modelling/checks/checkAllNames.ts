@@ -11,7 +11,7 @@ import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { mapBlockInSlices, mapPropertiesWithDefinitions, type ChangeItem } from '../../model/treeWalks.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { findFieldById, indexFields } from '../fieldIndex.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { checkNames } from './checkNames.ts';
@@ -117,7 +117,7 @@ let lastSurroundings = {} as Model;
  * has, or gets later. The marks are stored as differences.
  */
 const checkShownNames = <Owner extends TreeItem>(target: TargetConfigs, model: Model, reference: Owner): Owner => {
-  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+  const definition = getDefinitionByReference(reference, model, 'stored');
   if (!definition || isReference(definition)) return reference;
 
   let { referenceDiff: difference = {} } = reference;

@@ -7,11 +7,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
-import {
-  getDefinitionByReference,
-  getDefinitionByReferenceWithoutReferenceDiffResolving,
-  isReference,
-} from '../navigation.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { resolvePolyglotReference } from '../references/polyglot.ts';
 import { isCrossTargetReference, isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { checkNamesBelow } from './checkAllNames.ts';
@@ -86,7 +82,7 @@ const validateModelItemByCategory = (top: TopItem): Promise<AnyItem> => {
   if (category === 'graphConnection') return markFields(top, item);
 
   const isPolyglot = category !== 'field' && isReferenceToPolyglot(item) && !isCrossTargetReference(item, model);
-  const definition = isPolyglot ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
+  const definition = isPolyglot ? getDefinitionByReference(item, model, 'stored') : undefined;
   if (definition) return validatePolyglotReference(top, resolvePolyglotReference(item, definition));
 
   return markFields(
@@ -101,7 +97,7 @@ const markFields = async (top: TopItem, parent: AnyItem): Promise<AnyItem> => {
   const { properties, definitions } = parent;
   const fields: AnyItem[] = [];
   for (const item of properties ?? []) {
-    const definition = isReference(item) ? getDefinitionByReference(item, model) : undefined;
+    const definition = isReference(item) ? getDefinitionByReference(item, model, 'shown') : undefined;
     const context = { target, model, root, parent, objectRoot: item, definition };
     const marked = markItem({ target, item, category: 'field', context });
     fields.push(marked.properties || marked.definitions ? await markFields(top, marked) : marked);

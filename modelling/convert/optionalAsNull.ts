@@ -36,7 +36,10 @@ export const getPathWithNullChoices = (path: IdPath, isThere: (id: Id) => boolea
   });
 
 const convertField = (field: Field, parent: TreeItem, { target, model }: Context): Field => {
-  const { default: preset, required } = { ...(isReference(field) && getDefinitionByReference(field, model)), ...field };
+  const { default: preset, required } = {
+    ...(isReference(field) && getDefinitionByReference(field, model, 'shown')),
+    ...field,
+  };
   if (preset !== undefined && preset !== null && preset !== '') return { ...field, required: false };
 
   const type = typeOf(field);

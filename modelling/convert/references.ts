@@ -15,21 +15,14 @@ import { renewIds } from '../items/duplicate.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getFieldByType } from '../items/newFields.ts';
-import {
-  getDefinitionByReference,
-  getDefinitionByReferenceWithoutReferenceDiffResolving,
-  isReference,
-} from '../navigation.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { definitionOnlyKeys, passedOnMetaKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
 /** A field with the content of its definition, in place of a reference. The reference's own values come first. */
 export const convertReferenceToAttribute = (target: TargetConfigs, reference: Field, model: Model): Field => {
   // The reference's own differences replace those that the model has for the definition.
-  const getDefinition = reference.referenceDiff
-    ? getDefinitionByReferenceWithoutReferenceDiffResolving
-    : getDefinitionByReference;
-  const definition = getDefinition(reference, model);
+  const definition = getDefinitionByReference(reference, model, reference.referenceDiff ? 'stored' : 'shown');
 
   return convertReferenceToAttributeByDefinition({ target, reference, definition });
 };

@@ -164,7 +164,7 @@ const getCertainty = ({ stem, ending }: ColumnName): Column['identifies'] => {
  * The item that decides the field's type: the definition of a reference, or the one of several types that isn't null.
  */
 const findTyped = ({ model }: Reader, field: Field): TreeItem | undefined => {
-  const item = isReference(field) ? getDefinitionByReference(field, model) : field;
+  const item = isReference(field) ? getDefinitionByReference(field, model, 'shown') : field;
   if (item?.type !== 'multiple') return isReference(item) ? undefined : item;
 
   return item.multipleTypes?.find((each) => !/null$/i.test(typeOf(each)));

@@ -98,11 +98,11 @@ const pickOriginals = ({
   const isCopied = (item: { readonly id: Id; readonly bucketId?: Id }): boolean =>
     chosen.has(item.id) || chosen.has(item.bucketId ?? '');
   const source = (original.collections ?? [])
-    .filter((entity) => isCopied(entity) && isReference(entity) && !getDefinitionByReference(entity, model))
+    .filter((entity) => isCopied(entity) && isReference(entity) && !getDefinitionByReference(entity, model, 'shown'))
     .reduce((changed, { id }) => copyDefinitionIntoEntity(target, changed, id), original);
 
   const withoutLostOrigin = <Item extends TreeItem>(item: Item): Item =>
-    getOriginId(item) && !getDefinitionByReference(item, model) ? omit(item, originKeys) : item;
+    getOriginId(item) && !getDefinitionByReference(item, model, 'shown') ? omit(item, originKeys) : item;
   return {
     source,
     buckets: (source.buckets ?? []).filter(({ id }) => chosen.has(id)).map(withoutLostOrigin),

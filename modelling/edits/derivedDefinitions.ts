@@ -4,7 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { isSamePath } from '../itemPaths.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
+import { getDefinitionByReference } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
 import { resolvePolyglotReference } from '../references/polyglot.ts';
@@ -18,7 +18,7 @@ import { isCrossTargetReference, isReferenceToPolyglot } from '../references/ref
 export const findPolyglotDefinition = (model: Model, { id }: Pick<TreeItem, 'id'>): Definition | undefined => {
   const stored = indexById(model.definitions?.properties).get(id);
   return stored && isReferenceToPolyglot(stored) && !isCrossTargetReference(stored, model)
-    ? getDefinitionByReferenceWithoutReferenceDiffResolving(stored, model)
+    ? getDefinitionByReference(stored, model, 'stored')
     : undefined;
 };
 

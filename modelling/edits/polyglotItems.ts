@@ -41,7 +41,7 @@ export const putContentInEntity = (
   takenIds = listIds(model),
 ): Replaced | undefined => {
   const entity = indexById(model.collections).get(id);
-  const definition = entity && isReference(entity) ? getDefinitionByReference(entity, model) : undefined;
+  const definition = entity && isReference(entity) ? getDefinitionByReference(entity, model, 'shown') : undefined;
   if (!entity || !definition) return undefined;
 
   const { content: shown, path } = openChain({ target, model }, definition);
@@ -66,7 +66,7 @@ const openChain = (
   above: IdPath = [],
 ): { readonly content: Definition; readonly path: IdPath } => {
   const path = [...above, definition.id];
-  const next = isReference(definition) ? getDefinitionByReference(definition, model) : undefined;
+  const next = isReference(definition) ? getDefinitionByReference(definition, model, 'shown') : undefined;
   if (!next || path.includes(next.id)) return { content: definition, path };
 
   const opened = openChain({ target, model }, next, path);

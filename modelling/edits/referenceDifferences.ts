@@ -7,11 +7,7 @@ import { isBlank, omit } from '../../model/objects.ts';
 import { isAddedInReference, resolveDiff, resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { findFieldById } from '../fieldIndex.ts';
-import {
-  getDefinitionByReferenceWithoutReferenceDiffResolving,
-  getModelDefinitionReferenceDiff,
-  isReference,
-} from '../navigation.ts';
+import { getDefinitionByReference, getModelDefinitionReferenceDiff, isReference } from '../navigation.ts';
 import { getRootExternalReferenceData } from '../owners.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
@@ -44,7 +40,7 @@ export const changeInReference = <Reference extends TreeItem>(
   changeParent: (parent: TreeItem) => TreeItem,
   passed: readonly TreeItem[] = [],
 ): Reference => {
-  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+  const definition = getDefinitionByReference(reference, model, 'stored');
   // Definitions of a damaged file may lead back to themselves.
   if (!definition || passed.includes(definition)) return reference;
 
@@ -92,7 +88,7 @@ export const mapMarkableFields = <Owner extends TreeItem>(model: Model, owner: O
     const reference = item.id === owner.id ? item : change(item, place);
     if (!marksShownFields(reference, model)) return reference;
 
-    const { id = '', definitions } = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model) ?? {};
+    const { id = '', definitions } = getDefinitionByReference(reference, model, 'stored') ?? {};
     return (definitions?.properties?.length ? [[], [definitions.id]] : [[]]).reduce(
       (changed, fieldPath) =>
         changeInReference(model, { reference: changed, fieldPath }, (content) => {

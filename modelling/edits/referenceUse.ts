@@ -14,7 +14,7 @@ import { hasCompositeKey, resetEntityKeys } from '../keys/fieldKeys.ts';
 import { findWayToKey } from '../keys/keyFieldNames.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, getItemByPath, isReference } from '../navigation.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../navigation.ts';
 import type { PathChange } from '../paths/rewritePaths.ts';
 import { findAllReferences, isListedUser } from '../references/allReferences.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
@@ -299,7 +299,7 @@ const withoutFields = (model: Model, path: IdPath, content: Field): Field => {
  */
 export const duplicateExternalDefinition = (model: Model, referencePath: IdPath): Model => {
   const reference = findChild(model, referencePath);
-  const definition = reference && getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+  const definition = reference && getDefinitionByReference(reference, model, 'stored');
   const { externalDefinitions } = model;
   if (!isExternalReference(reference) || !definition || !externalDefinitions) return model;
 

@@ -2,7 +2,7 @@ import type { AnyItem, Definition } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
+import { getDefinitionByReference } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { resolvePolyglotReference } from '../references/polyglot.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
@@ -41,4 +41,4 @@ export const getShownItem = (model: Model, item: AnyItem): AnyItem => {
 };
 
 const findOrigin = (model: Model, item: AnyItem): Definition | undefined =>
-  isReferenceToPolyglot(item) ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
+  isReferenceToPolyglot(item) ? getDefinitionByReference(item, model, 'stored') : undefined;

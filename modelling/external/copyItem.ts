@@ -129,7 +129,7 @@ const expandReference = (reference: Field, walk: Walk): Field => {
   }
   const passed = { ...walk, entered: { ...entered, keys: new Set([...entered.keys, key]) } };
 
-  const stored = getDefinitionByReference(reference, model);
+  const stored = getDefinitionByReference(reference, model, 'shown');
   const isLinked = isExternalReference(reference) || isCrossTargetReference(reference, model);
   const origin = stored && isLinked ? findOrigin(stored, walk) : undefined;
   if (stored && origin) {

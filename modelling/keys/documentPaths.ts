@@ -20,7 +20,7 @@ export const findDocumentPath = (model: Model, entity: TreeItem, fieldId: Id): D
   const entered = new Set<Id>();
   const search = (item: TreeItem): readonly TreeItem[] | undefined => {
     if (isReference(item)) {
-      const definition = getDefinitionByReference(item, model);
+      const definition = getDefinitionByReference(item, model, 'shown');
       if (!definition || entered.has(definition.id)) return undefined;
       entered.add(definition.id);
       return definition.id === fieldId ? [] : search(definition);

@@ -169,7 +169,7 @@ export const isPrimaryKeySortable = (
   const isPrimary = field.primaryKey === true || field.compositePrimaryKey === true;
   // The reference itself says which keys it is part of, since its definition may be used in several entities.
   if (isReference(field) && !isPrimary) {
-    const definition = visited.includes(field.ref ?? '') ? undefined : getDefinitionByReference(field, model);
+    const definition = visited.includes(field.ref ?? '') ? undefined : getDefinitionByReference(field, model, 'shown');
     return definition
       ? isPrimaryKeySortable(definition, model, [...visited, field.ref ?? ''])
       : { isPrimary: false, isSortDisabled: false };

@@ -67,7 +67,7 @@ const findMarkedField = (model: Model, owner: TreeItem, id: string): IdPath | un
   const stored = getItemByPathWithoutResolvedReferenceDiff(model, [owner.id]) ?? owner;
   const content = resolveEntityReferenceDiff({ model, reference: stored }) ?? stored;
   const hasField = ({ reference }: { readonly reference: TreeItem }): boolean => {
-    const definition = getDefinitionByReference(reference, model);
+    const definition = getDefinitionByReference(reference, model, 'shown');
     return definition !== undefined && (definition.id === id || indexFields(definition).has(id));
   };
   const own = indexFields(content).get(id)?.path;

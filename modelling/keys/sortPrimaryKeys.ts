@@ -28,7 +28,7 @@ export const sortPrimaryKeys = <Item extends TreeItem>({ target, model, collecti
     if (rank > 0) return rank;
     if (!isReference(field)) return Math.max(0, ...(field.properties ?? []).map(getSortIndex));
 
-    const definition = getDefinitionByReference(field, model);
+    const definition = getDefinitionByReference(field, model, 'shown');
     if (definition && !byDefinition.has(definition.id)) {
       byDefinition.set(definition.id, 0).set(definition.id, getSortIndex(definition));
     }

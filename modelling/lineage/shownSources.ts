@@ -16,7 +16,7 @@ export const getEntitySources = (model: Model, entity: TreeItem): readonly Field
   const getContent = (item: TreeItem): TreeItem | undefined => {
     if (!isExternalReference(item) && !isReferenceToPolyglot(item)) return item;
 
-    const definition = getDefinitionByReference(item, model);
+    const definition = getDefinitionByReference(item, model, 'shown');
     return definition && !followed.has(definition.id) && followed.add(definition.id) ? definition : undefined;
   };
   const gather = (item: TreeItem): readonly FieldSource[] =>

@@ -137,7 +137,7 @@ const getFieldTabs = (selection: Selection, item: ShownItem): LevelConfig => {
   const isUnknown = type !== '' && !isExistingType(target, type);
   const ofType = isUnknown ? getPropertiesOfAnyType(target) : getPropertiesOfType(target, type);
 
-  const definition = type === 'reference' ? getDefinitionByReference(item as TreeItem, model) : undefined;
+  const definition = type === 'reference' ? getDefinitionByReference(item as TreeItem, model, 'shown') : undefined;
   const ofDefinition = definition ? getPropertiesOfType(target, typeOf(getShownDefinition(model, definition))) : [];
   const lent = ofDefinition.filter(({ enableForReference }) => enableForReference);
   const own = definition ? inheritProperties(ofType, lent) : ofType;

@@ -7,7 +7,7 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, withChanges } from '../../model/objects.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { createRefText } from '../references/definitions.ts';
 import { resolvePolyglotReference } from '../references/polyglot.ts';
 import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
@@ -28,7 +28,7 @@ export const asOwnItem = <Item extends TreeItem>(model: Model, item: Item): Item
 
 const resolve = (model: Model, item: TreeItem): TreeItem => {
   const isResolved = isReferenceToPolyglot(item) || ('collectionName' in item && isReference(item));
-  const definition = isResolved && getDefinitionByReferenceWithoutReferenceDiffResolving(item, model);
+  const definition = isResolved && getDefinitionByReference(item, model, 'stored');
   if (!definition) return item;
 
   return ('collectionName' in item ? resolveAsEntity : resolveOnce)(item, definition);

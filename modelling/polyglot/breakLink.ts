@@ -13,11 +13,7 @@ import { findChild } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
 import { getName } from '../items/idToNames.ts';
-import {
-  getDefinitionByReferenceWithoutReferenceDiffResolving,
-  getModelDefinitionReferenceDiff,
-  isReference,
-} from '../navigation.ts';
+import { getDefinitionByReference, getModelDefinitionReferenceDiff, isReference } from '../navigation.ts';
 import { findAllReferences, type FoundReference } from '../references/allReferences.ts';
 import { createRefText } from '../references/definitions.ts';
 import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
@@ -97,8 +93,7 @@ const replaceUsesWithDifferences = (
     definitions.flatMap((each) => [each, ...(each.definitions?.properties ?? [])]).map(({ id }) => id),
   );
   const isMeant = ({ reference }: FoundReference): boolean => {
-    const definition =
-      reference.referenceDiff && getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+    const definition = reference.referenceDiff && getDefinitionByReference(reference, model, 'stored');
     return !!definition && ids.has(definition.id) && getModelDefinitionReferenceDiff(model, definition) !== undefined;
   };
   const uses = (model.collections ?? []).flatMap((entity) => {

@@ -8,7 +8,7 @@ import { resolveEntityReferenceDiff } from './polyglot.ts';
 
 /** The item itself, or the definition that it finally shows through any number of references. */
 export const getShownDefinition = (model: Model, item: TreeItem): TreeItem =>
-  getReferenceChain(item, (reference) => getDefinitionByReference(reference, model)).at(-1) ?? item;
+  getReferenceChain(item, (reference) => getDefinitionByReference(reference, model, 'shown')).at(-1) ?? item;
 
 /**
  * The item that holds the fields which a definition shows, and the ids that lead there, beginning with the

@@ -18,7 +18,9 @@ export const canHoldDefinition = (
 
 /** Whether a definition is the item itself, or finally refers to it. A reference to it would then have no content. */
 export const standsFor = (model: Model, definition: TreeItem, id: Id | undefined): boolean =>
-  getReferenceChain(definition, (each) => getDefinitionByReference(each, model)).some((item) => item.id === id);
+  getReferenceChain(definition, (each) => getDefinitionByReference(each, model, 'shown')).some(
+    (item) => item.id === id,
+  );
 
 /** An entity has named fields, so a definition that it refers to must have them, too. */
 export const canStandForEntity = ({ target }: ModelOfTarget, definition: Field): boolean =>

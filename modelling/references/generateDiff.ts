@@ -10,7 +10,7 @@ import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { compareChildren } from '../edits/referenceDifferences.ts';
 import { findFieldById } from '../fieldIndex.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving } from '../navigation.ts';
+import { getDefinitionByReference } from '../navigation.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getNotDuplicatedValues } from './differentValues.ts';
 import { filterRedundantReferenceDiff } from './editDiff.ts';
@@ -31,7 +31,7 @@ interface Generation extends ModelOfTarget {
  */
 export const generateReferenceDiff = (generation: Generation): TreeItem => {
   const { model, reference, content } = generation;
-  const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model);
+  const definition = getDefinitionByReference(reference, model, 'stored');
   const shown = resolveEntityReferenceDiff({ model, reference });
   if (!definition || !shown) return content;
 

@@ -7,11 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
-import {
-  getDefinitionByReferenceWithoutReferenceDiffResolving,
-  getModelDefinitionReferenceDiff,
-  isReference,
-} from '../navigation.ts';
+import { getDefinitionByReference, getModelDefinitionReferenceDiff, isReference } from '../navigation.ts';
 import { getParentEntityData } from '../owners.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from './referenceKeys.ts';
 import { isReferenceToPolyglot } from './referenceKinds.ts';
@@ -20,7 +16,7 @@ import { isReferenceToPolyglot } from './referenceKinds.ts';
 export const resolveEntityReferenceDiff = ({
   model,
   reference,
-  definition = getDefinitionByReferenceWithoutReferenceDiffResolving(reference, model),
+  definition = getDefinitionByReference(reference, model, 'stored'),
 }: {
   readonly model: Model;
   readonly reference: TreeItem;

@@ -1,6 +1,6 @@
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../navigation.ts';
+import { getDefinitionByReference, isReference } from '../navigation.ts';
 
 /** Whether an item's content comes from a polyglot model that this one was derived from. */
 export const isReferenceToPolyglot = (item: TreeItem | undefined): boolean =>
@@ -22,7 +22,7 @@ export const isCrossTargetDefinition = (definition: Definition | undefined, mode
 export const isCrossTargetReference = (item: TreeItem | undefined, model: Model): boolean =>
   item !== undefined &&
   isReferenceToPolyglot(item) &&
-  isCrossTargetDefinition(getDefinitionByReferenceWithoutReferenceDiffResolving(item, model), model);
+  isCrossTargetDefinition(getDefinitionByReference(item, model, 'stored'), model);
 
 /**
  * Whether the definition belongs to another model or file. Edits below the reference are then stored as its

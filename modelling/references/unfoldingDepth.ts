@@ -71,7 +71,7 @@ const countOwn = (model: Model, definition: TreeItem): Counted => {
   const inner: TreeItem[] = [];
   const countBelow = ({ properties = [] }: TreeItem): number =>
     properties.reduce((sum, field) => {
-      const next = isReference(field) ? getDefinitionByReference(field, model) : undefined;
+      const next = isReference(field) ? getDefinitionByReference(field, model, 'shown') : undefined;
       if (next) inner.push(next);
       return sum + 1 + (next ? 0 : countBelow(field));
     }, 0);

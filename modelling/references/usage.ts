@@ -118,7 +118,7 @@ const getDrawnDefinitionIds = (target: TargetConfigs, model: Model, path: IdPath
 
 const toEntities = (fields: readonly Field[] | undefined, model: Model): readonly Entity[] =>
   (fields ?? []).flatMap((field) => {
-    const content = isReference(field) ? getDefinitionByReference(field, model) : field;
+    const content = isReference(field) ? getDefinitionByReference(field, model, 'shown') : field;
 
     return content?.properties ? [toEntity(field)] : [];
   });

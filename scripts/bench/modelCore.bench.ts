@@ -87,7 +87,7 @@ const operations: Readonly<Record<string, (sample: Sample, use: Use) => unknown>
   'a field inside of a reference, by its path': ({ model }, { path }) => getItemByPath(model, path),
   'an item of the model, by its id': ({ model }, { reference }) => getItemById(model, reference.id),
   'whose differences a change belongs to': ({ model }, { path }) => getParentEntityData(model, path),
-  'the definition of a reference': ({ model }, { reference }) => getDefinitionByReference(reference, model),
+  'the definition of a reference': ({ model }, { reference }) => getDefinitionByReference(reference, model, 'shown'),
   'a definition with the differences of a reference': ({ model }, { reference }) =>
     resolveEntityReferenceDiff({ model, reference }),
   'a new field': (sample, use) =>

@@ -85,7 +85,7 @@ const describeField = (scope: Scope, branch: Branch, title: string): Section => 
 };
 
 export const getFieldTabs = ({ target, model }: Scope, item: TreeItem): LevelConfig => {
-  const definition = isReference(item) ? getDefinitionByReference(item, model) : undefined;
+  const definition = isReference(item) ? getDefinitionByReference(item, model, 'shown') : undefined;
   return getTabsByType(target)(typeOf(item))(definition && typeOf(definition));
 };
 

@@ -45,7 +45,7 @@ interface Place {
 const listPlaces = (model: Model, entityId: Id, isEntered: (reference: Place) => boolean): readonly Place[] => {
   const places: Place[] = [];
   const visit = (item: TreeItem | undefined, { path, names, uses }: Visit): void => {
-    const definition = item && isReference(item) ? getDefinitionByReference(item, model) : undefined;
+    const definition = item && isReference(item) ? getDefinitionByReference(item, model, 'shown') : undefined;
     if (definition) {
       // A definition may contain itself. No query goes round more than twice.
       if (path.filter((id) => id === definition.id).length > 1) return;

@@ -32,7 +32,7 @@ export const parseStages = (pipeline: unknown): readonly Stage[] | undefined => 
  */
 export const showMembers = (model: Model, path: IdPath, entered: IdPath = []): Shape => {
   const item = getItemByPath(model, path);
-  const definition = item && isReference(item) ? getDefinitionByReference(item, model) : undefined;
+  const definition = item && isReference(item) ? getDefinitionByReference(item, model, 'shown') : undefined;
   if (definition) {
     return entered.includes(definition.id)
       ? []
@@ -59,7 +59,7 @@ export const findMember = (shape: Shape, name: string): Field | undefined =>
 /** The field itself, or the definition that it refers to. */
 export const getContent = (model: Model, field: TreeItem | undefined, depth = 0): TreeItem | undefined =>
   field && isReference(field) && depth < 20
-    ? getContent(model, getDefinitionByReference(field, model), depth + 1)
+    ? getContent(model, getDefinitionByReference(field, model, 'shown'), depth + 1)
     : field;
 
 export const isArrayField = (model: Model, field: Field | undefined): boolean =>

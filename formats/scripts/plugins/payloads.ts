@@ -231,7 +231,7 @@ const listShownFields = ({ properties = [] }: TreeItem): readonly Field[] =>
 const getCollectionRefsDefinitionsMap = (job: ScriptJob, views: readonly View[]) =>
   byId(views.flatMap(listShownFields), (reference) => {
     const entity = indexById(job.model.collections).get(reference.refIdPath?.[0] ?? '');
-    const definition = getDefinitionByReference(reference, job.model);
+    const definition = getDefinitionByReference(reference, job.model, 'shown');
     return {
       name: definition && (definition.code || definition.name),
       definitionId: definition?.id,

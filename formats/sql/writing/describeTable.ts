@@ -181,10 +181,10 @@ const withoutForeignDefault = (job: DdlJob, given: Column): Column => {
 const resolveField = ({ target, model }: DdlJob, field: Field): Field => {
   if (!isReference(field)) return field;
 
-  let definition = getDefinitionByReference(field, model);
+  let definition = getDefinitionByReference(field, model, 'shown');
   // Definitions may refer to others, maybe in a circle.
   for (let depth = 0; definition && isReference(definition) && depth < 10; depth += 1) {
-    definition = getDefinitionByReference(definition, model);
+    definition = getDefinitionByReference(definition, model, 'shown');
   }
   return convertReferenceToAttributeByDefinition({
     target,

@@ -31,7 +31,7 @@ export const pairsOtherTypes = (
   // For a table that doesn't change, a delta may lack the definitions.
   const find = ({ properties: { properties = [] } }: SchemaObject, part: KeyPart | undefined): Column | undefined => {
     const field = properties.find((each) => getNameInDatabase(each) === part?.name);
-    const isKnown = field && (!isReference(field) || getDefinitionByReference(field, model));
+    const isKnown = field && (!isReference(field) || getDefinitionByReference(field, model, 'shown'));
     return isKnown ? describeColumn(job, field) : undefined;
   };
   return foreignKey.some((part, place) => {

@@ -2,7 +2,7 @@ import type { ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../../model
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { isAddedInReference } from '../../../model/referenceDiff.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../navigation.ts';
+import { getDefinitionByReference, isReference } from '../../navigation.ts';
 import { filterRedundantReferenceDiff } from '../../references/editDiff.ts';
 import { mergeOrder } from './mergeThreeWay.ts';
 import type { Place } from './places.ts';
@@ -87,7 +87,7 @@ export const nestDifferences = (
 };
 
 const getDefinition = (model: Model, item: TreeItem): TreeItem | undefined =>
-  isReference(item) ? getDefinitionByReferenceWithoutReferenceDiffResolving(item, model) : undefined;
+  isReference(item) ? getDefinitionByReference(item, model, 'stored') : undefined;
 
 /**
  * Whether the item was replaced by a reference, or a reference by something else. Its content then has no counterpart

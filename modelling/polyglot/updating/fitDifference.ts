@@ -96,7 +96,7 @@ const fitDescription = (
  */
 const listKeywords = ({ target, model }: ModelOfTarget, item: TreeItem): ReadonlySet<string> => {
   const typed = isReference(item)
-    ? (getDefinitionByReference(item, model) ?? getField({ target, type: getDefaultType(target) }))
+    ? (getDefinitionByReference(item, model, 'shown') ?? getField({ target, type: getDefaultType(target) }))
     : item;
   const descriptors = getConfigStructureByItemAndCategory({ target, item: typed, category: 'field' }).filter(
     ({ dependency: condition, preserveOnCleanDependencies, enableForReference }) =>

@@ -10,11 +10,7 @@ import { resolveDiff } from '../../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { indexFields } from '../../fieldIndex.ts';
 import { holdsFields } from '../../fieldTypes/nesting.ts';
-import {
-  getDefinitionByReferenceWithoutReferenceDiffResolving,
-  getModelDefinitionReferenceDiff,
-  isReference,
-} from '../../navigation.ts';
+import { getDefinitionByReference, getModelDefinitionReferenceDiff, isReference } from '../../navigation.ts';
 import { getNotDuplicatedValues } from '../../references/differentValues.ts';
 import { filterRedundantReferenceDiff } from '../../references/editDiff.ts';
 import { type Difference, listDifferences, nestDifferences } from '../updating/differences.ts';
@@ -100,7 +96,7 @@ const listMovedDifferences = (former: Model, object: TreeItem, find: FindPlace):
   const shared = [...indexFields(item).values()].flatMap(({ field, path }): readonly Difference[] => {
     if (!isReference(field) || differing.has(field.id)) return [];
 
-    const shown = getDefinitionByReferenceWithoutReferenceDiffResolving(field, former);
+    const shown = getDefinitionByReference(field, former, 'stored');
     const { properties } = (shown && getModelDefinitionReferenceDiff(former, shown)) ?? {};
     if (!shown || !properties || isReference(find(path)?.item)) return [];
     return listDifferences(former, { item: shown, path: [...path, shown.id] }, { properties });

@@ -4,7 +4,7 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { indexFields } from '../../fieldIndex.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../navigation.ts';
+import { getDefinitionByReference, isReference } from '../../navigation.ts';
 import { getMadeId, getValuesId } from '../../normalization/madeIds.ts';
 import { getReferenceChain } from '../../references/chains.ts';
 
@@ -81,7 +81,7 @@ export const createPlaceFinder = (former: Model, model: Model): FindPlace => {
     let around: Sought['around'] = [now];
     for (const id of ids) {
       if (isReference(was)) {
-        const definition = getDefinitionByReferenceWithoutReferenceDiffResolving(was, former);
+        const definition = getDefinitionByReference(was, former, 'stored');
         if (definition?.id !== id) return undefined;
         [was, around] = [definition, [now, ...around]];
         now = now && (listHolders(model, now)[1] ?? now);
@@ -116,7 +116,7 @@ const findFirst = (
 export const getHolder = (model: Model, place: Place): Place => listHolders(model, place).at(-1) ?? place;
 
 const listHolders = (model: Model, { item, path }: Place): readonly Place[] => {
-  const chain = getReferenceChain(item, (each) => getDefinitionByReferenceWithoutReferenceDiffResolving(each, model));
+  const chain = getReferenceChain(item, (each) => getDefinitionByReference(each, model, 'stored'));
   const ids = chain.slice(1).map(({ id }) => id);
   return chain.map((each, index) => ({ item: each, path: [...path, ...ids.slice(0, index)] }));
 };
@@ -155,7 +155,7 @@ export const findInside = (model: Model, root: Place, id: Id): Place | undefined
     if (found) return found;
 
     for (const { field, path: below } of indexFields(item).values()) {
-      const shown = isReference(field) && getDefinitionByReferenceWithoutReferenceDiffResolving(field, model);
+      const shown = isReference(field) && getDefinitionByReference(field, model, 'stored');
       if (!shown || passed.has(shown.id)) continue;
       passed.add(shown.id);
       places.push({ item: shown, path: [...path, ...below.slice(1), shown.id] });

@@ -8,7 +8,7 @@ import type { Definitions, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
-import { getDefinitionByReferenceWithoutReferenceDiffResolving, isReference } from '../../../modelling/navigation.ts';
+import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { resolvePolyglotReference } from '../../../modelling/references/polyglot.ts';
 import { measureItem } from '../../../modelling/labels/measureItem.ts';
 import { countFieldRows, getFieldBranches } from './fieldBranches.ts';
@@ -140,9 +140,7 @@ interface PreparedEntity {
 
 /** An entity whose content comes from a polyglot model shows that content under its own name. */
 const prepareEntity = (model: Model, entity: Entity): PreparedEntity => {
-  const definition = isReference(entity)
-    ? getDefinitionByReferenceWithoutReferenceDiffResolving(entity, model)
-    : undefined;
+  const definition = isReference(entity) ? getDefinitionByReference(entity, model, 'stored') : undefined;
   if (!definition) return { item: entity, path: [entity.id], parentIsRef: false };
 
   return {

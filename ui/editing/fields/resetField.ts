@@ -42,6 +42,6 @@ const describe = (field: Field, model: Model): NewFieldKind => {
   }
   const data = pick(field, ['name', 'subtype', 'quorvelanMeta']);
   // A reference becomes a field of its own, of the type that it showed.
-  const shown = isReference(field) ? getDefinitionByReference(field, model) : field;
+  const shown = isReference(field) ? getDefinitionByReference(field, model, 'shown') : field;
   return { kind: 'field', ...(shown && { type: typeOf(shown) }), isEmpty: isStructureType(shown ?? field), data };
 };

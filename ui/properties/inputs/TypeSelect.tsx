@@ -20,7 +20,7 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
   const { selection } = usePane();
   const dispatch = useWindowDispatch();
   const field = owner.values as unknown as Field;
-  const definition = isReference(field) ? getDefinitionByReference(field, selection.model) : undefined;
+  const definition = isReference(field) ? getDefinitionByReference(field, selection.model, 'shown') : undefined;
   const type = definition?.id ?? typeOf(field);
   const named = findNamedDefinition(selection.model, field, definition);
   // One of several types is changed in its row, the only one in the field.
