@@ -38,7 +38,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   const beforeMerging: Merging = { target, ...choice, movedRows, taken, findDefinition };
   const vodaravoDefinitions = joinPolyglotDefinitions(comparison, choice.decisions);
   const externalDefinitions = mergeBlock(beforeMerging, 'externalDefinitions', comparison, rows);
-  const merged = { ...right, vodaravoDefinitions, externalDefinitions } as Model;
+  const merged = { ...right, vodaravoDefinitions, externalDefinitions };
   const merging: Merging = { ...beforeMerging, findDefinition: createSearch({ left, right, merged }) };
   yield;
 
@@ -52,7 +52,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
     lists.set(name, orderItems(items, [right[name], left[name]]));
   }
   const model = withDefined({
-    ...mergeValues(target, choice.decisions, { ...root, left: left as TreeItem, right: right as TreeItem }),
+    ...mergeValues(target, choice.decisions, { ...root, left: left, right: right }),
     ...Object.fromEntries(lists),
     settings: left.settings,
     definitions: mergeBlock(merging, 'definitions', comparison, rows),

@@ -28,10 +28,10 @@ export const openReference = memoizeWith((item: TreeItem, model: Model): ShownIt
     isReference(item) && isForeignReference(item, model) ? getDefinitionByReference(item, model, 'stored') : undefined;
   if (!definition) return { item };
 
-  const shown = omit(definition, listKeysOfFields(item, definition)) as Definition;
+  const shown = omit(definition, listKeysOfFields(item, definition));
   const content = omit(resolveDiffOfTree(shown, item.referenceDiff), [...definitionOnlyKeys, ...placeKeys]);
   return {
-    item: { ...content, ...omit(item, [...referenceOnlyKeys, 'properties', 'definitions']) } as TreeItem,
+    item: { ...content, ...omit(item, [...referenceOnlyKeys, 'properties', 'definitions']) },
     definition,
   };
 });

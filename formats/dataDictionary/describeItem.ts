@@ -110,7 +110,7 @@ export const getDefinitionsName = (target: TargetConfigs): string =>
 const listTypes = ({ multipleTypes }: TreeItem): string =>
   [multipleTypes]
     .flat()
-    .map((each) => capitalize(typeOf(each as TreeItem | undefined)))
+    .map((each) => capitalize(typeOf(each)))
     .join(', ');
 
 const getDataType = (target: TargetConfigs, type: string, kind: ValueKind = 'string'): string => {

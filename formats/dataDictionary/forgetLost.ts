@@ -44,7 +44,7 @@ export const forgetLost = (
     }),
     ...(definitions && {
       // A column that was moved here is no end of a relationship any more.
-      definitions: mapFieldsBelow(definitions, (field) => omit(withoutWay(field), relationshipLinkKeys) as Field),
+      definitions: mapFieldsBelow(definitions, (field) => omit(withoutWay(field), relationshipLinkKeys)),
     }),
     views: mapList(views, (view) => (view.viewOn && !entities.has(view.viewOn) ? { ...view, viewOn: '' } : view)),
   });

@@ -190,7 +190,7 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
   }
 
   const others = recordOrEmpty(values['otherProperties']);
-  const { refIdPath } = { ...others, ...recordOrEmpty(others['ownReference']) } as Partial<Field>;
+  const { refIdPath } = { ...others, ...recordOrEmpty(others['ownReference']) };
   const definition =
     technicalType === 'reference' ? reading.tree.findDefinition(refIdPath) : findShownField(reading, node);
   if (definition)

@@ -129,13 +129,17 @@ const writeField = (writing: Writing, field: Field, place: FieldPlace): string =
     : writeFields(writing, field, { owner, above: path, shownBelow: shownBelow && id });
   // Where the polyglot model isn't known, this is what it refers to.
   const ownReference = isReference(field) ? findOwnReference(writing.request.model, field) : undefined;
-  add(writing, { ...field, id, columnPosition: position, ...(ownReference && { ownReference }) } as TreeItem, {
-    name,
-    displayName: field.name || shownPlace,
-    kind: 'attribute',
-    parts: { attributeToAttribute },
-    ...(isAdded && { whole: { relation: 'attributeToAttribute', name: above } }),
-  });
+  add(
+    writing,
+    { ...field, id, columnPosition: position, ...(ownReference && { ownReference }) },
+    {
+      name,
+      displayName: field.name || shownPlace,
+      kind: 'attribute',
+      parts: { attributeToAttribute },
+      ...(isAdded && { whole: { relation: 'attributeToAttribute', name: above } }),
+    },
+  );
   return name;
 };
 
@@ -161,12 +165,16 @@ const writeContainers = (writing: Writing): void => {
   for (const [position, container] of buckets.entries()) {
     const { id } = container;
     if (chosen && !chosen.has(id) && !used.has(id)) continue;
-    add(writing, { ...container, position, modelLink } as TreeItem, {
-      name: names.note(id, id, names.ofObject(id)),
-      displayName: container.name,
-      kind: 'container',
-      originId: getOriginId(container as TreeItem),
-    });
+    add(
+      writing,
+      { ...container, position, modelLink },
+      {
+        name: names.note(id, id, names.ofObject(id)),
+        displayName: container.name,
+        kind: 'container',
+        originId: getOriginId(container),
+      },
+    );
   }
 };
 
@@ -257,7 +265,7 @@ const writeRelationships = (writing: Writing): void => {
   const relationships = model.relationships ?? [];
   const sameName = Map.groupBy(relationships, ({ name }) => name);
   for (const [position, given] of relationships.entries()) {
-    const relationship = asOwnItem(model, given as TreeItem) as unknown as RelationshipRecord;
+    const relationship = asOwnItem(model, given);
     const kind = getKind(relationship);
     const pairs = listPairs(relationship, names);
     if (pairs.length === 0) continue;
@@ -265,7 +273,7 @@ const writeRelationships = (writing: Writing): void => {
     const isOnly = sameName.get(given.name)?.length === 1;
     const name = names.reserve(given.id, isOnly ? given.name : `${given.name}-${given.id}`);
     const edge = indexById(model.graphConnections).get(given.id);
-    const item = { ...relationship, position, ...(edge && { edge }) } as unknown as TreeItem;
+    const item = { ...relationship, position, ...(edge && { edge }) };
     add(writing, item, { name, displayName: given.name || name, kind });
     for (const [index, { parent, child }] of pairs.entries())
       complexRelations.push({

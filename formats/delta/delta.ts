@@ -65,7 +65,7 @@ export const listObjects = (model: Model, group: keyof DeltaGroups): readonly Tr
     case 'views':
       return model.views ?? noObjects;
     case 'relationships':
-      return (model.relationships as readonly TreeItem[] | undefined) ?? noObjects;
+      return model.relationships ?? noObjects;
     case 'definitions':
       return listDefinitions(model);
     default:

@@ -60,7 +60,7 @@ export const findForeignPlaces = ({ result: { parts, origins = {} }, basePath }:
   }
   parts.definitions?.forEach(visit);
 
-  return places as ReadonlyMap<Id, ForeignPlace>;
+  return places;
 };
 
 export interface Linking extends ModelWithFiles {

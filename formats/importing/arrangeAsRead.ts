@@ -78,7 +78,7 @@ const arrangeType = (target: TargetConfigs, own: Field, read: Field): Field => {
   // Items of other types are separate items of the list.
   if (!own.properties?.length || own.arrayItem || typeIn(own) === typeIn(read)) return own;
 
-  const place = { ...omit(read, ['properties']), ...pick(own, ['id', ...keysOfAnyType]) } as Field;
+  const place = { ...omit(read, ['properties']), ...pick(own, ['id', ...keysOfAnyType]) };
   const item = findItem(read, typeIn(own));
   if (item) return { ...place, properties: [{ ...item, properties: own.properties }] };
   const ownItem = findItem(own, typeIn(read));

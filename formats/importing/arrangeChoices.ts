@@ -29,10 +29,10 @@ export const putIntoChoice = (target: TargetConfigs, field: Field, like: Field):
   const [alternative, ...others] = listAlternatives(target, like, field);
   if (!choice || !alternative || others.length > 0) return undefined;
 
-  const value = { ...omit(withoutNull(field), keysOfPlace), ...pick(alternative, ['id', 'subschema']) } as Field;
+  const value = { ...omit(withoutNull(field), keysOfPlace), ...pick(alternative, ['id', 'subschema']) };
   const alternatives = choice.properties?.map((each) => (each === alternative ? value : each));
   const properties = like.properties?.map((each) => (each === choice ? { ...choice, properties: alternatives } : each));
-  return { ...like, ...pick(field, keysOfPlace), properties } as Field;
+  return { ...like, ...pick(field, keysOfPlace), properties };
 };
 
 /** The choice that describes the whole field. */

@@ -32,7 +32,7 @@ export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
  * have their own content, and only name that object.
  */
 export const withOriginOf = <Item extends object>(existing: object | undefined, item: Item): Item =>
-  existing && getOriginId(existing as TreeItem) ? { ...item, ...pick(existing as TreeItem, originKeys) } : item;
+  existing && getOriginId(existing as TreeItem) ? { ...item, ...pick(existing, originKeys) } : item;
 
 /**
  * Restores references to polyglot definitions that now lead through one of the model's own definitions. That isn't a

@@ -100,7 +100,7 @@ const printContent = (row: Row, idMap: Readonly<Record<Id, Id>>): string =>
 const keysOfNoRows: ReadonlySet<string> = new Set(['properties', 'multipleTypes', 'definitions', 'sources']);
 
 /** The alternatives of a field with several types. */
-export const getAlternatives = (item: TreeItem): readonly Field[] | undefined => (item as Field).multipleTypes;
+export const getAlternatives = (item: TreeItem): readonly Field[] | undefined => item.multipleTypes;
 
 const isRow = (value: unknown): value is Row => isRecord(value) && typeof value['id'] === 'string';
 

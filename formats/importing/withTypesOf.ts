@@ -61,7 +61,7 @@ const withTypeOf = (target: TargetConfigs, own: Field, read: Field): Field => {
   }
   if (own.type !== 'multiple') {
     if (canHold(target, own, read)) return { ...read, _fallbackType: true };
-    const ownType = omit(own, getMultipleShredProperties(target, own)) as Field;
+    const ownType = omit(own, getMultipleShredProperties(target, own));
     // A customer's id may stand in place of the customer.
     if (own.properties?.length && !arrangeTypes(target, own, read).properties?.length) {
       const several = { ...own, type: 'multiple', multipleTypes: [{ ...ownType, id: getNewGuid() }] };
@@ -77,7 +77,7 @@ const withTypeOf = (target: TargetConfigs, own: Field, read: Field): Field => {
   const extend = (field: Field, type: string): Field => addFieldToMultiple(target, field, type);
   const isKnown = listTypes(read).every((type) => types.includes(type));
   const whole = isKnown ? own : arrangeParts(target, types.reduce(extend, read));
-  const shown = read.multipleTypes ?? [omit(read, getMultipleShredProperties(target, read)) as Field];
+  const shown = read.multipleTypes ?? [omit(read, getMultipleShredProperties(target, read))];
   const ownTypes = (own.multipleTypes ?? []).map((known) => {
     const isAlike = (each: Field): boolean =>
       typeOf(each) === typeOf(known) || findNumberKind(target, each) !== undefined;

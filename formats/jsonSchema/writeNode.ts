@@ -65,7 +65,7 @@ const writeOwnNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   }
 
   const node: Node = {};
-  const alternatives = (item as Field).multipleTypes?.map(deleteWrongValues);
+  const alternatives = item.multipleTypes?.map(deleteWrongValues);
   addType(node, item.type === 'multiple' ? (alternatives ?? []) : [item], writing);
   addOwnValues(node, item, writing);
   if (item.type === 'multiple') addAlternatives(node, alternatives ?? [], writing);

@@ -2,7 +2,6 @@ import { quoteLongNumbers } from '../../common/bson/longNumbers.ts';
 import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { isLfsPointer } from '../../common/git/lfsPointer.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Document } from '../../model/document.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -94,5 +93,5 @@ const joinAnnotations = ({ extendedDecorativeSymbols: others, ...model }: Model)
   if (!Array.isArray(others)) return model;
   const { decorativeSymbols = [] } = model;
 
-  return { ...model, decorativeSymbols: [...decorativeSymbols, ...(others as DecorativeSymbolRecord[])] };
+  return { ...model, decorativeSymbols: [...decorativeSymbols, ...others] };
 };

@@ -113,7 +113,7 @@ const writePath = (writing: Writing, field: TreeItem): unknown => {
 };
 
 const mayBeNull = (field: TreeItem): boolean =>
-  [field, ...((field as Field).multipleTypes ?? [])].some(({ type }) => type === 'null');
+  [field, ...(field.multipleTypes ?? [])].some(({ type }) => type === 'null');
 
 /** A document has a `schema`; all else has a `type`. */
 const describe = (writing: Writing, field: TreeItem): Values => {

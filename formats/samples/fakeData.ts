@@ -1,7 +1,7 @@
 import type { FakeValue } from '../../common/channels/samples.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { textOf } from '../../model/objects.ts';
 import { isChoice, isSubschema } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
@@ -55,7 +55,7 @@ const findFunctions = (root: TreeItem, { model }: SampleRequest) => {
 
     const definition = isReference(item) ? findDefinition(item, { model, root }) : undefined;
     if (definition) visit(definition, names);
-    for (const alternative of (item as Field).multipleTypes ?? []) visit(alternative, names);
+    for (const alternative of item.multipleTypes ?? []) visit(alternative, names);
     for (const [place, child] of [...(item.properties ?? []), ...(item.definitions?.properties ?? [])].entries()) {
       visit(
         child,

@@ -55,7 +55,7 @@ const generate = (item: TreeItem, walk: Walk): unknown => {
 
 /** The first of a field's types. When that is null, a later one that a person has given a value. */
 const pickType = (field: TreeItem, { target }: Sampling): TreeItem => {
-  const alternatives = ((field as Field).multipleTypes ?? []).map((alternative): TreeItem => ({
+  const alternatives = (field.multipleTypes ?? []).map((alternative): TreeItem => ({
     ...omit(field, ['multipleTypes']),
     ...Object.fromEntries(Object.entries(alternative).filter(([, value]) => !isBlank(value))),
     ...pick(field, ['id', 'properties']),

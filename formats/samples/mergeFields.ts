@@ -13,7 +13,7 @@ export const mergeFields = (field: TreeItem, branch: TreeItem): TreeItem => {
 
   return {
     ...omit(branch, ['name', 'code', 'childType', 'mode', 'subschema', 'multipleTypes']),
-    ...(Object.fromEntries(filled) as TreeItem),
+    ...Object.fromEntries(filled),
     ...pick(branch, findTighterLimits(branch, field)),
     ...(takesType && pick(branch, ['type', 'childType', 'mode', 'multipleTypes'])),
     ...(common.length > 0 && { enum: common }),

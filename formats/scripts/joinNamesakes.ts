@@ -37,7 +37,7 @@ export const joinNamesakes = (given: Delta, defaultSchemaName: string | undefine
   for (const { old, new: entity } of sortChanges(delta.entities).modified) {
     parts.join<Field>({ old: old.properties ?? [], new: entity.properties ?? [] }, () => '');
   }
-  parts.join(delta.relationships as Changes<TreeItem>, ({ childCollection }) => childCollection);
+  parts.join(delta.relationships, ({ childCollection }) => childCollection);
   return replaceOldIds(delta, parts.idMap);
 };
 
@@ -120,7 +120,7 @@ const replaceOldIds = (delta: Delta, idMap: Readonly<Record<Id, Id>>): Delta => 
 
   const groups = deltaGroups.map((group) => [
     group,
-    { ...delta[group], old: replaceIdsByMap(idMap, delta[group].old as Changes<TreeItem>['old']) },
+    { ...delta[group], old: replaceIdsByMap(idMap, delta[group].old) },
   ]);
   return { ...delta, ...Object.fromEntries(groups), old: replaceIdsByMap(idMap, delta.old) };
 };

@@ -1,7 +1,6 @@
-import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { type Changes, type Delta, deltaGroups, listObjects } from '../delta/delta.ts';
+import { type Delta, deltaGroups, listObjects } from '../delta/delta.ts';
 import { readDelta } from '../delta/readDelta.ts';
 import { joinNamesakes } from './joinNamesakes.ts';
 
@@ -17,7 +16,7 @@ export const prepareDelta = (model: Model, { prepare, defaultSchemaName }: Prepa
   const groups = deltaGroups.map((group) => {
     const find = (side: 'old' | 'new') => {
       const prepared = indexById(listObjects(models[side], group));
-      return (delta[group] as Changes<TreeItem>)[side].flatMap(({ id }) => prepared.get(id) ?? []);
+      return delta[group][side].flatMap(({ id }) => prepared.get(id) ?? []);
     };
     return [group, { old: find('old'), new: find('new') }];
   });

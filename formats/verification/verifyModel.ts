@@ -56,7 +56,7 @@ export const verifyModel = async ({
   ...scope
 }: Verification): Promise<readonly ReportRow[]> => {
   const shouldValidate = ({ checked, types, ruleGroup }: Rule, type: ObjectType) =>
-    checked && (types ?? (ruleGroups[ruleGroup] as readonly ObjectType[])).includes(type);
+    checked && (types ?? ruleGroups[ruleGroup]).includes(type);
   const rows: ReportRow[] = [];
   for (const object of listObjects(scope)) {
     await breathe();

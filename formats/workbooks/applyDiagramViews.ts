@@ -28,7 +28,7 @@ export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | und
     assignDiagram(own, view.id);
     // All rows of a view repeat its name, and a person changes it in one of them.
     const row = own.map(withoutLook).find(({ changes }) => changes.length > 0);
-    const renamed = row ? (applyCells(step, view as TreeItem, row) as DiagramView) : view;
+    const renamed = row ? applyCells(step, view, row) : view;
     const present = view.entities ?? [];
     const listed = listMembers(step, own);
     // Objects that others have added since the workbook was written have no row, and removed ones still have one.

@@ -70,7 +70,7 @@ const applyModelRow = (step: SheetStep): Model => {
   const row = step.rows.find(({ existing }) => existing);
   if (!row || row.changes.length === 0) return model;
 
-  const changed = applyCells(step, model as TreeItem, row) as Model;
+  const changed = applyCells(step, model, row);
   return row.changes.reduce<Model>(
     (adapted, { column: { keyword } }) => ({
       ...adaptToValue({ target: applying.target, model: adapted }, { fieldKeyword: keyword, value: changed[keyword] }),

@@ -191,9 +191,7 @@ export const explainMissing = (
  */
 const findByFormerName = ({ before, writtenRows }: Applying, list: ReferredList, name: string): Id | undefined =>
   writtenRows.size > 0 && name
-    ? (before[list] as readonly TreeItem[] | undefined)?.find(({ id }) =>
-        writtenRows.has(markName(id, 'entityName', name)),
-      )?.id
+    ? before[list]?.find(({ id }) => writtenRows.has(markName(id, 'entityName', name)))?.id
     : undefined;
 
 const findFieldPath = (

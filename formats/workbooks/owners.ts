@@ -29,7 +29,7 @@ export const createOwnerFinder = (applying: Applying): OwnerFinder => {
 
   const getNameBefore = (lists: readonly ReferredList[], id: Id): string | undefined => {
     const owner = findInLists<TreeItem>(
-      lists.map((list) => before[list] as readonly TreeItem[] | undefined),
+      lists.map((list) => before[list]),
       id,
     );
     return owner && getName(getShownItem(before, owner));

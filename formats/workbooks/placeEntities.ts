@@ -94,11 +94,10 @@ const findPlaced = ({ model, rows }: SheetStep, given: readonly Entity[]): reado
 const isStillChild = (given: readonly Entity[], { id, parentCollection = '' }: Entity): boolean =>
   indexById(given).get(parentCollection)?.childCollection?.includes(id) === true;
 
-const withNesting = (entity: Entity, other: Entity): Entity =>
-  ({
-    ...omit(entity, nestingKeywords),
-    ...pick(other, nestingKeywords),
-  }) as Entity;
+const withNesting = (entity: Entity, other: Entity): Entity => ({
+  ...omit(entity, nestingKeywords),
+  ...pick(other, nestingKeywords),
+});
 
 const listIds = (value: Id | readonly Id[] = []): readonly Id[] => [value].flat().filter(Boolean);
 

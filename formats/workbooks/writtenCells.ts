@@ -38,7 +38,7 @@ export const createCellMarker = () => {
 };
 
 export const readWrittenCells = (columns: unknown, rows: string): WrittenCells => ({
-  columns: new Map(Object.entries((columns ?? {}) as Readonly<Record<string, readonly string[]>>)),
+  columns: new Map(Object.entries(columns ?? {})),
   rows: new Map(rows.split(separator).map((row) => [row.slice(0, keyLength), row.slice(keyLength)])),
 });
 

@@ -33,7 +33,7 @@ export const applyDiscovery = async (
     );
     await breathe();
   }
-  const added = request.relationships.map((each) => omit(each, ['probability']) as RelationshipRecord);
+  const added = request.relationships.map((each) => omit(each, ['probability']));
   let model: Model = {
     ...request.model,
     collections,

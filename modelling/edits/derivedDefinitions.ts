@@ -57,7 +57,7 @@ export const changeDerivedDefinition = (model: Model, field: Field, change: (fie
   if (keys.length === 0) return field;
 
   const { own = [], lent = [] } = Object.groupBy(keys, (key) => (key in field || ownKeys.has(key) ? 'own' : 'lent'));
-  const edited = { ...omit(field, own), ...pick(changed, own) } as Field;
+  const edited = { ...omit(field, own), ...pick(changed, own) };
   const different = getNotDuplicatedValues(pick(changed, lent), pick(definition, lent));
 
   return filterRedundantReferenceDiff({

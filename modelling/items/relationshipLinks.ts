@@ -18,7 +18,7 @@ export const relationshipLinkKeys = [
 ] as const;
 
 export const getRelationshipLinks = (item: TreeItem): RelationshipLinks | undefined => {
-  const { parentRelationship, childRelationships } = item as RelationshipLinks;
+  const { parentRelationship, childRelationships } = item;
 
   return parentRelationship || childRelationships?.length ? pick(item, relationshipLinkKeys) : undefined;
 };

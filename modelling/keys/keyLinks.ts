@@ -67,7 +67,7 @@ const collectLinks = (
   category: ItemCategory,
   path: IdPath = [item.id],
 ): readonly FoundLink[] => {
-  const descriptors = getConfigStructureByItemAndCategory({ target, item: item as object, category });
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: item, category });
   const own = keyListsOf(descriptors).flatMap((list) => findLinks({ target, value: item, list, path }));
   const { properties = [], definitions } = item;
   const below = properties.flatMap((field) => collectLinks(target, field, 'field', [...path, field.id]));

@@ -113,7 +113,7 @@ const convertTree = <Item extends TreeItem>(
 type ConvertValue = (value: unknown, source: PropertySource, item: object) => unknown;
 
 const getDescriptors = (target: TargetConfigs, item: TreeItem, category: ItemCategory): readonly PropertyDescriptor[] =>
-  getConfigStructureByItemAndCategory({ target, item: item as object, category });
+  getConfigStructureByItemAndCategory({ target, item: item, category });
 
 /** Also converts values inside of groups and blocks. A value is removed when `convertValue` returns undefined. */
 const convertProperties = <Item extends object>(

@@ -115,7 +115,7 @@ const rewriteKeys = <Item extends object>(item: Item, keys: readonly string[], r
     const value: unknown = Reflect.get(item, key);
     if (!Array.isArray(value) || value.length === 0) continue;
 
-    const rewritten = isPath(value) ? rewrite(value) : mapList(value as readonly IdPath[], rewrite);
+    const rewritten = isPath(value) ? rewrite(value) : mapList(value, rewrite);
     if (rewritten !== value) changed = { ...changed, [key]: rewritten };
   }
   return changed;

@@ -12,7 +12,7 @@ export interface FoundReference {
 export const findAllReferences = (item: TreeItem, path: IdPath = []): readonly FoundReference[] => {
   const found: FoundReference[] = [];
   const visit = <Any extends TreeItem>(below: Any, place: Place): Any => {
-    if (isReference(below) && below !== (item as TreeItem)) found.push({ reference: below, path: place.path });
+    if (isReference(below) && below !== item) found.push({ reference: below, path: place.path });
     return below;
   };
   mapPropertiesWithDefinitions(item, withDifferences(visit), { path });

@@ -100,5 +100,5 @@ const filterBlockedProperties = (
     }),
     field.id,
   );
-  return { ...omit(field, blocked), ...pick(before, blocked) } as Field;
+  return { ...omit(field, blocked), ...pick(before, blocked) };
 };

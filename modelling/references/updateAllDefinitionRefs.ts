@@ -31,7 +31,7 @@ export function* updateAllDefinitionRefsInSlices(
   if (!hasDefinitions) return model;
 
   const { buckets = [], relationships = [] } = model;
-  const named: readonly TreeItem[] = [...objects, ...(buckets as readonly TreeItem[]), ...relationships];
+  const named: readonly TreeItem[] = [...objects, ...buckets, ...relationships];
   const users = new Map<string, IdPath[]>();
   const note = ({ reference, path }: FoundReference): void => {
     if (!isListedUser(reference)) return;

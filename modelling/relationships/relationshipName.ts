@@ -28,7 +28,7 @@ export const getForeignKeyRelationshipName = ({
     const [path = []] = getFieldPaths(end);
     const definition = findJoinedDefinition(model, entityId, path);
     const entity = definition
-      ? ({ ...definition, collectionName: definition.name ?? '' } as Entity)
+      ? { ...definition, collectionName: definition.name ?? '' }
       : indexById(model.collections).get(entityId);
     if (!entity) return [''];
     const names = getFieldNames({

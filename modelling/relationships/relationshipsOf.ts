@@ -24,5 +24,5 @@ const groupByEntity = memoize((relationships: readonly RelationshipRecord[]) => 
     }
   }
 
-  return groups as ReadonlyMap<Id, readonly RelationshipRecord[]>;
+  return groups;
 });

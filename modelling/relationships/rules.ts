@@ -1,6 +1,6 @@
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -113,7 +113,7 @@ export const findFieldWithoutKey = ({
 };
 
 const getTypes = (field: TreeItem): readonly string[] => {
-  const alternatives = field.multipleTypes as readonly Field[] | undefined;
+  const alternatives = field.multipleTypes;
 
   return field.type === 'multiple' && alternatives?.length ? alternatives.map(typeOf) : [typeOf(field)];
 };

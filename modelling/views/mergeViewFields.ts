@@ -22,7 +22,7 @@ export const mergeViewFields = (before: readonly Field[] = [], fields: readonly 
 
     const below = field.properties && { properties: mergeViewFields(old.properties, field.properties) };
     return isSameContent(old, field)
-      ? { ...(omit(old, lookupKeys) as Field), ...pick(field, lookupKeys), ...below }
+      ? { ...omit(old, lookupKeys), ...pick(field, lookupKeys), ...below }
       : { ...field, ...pick(old, notes), ...below };
   });
 };

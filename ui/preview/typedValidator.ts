@@ -71,7 +71,7 @@ const keepTyped = (
     if (isTooNarrow(field)) return { ...same, ...pick(field, ['id', 'name', 'code', 'comments']) };
     const silent = rules.filter((keyword) => !(keyword in same));
     const properties = field.properties && keepTyped(field.properties, same.properties, isTooNarrow);
-    return { ...(omit(field, silent) as Field), ...(properties && { properties }) };
+    return { ...omit(field, silent), ...(properties && { properties }) };
   });
 };
 

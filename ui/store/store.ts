@@ -75,7 +75,7 @@ export const createWindowStore = ({ services, preloadedState = {}, isChecked = f
     if (sliceCount !== countSlices()) [state, sliceCount] = [completeState(state), countSlices()];
     return state;
   };
-  const dispatch = ((action: PlainAction | Thunk<unknown>) => (isInStep ? run(action) : runStep(action))) as Dispatch;
+  const dispatch = (action: PlainAction | Thunk<unknown>) => (isInStep ? run(action) : runStep(action));
   const subscribe = (listener: () => void) => {
     listeners.add(listener);
     return () => listeners.delete(listener);

@@ -93,7 +93,7 @@ export const drawRelationship = ({ source, model, nameOf }: Scope, line: Relatio
     collections: entities.map(keepJoined),
     graphConnections: edge ? [{ ...edge, name: nameOf(line), properties: [] }] : [],
     // Its bends belong to the model's diagram.
-    relationships: [omit(line, ['quorvelanStyles']) as RelationshipRecord],
+    relationships: [omit(line, ['quorvelanStyles'])],
   };
   const content = { ...getContentWithoutLayout(source), model: part };
   const measure = createMeasure(content, 'none');

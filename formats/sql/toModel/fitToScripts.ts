@@ -88,7 +88,7 @@ const alignKeys = (conversion: Conversion, { collections, relationships }: Table
       if (!model) return field;
       const type = decorateType(getTypeNames(model), model, mssqlTypes);
       conversion.changed.push(`${entity.collectionName}.${field.name} (now ${type?.toLowerCase()})`);
-      return { ...omit(field, typeKeywords), ...pick(model, typeKeywords) } as Field;
+      return { ...omit(field, typeKeywords), ...pick(model, typeKeywords) };
     }),
   );
 };

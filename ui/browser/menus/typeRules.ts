@@ -1,4 +1,4 @@
-import type { Field, TreeItem } from '../../../model/field.ts';
+import type { TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { isArray, isChoice, isDocument, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { canContainType, isTypeEnabled, parentOf, type FieldPlace } from '../../../modelling/fieldTypes/nesting.ts';
@@ -15,7 +15,7 @@ interface Containing extends FieldPlace {
 /** Whether an item may hold a child of the type. One of several types may, as soon as one of its structures may. */
 export const checkIfItemCanContainType = ({ item = { id: '' }, type, parentType, ...place }: Containing): boolean => {
   const { target } = place;
-  const members = item.multipleTypes as readonly Field[] | undefined;
+  const members = item.multipleTypes;
   if (item.type === 'multiple' && Array.isArray(members)) {
     return members
       .filter(

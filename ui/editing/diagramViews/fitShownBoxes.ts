@@ -1,5 +1,4 @@
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
-import type { ErdLayout } from '../../../model/layout.ts';
 import { omit } from '../../../model/objects.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -26,9 +25,7 @@ export const fitAllDiagrams: Thunk = function fitAllDiagramsAction(dispatch, get
   if (fitsShownNames(getState())) return;
   dispatch(
     changeLayout((layout) =>
-      layout.fitsTechnicalNames
-        ? (omit(layout, ['fitsTechnicalNames']) as ErdLayout)
-        : { ...layout, fitsTechnicalNames: true },
+      layout.fitsTechnicalNames ? omit(layout, ['fitsTechnicalNames']) : { ...layout, fitsTechnicalNames: true },
     ),
   );
 };

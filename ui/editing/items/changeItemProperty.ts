@@ -16,7 +16,7 @@ import { getTarget } from '../../store/targets.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { fitShowingEntities } from '../fields/fitShowingEntities.ts';
 import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
-import type { AnyItem, Field } from '../../../model/field.ts';
+import type { AnyItem } from '../../../model/field.ts';
 import { changeFieldItems, changeItem } from '../../../modelling/edits/itemAccess.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { isField, mergeErrors } from '../../../modelling/checks/itemErrors.ts';
@@ -98,9 +98,9 @@ const findDescribed = (
   { propertyPath, parentObject }: PropertyPlace,
 ): { readonly owner: AnyItem; readonly path: readonly string[] } => {
   const path = propertyPath?.map(({ key }) => key) ?? (parentObject ? [parentObject] : []);
-  const { multipleTypes = [] } = item as Partial<Field>;
+  const { multipleTypes = [] } = item;
   const type = path[0] === 'multipleTypes' && multipleTypes.find(({ id }) => id === propertyPath?.[0]?.id);
-  return type ? { owner: type as unknown as AnyItem, path: path.slice(1) } : { owner: item, path };
+  return type ? { owner: type, path: path.slice(1) } : { owner: item, path };
 };
 
 /** Removes a row of a group of an item, or a block. Properties that had chosen that row lose their value. */

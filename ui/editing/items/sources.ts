@@ -1,5 +1,4 @@
 import { getTargetText, getText } from '../../../config/texts/getText.ts';
-import type { TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { changeItem } from '../../../modelling/edits/itemAccess.ts';
@@ -60,9 +59,7 @@ export const removeSelectedObjectSources: Thunk = function removeSelectedObjectS
   const { mainModel, selection } = getState();
   if (!mainModel.isLineageEnabled) return;
 
-  const cleaned = changeItem(mainModel, selection.selectedObject, (item) =>
-    withoutUnresolvedSources(mainModel, item as TreeItem),
-  );
+  const cleaned = changeItem(mainModel, selection.selectedObject, (item) => withoutUnresolvedSources(mainModel, item));
   if (cleaned !== mainModel) dispatch(modelReplaced({ model: cleaned }));
 };
 

@@ -1,4 +1,3 @@
-import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
@@ -74,7 +73,7 @@ export const replaceCompositeParentField = ({
   function replaceCompositeParentFieldAction(dispatch, getState) {
     const { mainModel } = getState();
     const [childPath = path] = getEndPaths(mainModel, [path]);
-    const child = getItemByPath(mainModel, childPath) as Field | undefined;
+    const child = getItemByPath(mainModel, childPath);
 
     dispatch(
       editRelationship(child?.parentRelationship ?? '', (relationship, model) => {

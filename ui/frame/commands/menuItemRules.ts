@@ -66,7 +66,7 @@ export const isEnableAddAttribute = (context: SelectedContext): boolean => {
   if (isAmongCopies(model, path)) return false;
   switch (category) {
     case 'definitions': {
-      const types = getChildValueTypes(target, typeOf(item), item.subtype as string | undefined);
+      const types = getChildValueTypes(target, typeOf(item), item.subtype);
       const { childOf } = target.fieldConfiguration.parentChildMap;
       return types.length === 0 || types.some((type) => Object.hasOwn(childOf, type));
     }

@@ -1,4 +1,4 @@
-import type { FieldFilter, PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
@@ -35,7 +35,7 @@ export const getDisabledItems = ({
   filter,
   disabledItemStrategy,
 }: Pick<PropertyDescriptor, 'filter' | 'disabledItemStrategy'>): DisabledItems => {
-  const types = filter && 'list' in filter ? (filter as FieldFilter).list : undefined;
+  const types = filter && 'list' in filter ? filter.list : undefined;
   return [{ type: 'unnamed' }, ...(disabledItemStrategy ?? (types ? [{ type: 'allowTypes', parameters: types }] : []))];
 };
 

@@ -1,4 +1,4 @@
-import type { Field, TreeItem } from '../../../model/field.ts';
+import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -92,7 +92,7 @@ const getRowsBelow = ({ request, roots, level }: PickerTree, above?: PickerRow):
 /** Of a reference, the types of both count: its own, and that of what it stands for. */
 export const isRowDisabled = (row: PickerRow, rules: DisabledItems = []): boolean => {
   const { item, source } = row.node;
-  const fields = [source, item] as readonly Field[];
+  const fields = [source, item];
 
   return rules.some(({ type, parameters = [] }) => {
     if (type === 'allowTypes')

@@ -86,4 +86,4 @@ const showWithout = (view: View, gone: ReadonlySet<Id>): View => {
 const listIds = (items: readonly TreeItem[]): readonly Id[] =>
   items.flatMap(({ id, properties = [] }) => [id, ...properties.map((field) => field.id)]);
 
-const nameInSmallLetters = (item: object): string => getNameInDatabase(item as TreeItem).toLowerCase();
+const nameInSmallLetters = (item: object): string => getNameInDatabase(item).toLowerCase();
