@@ -6,6 +6,7 @@ import type { Thunk } from '../../store/store.ts';
 import { changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
 import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
 import { editFields } from './editFields.ts';
+import { getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
 import { changeFields } from '../../../modelling/edits/fieldTree.ts';
 import { withRenameInLineage } from '../items/sources.ts';
 import { renameUsesOfFields } from '../names/renameUsesOfFields.ts';
@@ -25,9 +26,14 @@ export const changeFieldTechnicalName = (change: NameChange): Thunk => renameFie
 export const renameFields = (names: readonly NameChange[], fieldKeyword: 'name' | 'code'): Thunk =>
   function renameFieldsAction(dispatch, getState) {
     const { mainModel: model } = getState();
-    const own = names.map(({ path, value }) => ({ path: getReferenceRootPath(model, path), value }));
+    const own = new Map<string, NameChange>();
+    for (const { path, value } of names) {
+      const ownPath = getReferenceRootPath(model, path);
+      // What a definition has is named once, however many references it was found below.
+      own.set(getStoredPath(model, ownPath).join('/'), { path: ownPath, value });
+    }
     // An edit inside of a copy is refused as a whole, and mustn't hold back the others.
-    for (const allowed of Map.groupBy(own, ({ path }) => isInsideCopy(model, path)).values()) {
+    for (const allowed of Map.groupBy(own.values(), ({ path }) => isInsideCopy(model, path)).values()) {
       const rename = changeNames(allowed, (field, { value, convention }) =>
         changeName(field, 'name', { fieldKeyword, value, convention }),
       );
