@@ -1,4 +1,4 @@
-import { atOnce } from '../../common/breathe.ts';
+import { atOnce, mapSliced, type Sliced } from '../../common/breathe.ts';
 import { memoizeFew } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -32,7 +32,7 @@ import { findTyingSource } from '../views/tiedViews.ts';
 import { copyRelationships } from './copyRelationships.ts';
 import { addContainerLinks, fitEntity, fitKeys, fitReferences, fitView } from './fitCopies.ts';
 
-interface CopyRequest {
+export interface CopyRequest {
   readonly target: TargetConfigs;
   /** The model that the objects are in: this one as it was when they were copied, or another one of the same target. */
   readonly source: Model;
@@ -49,16 +49,21 @@ interface CopyRequest {
 
 export interface CopiedObjects {
   readonly model: Model;
-  /** From the ids of the originals to those of the copies. */
+  /** From the ids of the originals and of their fields to those of the copies. */
   readonly idMap: IdMap;
+  /** The ids of the copied objects, without those of their fields. */
+  readonly copies: ReadonlySet<Id>;
 }
 
 /** Puts copies of whole objects into a model, under other ids and names, with the relationships between them. */
-export const copyObjects = (request: CopyRequest): CopiedObjects => {
+export const copyObjects = (request: CopyRequest): CopiedObjects => atOnce(copyObjectsInSlices(request));
+
+/** The same for thousands of objects, in a window that must not halt meanwhile. */
+export function* copyObjectsInSlices(request: CopyRequest): Sliced<CopiedObjects> {
   const { target, model, bucketId, convention } = request;
   const { source, ...originals } = pickOriginals(request);
   const idMap: Record<Id, Id> = {};
-  const { buckets, collections, views, decorativeSymbols } = renewObjects(originals, request, idMap);
+  const { buckets, collections, views, decorativeSymbols } = yield* renewObjects(originals, request, idMap);
 
   const fit = { target, source, model, idMap };
   const placed: Model = {
@@ -73,14 +78,22 @@ export const copyObjects = (request: CopyRequest): CopiedObjects => {
     views: [...(model.views ?? []), ...views.map((view) => fitView(fitReferences(view, fit), fit))],
     decorativeSymbols: [...(model.decorativeSymbols ?? []), ...decorativeSymbols],
   };
+  const listCopies = (originalItems: readonly { readonly id: Id }[]): ReadonlySet<Id> =>
+    new Set(originalItems.flatMap(({ id }) => idMap[id] ?? []));
+  yield;
   const keyed = withContainerKeys(
-    { target, model: nestCopies(placed, idMap) },
+    { target, model: nestCopies(placed, listCopies(originals.collections), idMap) },
     collections.map(({ id }) => id),
   );
-  const joined = copyRelationships(checkChangedNames({ target, model: keyed }, model), fit, convention);
+  yield;
+  const checked = checkChangedNames({ target, model: keyed }, model);
+  yield;
+  const joined = yield* copyRelationships(checked, fit, convention);
+  yield;
+  const copies = listCopies([...Object.values(originals).flat(), ...(source.graphConnections ?? [])]);
 
-  return { idMap, model: registerReferences(joined, new Set(Object.values(idMap))) };
-};
+  return { idMap, copies, model: registerReferences(joined, copies) };
+}
 
 type ModelObjects = Required<Pick<Model, 'buckets' | 'collections' | 'views' | 'decorativeSymbols'>>;
 
@@ -117,19 +130,19 @@ const pickOriginals = ({
  * to.
  * @param idMap gets the new ids
  */
-const renewObjects = (
+function* renewObjects(
   originals: ModelObjects,
   { target, model, bucketId, convention }: CopyRequest,
   idMap: Record<Id, Id>,
-): ModelObjects => {
+): Sliced<ModelObjects> {
   const renewAll = <Item extends TreeItem>(
     items: readonly Item[],
     { siblings = [], place = (copy) => copy, key = 'name' }: Renewing<Item>,
-  ) => {
+  ): Sliced<readonly Item[]> => {
     // Names must differ within a container.
     const neighbours = Map.groupBy(siblings, getContainerId);
     const getNamer = memoizeFew((id: Id) => createNamer(key, neighbours.get(id), convention));
-    return items.map((item) => {
+    return mapSliced(items, (item) => {
       const copy = place(renewIds(item, { idMap }).item);
       // Names that are chosen from a list may stand several times.
       const isChosen = key === 'collectionName' && getNamePropertyConfig(target, copy)?.fieldType === 'select';
@@ -149,15 +162,22 @@ const renewObjects = (
   const nameConstraints = createConstraintNamer(model);
 
   // Containers first: the others are placed in them.
+  const buckets = yield* renewAll(originals.buckets, { siblings: model.buckets });
+  const collections = yield* renewAll(originals.collections, {
+    siblings: model.collections,
+    place,
+    key: 'collectionName',
+  });
+  const views = yield* renewAll(originals.views, { siblings: model.views, place: placeView });
   return {
-    buckets: renewAll(originals.buckets, { siblings: model.buckets }).map(replaceChosenRows('bucket')),
-    collections: renewAll(originals.collections, { siblings: model.collections, place, key: 'collectionName' })
-      .map(replaceChosenRows('collection'))
-      .map((entity) => changeShownContent(model, entity, nameConstraints)),
-    views: renewAll(originals.views, { siblings: model.views, place: placeView }).map(replaceChosenRows('view')),
-    decorativeSymbols: renewAll(originals.decorativeSymbols, { siblings: model.decorativeSymbols, place }),
+    buckets: buckets.map(replaceChosenRows('bucket')),
+    collections: yield* mapSliced(collections, (entity) =>
+      changeShownContent(model, replaceChosenRows('collection')(entity), nameConstraints),
+    ),
+    views: views.map(replaceChosenRows('view')),
+    decorativeSymbols: yield* renewAll(originals.decorativeSymbols, { siblings: model.decorativeSymbols, place }),
   };
-};
+}
 
 interface Renewing<Item> {
   readonly siblings: readonly Item[] | undefined;
@@ -185,10 +205,9 @@ const listMembers = <Bucket extends { readonly id: Id; readonly collectionIds?: 
 };
 
 /** Nests a copy in the copies of its parents, or in the parents themselves where they lie in the same container. */
-const nestCopies = (model: Model, idMap: IdMap): Model => {
+const nestCopies = (model: Model, copies: ReadonlySet<Id>, idMap: IdMap): Model => {
   const { collections = [] } = model;
   const entities = indexById(collections);
-  const copies = new Set(Object.values(idMap));
   const findParents = (copy: Entity): readonly Id[] =>
     rewriteIds(getParentIds(copy), idMap).filter(
       (id) => entities.has(id) && (entities.get(id)?.bucketId ?? '') === (copy.bucketId ?? ''),

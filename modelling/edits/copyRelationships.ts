@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -19,7 +20,7 @@ import { fitReferences, type Fitting } from './fitCopies.ts';
  * Relationships of the copies: a copied child refers to the copy of its parent or, where the parent wasn't copied, to
  * the parent itself. The other properties of the relationships are copied, too.
  */
-export const copyRelationships = (model: Model, fit: Fitting, convention?: NamingConvention): Model => {
+export function* copyRelationships(model: Model, fit: Fitting, convention?: NamingConvention): Sliced<Model> {
   const { source, idMap } = fit;
   const { relationships = [], collections, graphConnections = [] } = model;
   const entities = indexById(collections);
@@ -28,6 +29,7 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
   const copies: RelationshipRecord[] = [];
   const connections: GraphConnection[] = [];
   for (const original of source.relationships ?? []) {
+    yield;
     const childCollection =
       idMap[original.childCollection ?? ''] ?? (isCutOff(model, original) ? original.childCollection : undefined);
     const parentCollection = idMap[original.parentCollection ?? ''] ?? original.parentCollection ?? '';
@@ -64,7 +66,7 @@ export const copyRelationships = (model: Model, fit: Fitting, convention?: Namin
 
   const joined = withRelationships(model, [...relationships, ...copies]);
   return connections.length > 0 ? { ...joined, graphConnections: [...graphConnections, ...connections] } : joined;
-};
+}
 
 /**
  * Whether a relationship was lost when its parent entity was cut. Pasting that entity elsewhere restores the

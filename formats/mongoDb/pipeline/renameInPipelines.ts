@@ -40,6 +40,8 @@ export const renameInPipeline = (renaming: Renaming, view: View): RenamedPipelin
 
 /** The pipelines of copied views get the names of the copied collections and views, as far as those were copied too. */
 export const renameInCopiedPipelines = (model: Model, source: Model, idMap: IdMap): Model => {
+  if (!model.views?.some(({ pipeline }) => pipeline)) return model;
+
   const copies = new Set(Object.values(idMap));
   const copied = (model.views ?? []).filter(({ id, pipeline }) => copies.has(id) && pipeline);
   if (copied.length === 0) return model;

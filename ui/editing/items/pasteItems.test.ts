@@ -7,6 +7,7 @@ import { getChildren } from '../../../modelling/edits/fieldTree.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { openTab } from '../tabs/tabActions.ts';
 import { emptyLayout } from '../../../model/layout.ts';
+import { undo } from '../../store/history.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelPropertiesChanged, modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -18,6 +19,7 @@ import { selectFields } from '../fields/selectFields.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { findFaults } from '../../../testing/invariants.ts';
+import { createLargeModel } from '../../../testing/largeModel.ts';
 import { cutItem } from './deleteItems.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from './pasteItems.ts';
 
@@ -39,6 +41,22 @@ test('entities come with the relationships between them, beside the originals', 
     [500, 680],
   ]);
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
+});
+
+test('hundreds of entities arrive in one step, too, after the window has been free meanwhile', async () => {
+  const { dispatch, getState } = createShopStore();
+  const { model, layout } = createLargeModel(310, 4);
+  dispatch(modelReplaced({ model }));
+  dispatch(layoutChanged({ layout }));
+  dispatch(selectBoxes(model.collections!.map(({ id }) => id)));
+  dispatch(duplicateSelected);
+  expect(getState().mainModel).toBe(model);
+
+  await expect.poll(() => getState().mainModel.collections).toHaveLength(620);
+  expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
+  expect(getState().longRuns).toEqual([]);
+  dispatch(undo);
+  expect(getState().mainModel).toEqual(model);
 });
 
 test('a view of MongoDB that is copied with the collections that it reads looks up the copy', () => {

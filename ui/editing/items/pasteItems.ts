@@ -1,3 +1,5 @@
+import { createBreather, inSlices } from '../../../common/breathe.ts';
+import { getText } from '../../../config/texts/getText.ts';
 import { renameInCopiedPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
 import { renameInCopiedQueries } from '../../../formats/sql/writing/renameInQueries.ts';
 import type { Id, IdMap } from '../../../model/ids.ts';
@@ -8,6 +10,7 @@ import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
+import { runLong } from '../../frame/longRun/longRun.ts';
 import { noteArrival } from '../../host/arrivals.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -22,7 +25,12 @@ import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedItems, selectAndSeek } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { describeCopy, itemsCopied, type ClipboardState } from './clipboard.ts';
-import { copyObjects } from '../../../modelling/edits/copyObjects.ts';
+import {
+  copyObjects,
+  copyObjectsInSlices,
+  type CopiedObjects,
+  type CopyRequest,
+} from '../../../modelling/edits/copyObjects.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { moveBoxesToFreePlaces } from '../diagramViews/moveBoxesToFreePlaces.ts';
 import { findMoveOfCut } from './moveCutItems.ts';
@@ -101,39 +109,65 @@ interface PastedObjects extends PastePlace {
   readonly sourceLayout: ErdLayout;
 }
 
-const pasteObjects = ({ ids, source, sourceLayout, position }: PastedObjects): Thunk =>
+const pasteObjects = (pasted: PastedObjects): Thunk =>
   function pasteObjectsAction(dispatch, getState) {
+    const { ids, source } = pasted;
     const { mainModel } = getState();
     const selected = findSelectedContainer(getState());
     const bucketId = selected && !ids.includes(selected) ? selected : findOwnContainer(source, mainModel, ids);
-    const { model: copied, idMap } = copyObjects({
+    const request: CopyRequest = {
       target: getTarget(getState()),
       source,
       model: mainModel,
       ids,
       bucketId,
       convention: getState().options.namingConvention,
-    });
+    };
+    const chosen = new Set(ids);
+    const entities = source.collections?.filter(({ id, bucketId }) => chosen.has(id) || chosen.has(bucketId ?? ''));
+    if ((entities?.length ?? 0) > mostAtOnce) void dispatch(pasteInSlices(request, pasted));
+    else dispatch(addCopies(copyObjects(request), pasted));
+  };
+
+/** Copying more entities takes longer than a person notices. */
+const mostAtOnce = 300;
+
+const pasteInSlices = (request: CopyRequest, pasted: PastedObjects): Thunk<Promise<void>> =>
+  async function pasteInSlicesAction(dispatch, getState) {
+    const title = getText('MAIN_MENU___PASTE');
+    const copied = await dispatch(
+      runLong({ title }, ({ signal }) => inSlices(copyObjectsInSlices(request), createBreather(signal))),
+    );
+    const { mainModel: model } = getState();
+    if (!copied || model.id !== request.model.id) return;
+    // Marks of wrong values may have arrived meanwhile.
+    dispatch(addCopies(model === request.model ? copied : copyObjects({ ...request, model }), pasted));
+  };
+
+const addCopies = (
+  { model: copied, idMap, copies }: CopiedObjects,
+  { ids, source, sourceLayout, position }: PastedObjects,
+): Thunk =>
+  function addCopiesAction(dispatch, getState) {
     const model = renameInCopiedPipelines(renameInCopiedQueries(copied, source, idMap), source, idMap);
     const { diagramId } = getShownDiagram(getState());
 
     dispatch(modelReplaced({ model }));
     dispatch(addSourcesOfPaste({ idMap }, source));
-    for (const each of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(each, Object.values(idMap)));
+    for (const each of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(each, [...copies]));
     dispatch(
       changeLayout((layout) =>
         copyBoxes({ layout, source: sourceLayout, idMap, position: diagramId ? undefined : position, diagramId }),
       ),
     );
-    const copies = Object.values(idMap);
     const findOriginal = (shownId?: Id): Point | undefined =>
       indexById(getAllBoxesFromDbLevel(sourceLayout, shownId)).get(ids[0] ?? '');
-    if (!position || diagramId) dispatch(moveBoxesToFreePlaces({ ids: copies, near: findOriginal() }));
+    if (!position || diagramId) dispatch(moveBoxesToFreePlaces({ ids: [...copies], near: findOriginal() }));
     if (diagramId) {
-      dispatch(addToDiagramView(diagramId, getMembers(model, idMap)));
-      dispatch(moveBoxesToFreePlaces({ ids: copies, diagramId, near: position ?? findOriginal(diagramId) }));
+      dispatch(addToDiagramView(diagramId, getMembers(model, copies)));
+      dispatch(moveBoxesToFreePlaces({ ids: [...copies], diagramId, near: position ?? findOriginal(diagramId) }));
     }
-    dispatch(arrangeNested(copies.filter((id) => indexById(model.collections).get(id)?.parentCollection)));
+    dispatch(arrangeNested([...copies].filter((id) => indexById(model.collections).get(id)?.parentCollection)));
     dispatch(fitContainers());
     const pasted = ids.flatMap((id) => {
       const copy = idMap[id];
@@ -154,9 +188,8 @@ const findOwnContainer = (source: Model, model: Model, ids: readonly Id[]): Id |
 
 const getMembers = (
   model: Model,
-  idMap: IdMap,
+  copies: ReadonlySet<Id>,
 ): { readonly entities: readonly Id[]; readonly buckets: readonly Id[] } => {
-  const copies = new Set(Object.values(idMap));
   const idsOf = (list: readonly { readonly id: Id }[] = []): readonly Id[] =>
     list.flatMap(({ id }) => (copies.has(id) ? [id] : []));
 
