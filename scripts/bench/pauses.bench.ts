@@ -1,20 +1,44 @@
 import type { Page } from 'puppeteer-core';
+import { memoizeFew } from '../../common/memoize.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Document } from '../../model/document.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { openWindowOn } from '../../testing/openWindowOn.ts';
 import type {} from '../../ui/app/measuring.tsx';
 import type {} from '../../ui/diagram/canvas/bench.tsx';
 import { formatTime, type Measure } from './measure.ts';
 
-let opened: Promise<Page> | undefined;
+/** 350 entities and as many definitions, with 14,000 references between them, as a schema for documents has them. */
+const createReferring = (): Document => {
+  const createFields = (owner: string, index: number) => [
+    ...['role', index % 7 === 0 ? 'remap' : 'vendor'].map((name) => field(`${owner} ${name}`, 'string', { name })),
+    ...Array.from({ length: 20 }, (_, place) => {
+      const other = (index * 7 + place * place * 31 + 1) % 350;
+      return referTo(`definition${other}`, `${owner} ${place}`, { name: `part${place}` });
+    }),
+  ];
+  const indexes = Array.from({ length: 350 }, (_, index) => index);
+  const properties = indexes.map((index) =>
+    field(`definition${index}`, 'document', { properties: createFields(`definition${index}`, index) }),
+  );
+  const model = modelOf(
+    indexes.map((index) => entity(`entity${index}`, createFields(`entity${index}`, index))),
+    { definitions: { id: 'definitions', type: 'definitions', properties } },
+  );
+  return { model, layout: emptyLayout };
+};
 
-/** One window for all measures. It ends with the bench. */
-const openWindow = async (): Promise<Page> => {
-  const { page } = await openWindowOn(createLargeModel(3000), mongoDbTarget);
+/** One window for all measures of a document. It ends with the bench. */
+const openOnce = memoizeFew(async (create: () => Document): Promise<Page> => {
+  const { page } = await openWindowOn(create(), mongoDbTarget);
   await page.waitForFunction(() => window.diagramBench?.sharp());
   await new Promise((resolve) => setTimeout(resolve, 2000));
   return page;
-};
+});
+
+const createTables = (): Document => createLargeModel(3000);
 
 interface Pause {
   /** The longest time in which the window answered nobody. */
@@ -62,15 +86,14 @@ const undo = (): void => {
   store.dispatch(operations.undo);
 };
 
-const measure = (name: string, work: Work, after: Work = undo): Measure => ({
+const measure = (name: string, work: Work, create = createTables): Measure => ({
   name,
   run: async () => {
-    opened ??= openWindow();
-    const page = await opened;
+    const page = await openOnce(create);
     const [done, undone]: [Pause[], Pause[]] = [[], []];
     for (let run = 0; run < 3; run += 1) {
       done.push(await findPause(page, work));
-      undone.push(await findPause(page, after));
+      undone.push(await findPause(page, undo));
     }
     const [pause, pauseAfter] = [done, undone].map((runs) => getMiddle(runs.map(({ longest }) => longest)));
     return `pauses for ${pause} of ${getMiddle(done.map(({ whole }) => whole))}, undo for ${pauseAfter}`;
@@ -103,4 +126,30 @@ export const measures: readonly Measure[] = [
   measure('  only primary keys', run('togglePrimaryKeysOnly')),
   measure('  hide all attributes', run('toggleAllFields')),
   measure('  arrange', run('arrange')),
+  measure('  paste them all', () => {
+    const { store, operations } = globalThis.measuring!;
+    const { collections = [] } = store.getState().mainModel;
+    const selectedObjects = collections.map(({ id }) => ({ category: 'collection' as const, path: [id] }));
+    store.dispatch(operations.setSelectedObjects({ selectedObjects }));
+    operations.runCommand(store, 'copy');
+    operations.runCommand(store, 'paste');
+  }),
+  measure(
+    '14,000 references to definitions: replace 2,000 matches',
+    () => {
+      const { store, operations } = globalThis.measuring!;
+      store.dispatch(operations.searchChanged({ text: 'remap' }));
+      store.dispatch(operations.multipleReplaceItemValues('other'));
+    },
+    createReferring,
+  ),
+  measure(
+    '  delete a definition',
+    () => {
+      const { store, operations } = globalThis.measuring!;
+      store.dispatch(operations.searchChanged({ text: '' }));
+      store.dispatch(operations.removeFields({ paths: [['model', 'definitions', 'definition7']] }));
+    },
+    createReferring,
+  ),
 ];

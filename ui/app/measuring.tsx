@@ -1,5 +1,6 @@
 import { findInFiles } from '../browser/find/findInFiles.ts';
-import { filesChosen } from '../browser/navigationPane.ts';
+import { multipleReplaceItemValues } from '../browser/find/replace.ts';
+import { filesChosen, searchChanged } from '../browser/navigationPane.ts';
 import { compareFiles } from '../comparing/compareFiles.ts';
 import { runCommand } from '../frame/commands/commands.ts';
 import { removeObjects } from '../editing/items/removeObjects.ts';
@@ -8,7 +9,7 @@ import { addEntityFromUi } from '../editing/entities/addEntity.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
-import { setSelectedObject } from '../editing/selection/selectObjects.ts';
+import { setSelectedObject, setSelectedObjects } from '../editing/selection/selectObjects.ts';
 import { renameItem } from '../editing/names/renameItem.ts';
 import { mergeBranch } from '../git/actions/merging.ts';
 import { openLocalRepository } from '../git/repository.ts';
@@ -26,6 +27,7 @@ interface Operations {
   readonly removeObjects: typeof removeObjects;
   readonly runCommand: typeof runCommand;
   readonly setSelectedObject: typeof setSelectedObject;
+  readonly setSelectedObjects: typeof setSelectedObjects;
   readonly removeFields: typeof removeFields;
   readonly addField: typeof addField;
   readonly changeItemProperty: typeof changeItemProperty;
@@ -34,11 +36,13 @@ interface Operations {
   readonly filesChosen: typeof filesChosen;
   readonly findInFiles: typeof findInFiles;
   readonly mergeBranch: typeof mergeBranch;
+  readonly multipleReplaceItemValues: typeof multipleReplaceItemValues;
   readonly openLocalRepository: typeof openLocalRepository;
   readonly openProject: typeof openProject;
   readonly renameItem: typeof renameItem;
   readonly runImport: typeof runImport;
   readonly saveProject: typeof saveProject;
+  readonly searchChanged: typeof searchChanged;
   readonly undo: typeof undo;
 }
 
@@ -56,11 +60,14 @@ const operations: Operations = {
   filesChosen,
   findInFiles,
   mergeBranch,
+  multipleReplaceItemValues,
   openLocalRepository,
   openProject,
   renameItem,
   runImport,
   saveProject,
+  searchChanged,
+  setSelectedObjects,
   undo,
 };
 
