@@ -7,10 +7,10 @@ import type { DiagramViewLayout, Point } from '../../model/layout.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import type { ChosenContainer, ScriptJob } from '../writing/writer.ts';
 
-/** What both formats say of a model, each in its own words. All ids are fit for XML, and no two are the same. */
+/** The model as both formats need it. All ids are valid in XML, and unique. */
 export interface ArchimateModel extends Named {
   readonly folders: readonly (Named & { readonly elements: readonly Named[] })[];
-  /** Of what lies in no container. */
+  /** The elements without a container. */
   readonly elements: readonly Named[];
   readonly relationships: readonly ArchimateRelationship[];
   readonly views: readonly ArchimateView[];
@@ -71,7 +71,7 @@ export const describeModel = (job: ScriptJob, containers: readonly ChosenContain
 const describeWithLink = ({ model: { description }, modelLink }: ScriptJob): string =>
   [description, modelLink].filter((text) => typeof text === 'string' && text).join('\n\n');
 
-/** An entity that is said to be special has that which it is a special kind of beside it. */
+/** Adds the supertypes of entities that are specializations. */
 const addSupertypes = (all: readonly Entity[], chosen: readonly Entity[]): readonly Entity[] => {
   const ids = new Set(chosen.map(({ id }) => id));
   return all.filter(({ id, childCollection = [] }) => ids.has(id) || childCollection.some((child) => ids.has(child)));
@@ -83,7 +83,7 @@ const describe = (item: { readonly id: Id; readonly name?: string; readonly desc
   documentation: typeof item.description === 'string' ? item.description : '',
 });
 
-/** Ids of XML begin with a letter. */
+/** In XML, ids begin with a letter. */
 const prepareId = (...ids: readonly Id[]): string => `id-${ids.join('-').replace(/[^\w.-]/g, '_')}`;
 
 const describeRelationships = (
@@ -160,7 +160,7 @@ const listViews = ({ target, model, layout, options: { additionalOptions = {} } 
   ];
 };
 
-/** Boxes are all of one size there, so they move closer together. The first stands in the corner. */
+/** All boxes have the same size there, so they are moved closer together. The first is placed in the corner. */
 const scale = 1.4;
 const margin = 50;
 

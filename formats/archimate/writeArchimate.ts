@@ -7,7 +7,10 @@ import {
 } from './describeModel.ts';
 import { element, writeXml, type XmlElement } from './xml.ts';
 
-/** A file of the modelling tool for ArchiMate: everything lies in folders, and a box holds the lines that begin at it. */
+/**
+ * Writes a file of the modelling tool for ArchiMate: everything is in folders, and a box contains the lines that begin
+ * at it.
+ */
 export const writeArchimate = (model: ArchimateModel): string => {
   const { id, name, documentation, folders, elements, relationships, views } = model;
   const application = [
@@ -54,7 +57,7 @@ const writeDataObject = ({ id, name, documentation }: Named): XmlElement =>
 const writeRelationship = (relationship: ArchimateRelationship): XmlElement => {
   const { id, name, documentation, source, target, isSpecialization, isDirected } = relationship;
   const type = isSpecialization ? 'archimate:SpecializationRelationship' : 'archimate:AssociationRelationship';
-  // Only associations have a direction to tell.
+  // Only associations have a direction.
   const directed = isSpecialization ? undefined : isDirected;
   return element(
     'element',

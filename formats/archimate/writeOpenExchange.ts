@@ -37,7 +37,7 @@ export const writeOpenExchange = (model: ArchimateModel): string => {
                 source,
                 target,
                 'xsi:type': isSpecialization ? 'Specialization' : 'Association',
-                // The format knows no direction of a specialization.
+                // In this format, specializations have no direction.
                 isDirected: isSpecialization ? undefined : isDirected,
               },
               writeTexts(named),
@@ -59,7 +59,7 @@ export const writeOpenExchange = (model: ArchimateModel): string => {
   );
 };
 
-/** Only relationships may have no name. */
+/** Only relationships may be without a name. */
 const writeNamed = (named: Named): readonly XmlElement[] => writeTexts({ ...named, name: named.name || ' ' });
 
 const writeTexts = ({ name, documentation }: Named): readonly XmlElement[] => [

@@ -29,7 +29,7 @@ const writeElement = ({ name, attributes, content }: XmlElement, indent: string)
 
 const references: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 
-/** XML has no way to write most control characters, nor half of a pair. */
+/** XML can't contain most control characters, nor half of a surrogate pair. */
 const escapeXml = (text: string): string =>
   text
     .toWellFormed()

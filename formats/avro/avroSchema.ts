@@ -9,8 +9,8 @@ export const isAvroSchema = (content: unknown): boolean =>
   content['fields'].every((field) => isRecord(field) && textOf(field['name']) !== undefined && 'type' in field);
 
 /**
- * An Avro schema in the words of JSON Schema, for a target without a reader of its own. A named type that is used again
- * becomes a definition. Of a list of types, the last is the one that is meant.
+ * Converts an Avro schema to JSON Schema, for a target without its own reader. A named type that is used again becomes
+ * a definition. In a list of types, the last one counts.
  */
 export const convertAvroSchema = (avro: unknown): JsonSchema => {
   // The first pass only finds out which names are used.
@@ -94,7 +94,7 @@ const unite = (all: readonly JsonSchema[]): JsonSchema => {
   return Object.assign({}, ...members, { type: [...types, ...(isNullable ? ['null'] : [])] });
 };
 
-/** What else a schema says of its values, it says of those of its type. An enumeration names all. */
+/** Other keywords apply to values of the schema's type only, but an enumeration has to list null, too. */
 const orNull = (schema: JsonSchema): JsonSchema => {
   const { type, enum: symbols } = schema;
   if (type === undefined) return { anyOf: [schema, { type: 'null' }] };

@@ -2,7 +2,7 @@ import { listReConfigs } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { CloudEntry } from '../databases/service.ts';
 
-/** What the application reads by itself. A plugin that names one of these endings comes first. */
+/** The extensions of files that the application reads itself. A plugin for one of them comes first. */
 const ownEndings = ['json', 'ndjson', 'jsonl', 'avsc', 'avro', 'parquet'];
 
 export const getEnding = (name: string): string => /\.([^./]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
@@ -10,11 +10,11 @@ export const getEnding = (name: string): string => /\.([^./]+)$/.exec(name)?.[1]
 export const listPluginEndings = (target: TargetConfigs): readonly string[] =>
   listReConfigs(target, 'file').flatMap(({ extensions = [] }) => extensions.map((each) => each.toLowerCase()));
 
-/** Of what kind a registry's schema is shows only when it is fetched. */
+/** The kind of a registry's schema isn't known before it is loaded. */
 export const isReadable = (target: TargetConfigs, { kind, name }: CloudEntry): boolean =>
   kind !== 'file' || [...listPluginEndings(target), ...ownEndings].includes(getEnding(name));
 
-/** Where nobody names files: a target with a format of its own gets only that. */
+/** If no files are named: a target with its own format only gets those. */
 export const isOfTarget = (target: TargetConfigs, entry: CloudEntry): boolean => {
   const endings = listPluginEndings(target);
   return entry.kind === 'file' && endings.length > 0

@@ -1,7 +1,7 @@
 import { parquetMetadata, parquetSchema, type SchemaTree } from 'hyparquet';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 
-/** The columns of a Parquet file in the words of JSON Schema, for a target without a reader of its own. */
+/** Converts the columns of a Parquet file to JSON Schema, for a target without its own reader. */
 export const convertParquetSchema = (file: Uint8Array): JsonSchema => ({
   $schema: 'http://json-schema.org/draft-07/schema#',
   ...convertGroup(parquetSchema(parquetMetadata(new Uint8Array(file).buffer))),
@@ -19,7 +19,7 @@ const convertGroup = ({ children }: SchemaTree): JsonSchema => {
 const convertColumn = (column: SchemaTree): JsonSchema =>
   column.element.repetition_type === 'REPEATED' ? { type: 'array', items: convertValue(column) } : convertValue(column);
 
-/** Lists and maps have a repeated group between themselves and their values; the lists of old writers don't. */
+/** Between a list or a map and its values there is a repeated group, except in lists of old writers. */
 const convertValue = (column: SchemaTree): JsonSchema => {
   const { logical_type: logical, converted_type: converted, type, name } = column.element;
   const meaning = (logical?.type ?? converted ?? '').replace(/_.*/, '');
@@ -34,7 +34,7 @@ const convertValue = (column: SchemaTree): JsonSchema => {
   return between ? convertGroup(column) : (values[meaning] ?? values[type ?? ''] ?? { type: 'string' });
 };
 
-/** By what a column means, or else by how it is stored. */
+/** Types by the meaning of a column, or else by how it is stored. */
 const values: Readonly<Record<string, JsonSchema>> = {
   DECIMAL: { type: 'number' },
   FLOAT16: { type: 'number' },

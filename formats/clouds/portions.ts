@@ -1,7 +1,7 @@
 import { joinBytes } from '../../common/joinBytes.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 
-/** Both ends belong to it. */
+/** Both ends are included. */
 export interface ByteRange {
   readonly fromByte: number;
   readonly toByte: number;
@@ -14,11 +14,11 @@ export interface RemoteFile {
 
 const portionByteLength = 524_288;
 
-/** No schema is as long. A file that says so is damaged, and would be fetched whole. */
+/** No schema is this long. A file that claims so is damaged, and would be loaded as a whole. */
 const longestMetadata = 256 * portionByteLength;
 
 export interface AvroHeader {
-  /** A whole Avro file without records. */
+  /** A complete Avro file without records. */
   readonly bytes: Uint8Array;
   readonly schema: string;
 }
@@ -35,7 +35,7 @@ export const loadAvroHeader = async ({ size, readRange }: RemoteFile): Promise<A
   throw createReadFailure('This is no Avro file, or its header is damaged.');
 };
 
-/** After the magic bytes come a map, in blocks, and a marker of 16 bytes. Nothing where the bytes end before. */
+/** The header after the magic bytes: a map in blocks, and a marker of 16 bytes. Nothing if the bytes end too early. */
 const readAvroHeader = (bytes: Uint8Array): AvroHeader | undefined => {
   let place = 4;
   const readNumber = (): number => {
@@ -53,7 +53,7 @@ const readAvroHeader = (bytes: Uint8Array): AvroHeader | undefined => {
 
   let schema = '';
   for (let count = readNumber(); count !== 0 && place < bytes.length; count = readNumber()) {
-    // Such a block tells its length, too.
+    // Such a block also has its length.
     if (count < 0) readNumber();
     for (let left = Math.abs(count); left > 0 && place < bytes.length; left--) {
       const key = readBytes();
@@ -64,7 +64,7 @@ const readAvroHeader = (bytes: Uint8Array): AvroHeader | undefined => {
   return place + 16 <= bytes.length ? { bytes: bytes.subarray(0, place + 16), schema } : undefined;
 };
 
-/** A whole Parquet file without data pages, of one range at its end, or of two. */
+/** A complete Parquet file without data pages, made of one or two ranges at its end. */
 export const loadParquetFooter = async ({ size, readRange }: RemoteFile): Promise<Uint8Array> => {
   const failure = createReadFailure('This is no Parquet file, or its footer is damaged.');
   if (size < 12) throw failure;

@@ -10,7 +10,7 @@ import type { ChosenContainer, Script, ScriptJob, ScriptWriter } from '../writin
 import { getKeyFieldSample } from './documentKey.ts';
 import { quoteName, writeIndexes } from './writeIndexes.ts';
 
-/** N1QL: the indexes of a bucket, and samples of its documents. No statement creates the bucket itself. */
+/** Writes N1QL: the indexes of a bucket, and samples of its documents. No statement can create the bucket itself. */
 export const couchbaseWriter: ScriptWriter = {
   container: (job, chosen) => getBucketScript(job, chosen),
 };

@@ -8,7 +8,7 @@ import { resolvePointer } from '../jsonSchema/jsonSchema.ts';
 import { getSampleValue } from '../samples/sampleDocument.ts';
 import type { ScriptJob } from '../writing/writer.ts';
 
-/** The key of a sample document: by the key's structure, its fake data or its sample, or else a new UUID. */
+/** The key of a sample document: from the key's structure, its fake data or its sample, or else a new UUID. */
 export const getKeyFieldSample = async (job: ScriptJob, entity: Entity, document: unknown): Promise<string> => {
   const { target, model, options, evaluateFakes } = job;
   const keyFields = (entity.properties ?? []).filter(({ primaryKey }) => primaryKey);

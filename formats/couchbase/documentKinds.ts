@@ -1,12 +1,12 @@
 import type { Values } from '../drafts/draft.ts';
 
-/** A field with so many values names things, not kinds of them. */
+/** A field with more values than this identifies documents instead of their kinds. */
 const mostValues = 30;
-/** Of the documents. */
+/** The share of documents that must have the field. */
 const leastShare = 0.7;
 const mostFields = 5000;
 
-/** Looks at documents, one at a time, for the field that tells their kinds apart. */
+/** Searches documents, one at a time, for the field that tells their kinds. */
 export const createKindFinder = () => {
   const fields = new Map<string, { count: number; readonly values: Set<string> }>();
   let total = 0;
@@ -22,12 +22,12 @@ export const createKindFinder = () => {
     }
   };
 
-  /** `known` is the server's choice, also where that is none. */
+  /** `known` is the server's choice, which may also be none. */
   const suggest = (known?: string) => {
     const likely = [...fields].filter(
       ([name, { count, values }]) => name === known || (count >= total * leastShare && values.size < mostValues),
     );
-    // A single value parts nothing.
+    // A field with a single value separates nothing.
     const rank = ({ size }: Set<string>) => (size > 1 ? size : mostValues);
     let best: { name: string; count: number; values: Set<string> } | undefined;
     for (const [name, { count, values }] of likely) {
@@ -44,7 +44,10 @@ export const createKindFinder = () => {
   return { add, suggest };
 };
 
-/** The field that marks the first flavor of the server's INFER: "`type` = "beer"". Empty where none does so alone. */
+/**
+ * The field of the first flavor that the server's INFER returns: "`type` = "beer"". Empty if no single field identifies
+ * it.
+ */
 export const findFlavorField = ([first]: readonly Values[]): string | undefined => {
   if (!first) return undefined;
 

@@ -3,11 +3,11 @@ import { textOf } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { splitTokens, toName } from './splitTokens.ts';
 
-/** A bucket has documents of several kinds, and a field tells which one is which. */
+/** A bucket has documents of several kinds, with a field that tells the kind. */
 export interface DocumentKind {
-  /** What that field may say of it. */
+  /** The values of that field for this kind. */
   readonly values: readonly string[];
-  /** Where it is known. */
+  /** The field, if it is known. */
   readonly kindField?: string | undefined;
 }
 
@@ -19,7 +19,7 @@ export const toDocumentKind = (entity: Entity): DocumentKind => {
   };
 };
 
-/** Those that an index is about: its condition tells them, as `type = "hotel"` does. Without one, it is about all. */
+/** The kinds of documents in an index, by its condition, such as `type = "hotel"`. Without one, it contains all. */
 export const selectKinds = <Kind extends DocumentKind>(condition: unknown, kinds: readonly Kind[]): readonly Kind[] => {
   const compared = findComparedValues(textOf(condition) ?? '');
   if (compared.length === 0) return kinds;

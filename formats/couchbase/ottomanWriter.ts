@@ -6,7 +6,7 @@ import { toValueOfType, writePattern, writeSchemas } from '../mongoose/writeSche
 import { code, joinStatements, statement } from '../writing/javaScript.ts';
 import type { ScriptWriter } from '../writing/writer.ts';
 
-/** A module for each kind of document, which exports its model. */
+/** Writes a module for each kind of document, which exports its model. */
 export const ottomanWriter: ScriptWriter = {
   entity: (job, entity) => {
     const { name, statements } = writeSchemas(job, entity, { dialect: { describeScalar, isInnerBare: true } });
@@ -14,7 +14,7 @@ export const ottomanWriter: ScriptWriter = {
       const field = entity.properties?.find((each) => each[mark] === true);
       return field && getNameInDatabase(field);
     });
-    // All documents of a bucket lie side by side: these servers have no scopes and collections.
+    // All documents of a bucket are in one place: these servers have no scopes and collections.
     const options = { scopeName: '_default', collectionName: '_default', idKey, modelKey };
 
     return joinStatements([

@@ -14,11 +14,11 @@ import { toName } from './splitTokens.ts';
 
 export interface FoundBucket {
   readonly name: string;
-  /** As the maker's client tells them. */
+  /** The settings as the vendor's client returns them. */
   readonly settings?: Values | undefined;
-  /** The field whose values the entities are called after. */
+  /** The field with the names of the entities. */
   readonly kindField?: string;
-  /** Each with the key of one of its documents. */
+  /** Each entity with the key of one of its documents. */
   readonly entities: readonly (EntityDraft & { readonly sampleKey?: string | undefined })[];
   readonly indexes: readonly IndexRecord[];
 }
@@ -31,10 +31,10 @@ export const readBuckets = (
 ): ReadResult => {
   const { target } = request;
   const read = found.map(({ name, settings, kindField, ...rest }) => {
-    // As one of the bucket, a script would make it over other documents.
+    // As an index of the bucket, a script would create it for other documents.
     const indexes = rest.indexes.filter(({ collectionName }) => !collectionName);
     const others = rest.indexes.filter(({ collectionName }) => collectionName);
-    // A document's key stands outside of it: no field of its own is one.
+    // A document's key is outside of the document, so none of its fields is the key.
     const entities = rest.entities.map((entity) => ({
       ...entity,
       fields: withIds(entity.fields.map((field) => withValues(field, { primaryKey: undefined }))),
@@ -68,7 +68,7 @@ export const readBuckets = (
   };
 };
 
-/** Documents may have a member of the usual name. */
+/** Documents may already have a field with the usual name. */
 const nameKey = (entities: readonly EntityDraft[]): string =>
   entities.some(({ fields }) => fields.some(({ name }) => name === 'KEY')) ? 'DOCUMENT_KEY' : 'KEY';
 
@@ -102,7 +102,7 @@ const toKind = (entity: EntityDraft, kindField: string | undefined): KindWithFie
   return { values: [entity.name], kindField, find: (names) => findByNames(fields, names) };
 };
 
-/** A script names fields of a bucket that the model may have already. */
+/** The kinds of documents in the model, since a script may name fields of a bucket that is there already. */
 const listKnownKinds = (
   { model }: PartsRequest,
   bucketName: string,
@@ -117,8 +117,8 @@ const listKnownKinds = (
 };
 
 /**
- * A key leads to its field where only one kind has that. It keeps its name alone where several do, and where it is an
- * expression, or no sample had the field.
+ * A key refers to its field if only one kind has such a field. It only keeps the name if several do, if it is an
+ * expression, or if no sample had the field.
  */
 const toRow = (index: IndexRecord, kinds: readonly KindWithFields[]): Values => {
   const { indxKey, partitionByHashKeys, withOptions } = index;
@@ -138,5 +138,5 @@ const toRow = (index: IndexRecord, kinds: readonly KindWithFields[]): Values => 
   };
 };
 
-/** Of a path such as `address`.city. */
+/** The names in a path such as `address`.city. */
 const toNames = (path: string): readonly string[] => (path.match(/`(?:``|[^`])*`|[^.`]+/g) ?? []).map(toName);

@@ -5,7 +5,9 @@ import type { IndexRecord } from '../statements/n1ql/indexRecord.ts';
 import { parseIndexesFromN1qlStatements } from '../statements/n1ql/parseIndexes.ts';
 import { readBuckets } from './readBuckets.ts';
 
-/** The buckets that a script creates indexes on, with those. A script says nothing else about a model. */
+/**
+ * Reads the buckets that a script creates indexes on, with those indexes. A script contains nothing else for a model.
+ */
 export const readN1ql: Reader = async (request) => {
   const indexes = parse(await request.file.readText());
   if (indexes.length === 0) throw createReadFailure(getTargetText(request.target, 'READING___NO_INDEXES'));

@@ -12,8 +12,8 @@ import { type GetNewName, renameInN1ql } from './renameInN1ql.ts';
 import { isExpression, quoteName } from './writeIndexes.ts';
 
 /**
- * The indexes of a bucket know fields by their names in conditions, in array expressions, and in keys that no field
- * stands for. With the old name an index would stay empty, in silence.
+ * Renames fields in the indexes of buckets, which have them by name in conditions, in array expressions, and in keys
+ * without a field. With an old name, an index would stay empty without an error.
  */
 export const renameInBuckets = (model: Model, before: Model, paths: readonly IdPath[]): Model => {
   const { buckets } = model;
@@ -50,7 +50,7 @@ export const renameInBuckets = (model: Model, before: Model, paths: readonly IdP
 
 interface Renamed {
   readonly entityId: Id;
-  /** The old way through a document. */
+  /** The old path within a document. */
   readonly old: readonly string[];
   readonly name: string;
 }
@@ -65,7 +65,10 @@ const listRenamed = (
     return old.length === 0 || !name || name === old.at(-1) ? [] : [{ entityId: path[0] ?? '', old, name }];
   });
 
-/** By the old ways. The kinds of documents that an index is about share names: one may still have the old one. */
+/**
+ * The new names by the old paths. The kinds of documents in an index share names, and one of them may still have the
+ * old one.
+ */
 const listNewNames = (renamed: readonly Renamed[], entities: readonly Entity[]): ReadonlyMap<string, string> => {
   const ids = new Set(entities.map(({ id }) => id));
   const own = renamed.filter(
@@ -88,7 +91,7 @@ const renameInIndex = (index: GroupRow, getNewName: GetNewName): GroupRow => {
 const expressions = ['functionExpr', 'arrayExpr', 'metadataExpr', 'partitionByHashExpr', 'whereClause'];
 const keyLists = ['indxKey', 'partitionByHashKeys'];
 
-/** One that leads to a field by its id is written with that field's name. */
+/** A key that refers to a field by its id is written with that field's name anyway. */
 const renameInKey = (key: Readonly<Record<string, unknown>>, getNewName: GetNewName) => {
   const { name, keyId, path } = key;
   if (typeof name !== 'string' || keyId || path) return key;

@@ -1,10 +1,10 @@
 import { splitTokens, toName } from './splitTokens.ts';
 import { quoteName } from './writeIndexes.ts';
 
-/** @param names the old way to a field through its document. Nothing when it has the same name still. */
+/** @param names the old path to a field in its document. Nothing if its name hasn't changed */
 export type GetNewName = (names: readonly string[]) => string | undefined;
 
-/** The expression with fields under their new names. A variable that goes through an array leads to members, too. */
+/** Renames fields in an expression, also those that are reached by a variable for the items of an array. */
 export const renameInN1ql = (expression: string, getNewName: GetNewName): string => {
   const tokens = [...splitTokens(expression)];
   const chains = findChains(tokens);
@@ -14,7 +14,7 @@ export const renameInN1ql = (expression: string, getNewName: GetNewName): string
       return chain.isVariable && source ? [[chain.names[0] ?? '', source] as const] : [];
     }),
   );
-  /** What the variable at the beginning of a chain goes through. */
+  /** The array that the variable at the beginning of a path runs through. */
   const findSource = ({ names: [head = ''] }: Chain, passed: ReadonlySet<Chain>): readonly string[] | undefined => {
     const source = sources.get(head);
     if (!source || passed.has(source)) return undefined;
@@ -33,12 +33,12 @@ export const renameInN1ql = (expression: string, getNewName: GetNewName): string
   return tokens.join('');
 };
 
-/** A way through a document: `address.city`, `schedule[0].day`. */
+/** A path within a document: `address.city`, `schedule[0].day`. */
 interface Chain {
   readonly names: readonly string[];
-  /** Of those names among the tokens. */
+  /** The places of these names among the tokens. */
   readonly places: readonly number[];
-  /** `FOR flight IN schedule` declares one. */
+  /** Whether a variable is declared, as in `FOR flight IN schedule`. */
   readonly isVariable: boolean;
 }
 
@@ -57,7 +57,7 @@ const findChains = (tokens: readonly string[]): readonly Chain[] => {
       if (read(end) === '.') own.push(end + 1);
       end = read(end) === '.' ? end + 2 : findClosing(read, end);
     }
-    // A function.
+    // The name belongs to a function.
     if (read(end) === '(') return [];
 
     const isVariable = isWord(end, new Set(['IN', 'WITHIN'])) && isWord(start - 1, declaring);
@@ -66,7 +66,7 @@ const findChains = (tokens: readonly string[]): readonly Chain[] => {
   });
 };
 
-/** Behind the bracket that closes the one at a place. */
+/** The place behind the bracket that closes the given one. */
 const findClosing = (read: (at: number) => string, start: number): number => {
   let depth = 0;
   for (let at = start; read(at); at += 1) {
@@ -82,7 +82,7 @@ const writeName = (name: string, old = ''): string =>
 
 const declaring: ReadonlySet<string> = new Set(['FOR', 'ANY', 'SOME', 'EVERY', ',', ':']);
 
-/** Those that stand in expressions. */
+/** Keywords that occur in expressions. */
 const keywords: ReadonlySet<string> = new Set(
   `ALL AND ANY ARRAY AS ASC BETWEEN BY CASE DESC DISTINCT ELSE END ESCAPE EVERY EXISTS FALSE FIRST FOR FROM IN INCLUDE IS
   KEY LIKE MISSING NOT NULL OBJECT OR SATISFIES SELECT SELF SOME THEN TRUE UNKNOWN VALUED WHEN WHERE WITHIN`.split(

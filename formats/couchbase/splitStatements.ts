@@ -1,6 +1,9 @@
 const pieces = /"(?:[^"\\]|\\.)*"|'(?:[^'\\]|\\.)*'|`(?:[^`\\]|\\.)*`|\/\*.*?\*\/|--[^\n]*|[^"'`/;-]+|./gs;
 
-/** The server takes one statement at a time. Comments are left out; in a text or a name, nothing is a comment or an end. */
+/**
+ * Splits a script, since the server takes one statement at a time. Comments are removed. Within a text or a name,
+ * nothing is a comment or an end.
+ */
 export const splitStatements = (script: string): readonly string[] => {
   const statements: string[][] = [[]];
   for (const [piece] of script.matchAll(pieces)) {

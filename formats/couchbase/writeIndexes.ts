@@ -12,7 +12,7 @@ import { splitTokens } from './splitTokens.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** An index without a name or without keys is left out. Those whose building is deferred are built together. */
+/** Writes the indexes of a bucket, except those without a name or keys. Deferred indexes are built together. */
 export const writeIndexes = (model: Model, container: Container, bucketName: string): readonly string[] => {
   const deferred: string[] = [];
   const statements = listRows(container.indexes).flatMap((index) => {
@@ -27,19 +27,19 @@ export const writeIndexes = (model: Model, container: Container, bucketName: str
       getAdditionalOptions(model, index),
     ];
     const text = `${statement.filter(Boolean).join('\n\t')};`;
-    // One refusal ends a script.
+    // A single refused statement ends the script.
     if (keys.isRefused) return commentInline(`An index takes one key in an array, and this one has several.\n${text}`);
     if (!keys.isActivated || !isItemActivated(index) || !isItemActivated(container)) return commentInline(text);
 
     if (getFirstRow(index['withOptions'])['defer_build'] === true) deferred.push(name);
     return text;
   });
-  // Until then the server doesn't use them.
+  // The server doesn't use deferred indexes until they are built.
   const build = deferred.length > 0 ? [`BUILD INDEX ON ${quoteName(bucketName)} (${deferred.join(', ')});`] : [];
   return [...statements, ...build];
 };
 
-/** A backslash begins an escape there, as in a text. */
+/** A backslash begins an escape in names, as in texts. */
 export const quoteName = (name: string): string =>
   `\`${JSON.stringify(name).slice(1, -1).replaceAll('\\"', '"').replaceAll('`', '``')}\``;
 
@@ -55,7 +55,7 @@ const getKeys = (model: Model, index: Values): Term | undefined => {
   if (indxType === 'Metadata') return listTerms(toTerms(metadataExpr));
   if (indxType !== 'Secondary') return { text: '', isActivated: true };
 
-  // Earlier servers know no order.
+  // Earlier servers don't support an order.
   const hasOrder = !/^v[34]\./.test(model.dbVersion ?? '');
   const keys = listRows(indxKey).flatMap((key) => {
     const order = hasOrder ? orders.get(key['type']) : undefined;
@@ -76,12 +76,12 @@ const toTerms = (expression: unknown): readonly Term[] => {
   const text = textOf(expression)?.trim();
   if (!text) return [];
 
-  // What follows would belong to the comment.
+  // Otherwise the following text would belong to the comment.
   const endsInComment = splitTokens(text).at(-1)?.startsWith('--');
   return [{ text: endsInComment ? `${text}\n` : text, isActivated: true }];
 };
 
-/** Without those that are deactivated, unless all are. */
+/** Leaves out deactivated terms, unless all of them are. */
 const listTerms = (terms: readonly Term[]): Term | undefined => {
   const active = terms.filter(({ isActivated }) => isActivated);
   const listed = (active.length > 0 ? active : terms).map(({ text }) => text);
@@ -89,12 +89,12 @@ const listTerms = (terms: readonly Term[]): Term | undefined => {
   return listed.length > 0 ? { text: `(${listed.join(',')})`, isActivated: active.length > 0 } : undefined;
 };
 
-/** Whether the name of a key that no field stands for is N1QL as it is. Earlier models have no mark of that. */
+/** Whether the name of a key without a field is an N1QL expression. Models of earlier versions don't have this mark. */
 export const isExpression = (key: Values): boolean => key['isExpression'] === true || /[`(]/.test(String(key['name']));
 
 /**
- * A key that no field stands for is a path of names, or an expression.
- * @param ofAll of a field in an array, an index lists all values
+ * Writes a key without a field, which is a path of names or an expression.
+ * @param ofAll whether the field is in an array, of which the index contains all values
  */
 const writeKey = (model: Model, key: Values, ofAll = false): readonly Term[] => {
   const { path, keyId, name } = key;
@@ -102,7 +102,7 @@ const writeKey = (model: Model, key: Values, ofAll = false): readonly Term[] => 
   const found = getDocumentPath(model, ids);
   if (!found) return toTerms(isExpression(key) ? name : textOf(name)?.split('.').map(quoteName).join('.'));
 
-  // A document's key stands outside of it.
+  // A document's key is outside of the document.
   const text = found.fields.at(-1)?.key === true ? 'META().id' : writePath(found.fields, ofAll);
   return [{ text, isActivated: found.isActivated }];
 };

@@ -9,17 +9,17 @@ import { getNamePath, getShownName } from './describeItem.ts';
 import { getColumnKey, type ShownColumns } from './shownColumns.ts';
 
 export interface AssetNames {
-  /** One that no other asset of the model has: the same each time, as long as the object has its id. */
+  /** Returns a name that no other asset of the model has. It stays the same as long as the object has its id. */
   readonly reserve: (id: Id, wanted: string) => string;
-  /** Of a container, an entity or a view, whether it is published or not. */
+  /** The name of a container, an entity or a view, whether it is published or not. */
   readonly ofObject: (id: Id) => string;
-  /** The object, or this column of it, is published under this name. */
-  readonly note: (owner: Id, columnId: Id, name: string) => string;
-  /** Of what is published at the end of a path. */
+  /** Registers the name under which the object, or this column of it, is published. */
+  readonly register: (owner: Id, columnId: Id, name: string) => string;
+  /** The name of the asset at the end of a path. */
   readonly find: (path: IdPath) => string | undefined;
 }
 
-/** Objects that aren't published keep their names too, or others of the same name would take their assets. */
+/** Objects that aren't published have names, too: otherwise others of the same name would replace their assets. */
 export const createAssetNames = (
   target: TargetConfigs,
   model: Model,
@@ -45,7 +45,7 @@ export const createAssetNames = (
   return {
     reserve,
     ofObject: (id) => ofObjects.get(id) ?? id,
-    note: (owner, columnId, name) => {
+    register: (owner, columnId, name) => {
       published.set(getColumnKey(owner, columnId), name);
       if (owner === model.definitions?.id) inDefinitions.set(columnId, name);
       return name;
@@ -54,11 +54,11 @@ export const createAssetNames = (
       const [owner = '', last = ''] = [path[0], path.at(-1)];
       const name = published.get(getColumnKey(owner, getColumnId(path)));
       if (name || !published.has(getColumnKey(owner, owner))) return name;
-      // A reference without columns of its own: those of its definition are there.
+      // If a reference has no columns of its own, those of its definition count.
       return published.get(getColumnKey(owner, last)) ?? inDefinitions.get(last);
     },
   };
 };
 
-/** That of a column below several references is as long as all theirs. */
+/** Shortens the id of a column below several references, which consists of all their ids. */
 const shorten = (id: Id): Id => (id.includes('/') ? getAssociatedId(id, 'column') : id);

@@ -17,17 +17,17 @@ import {
 import { type AssetValues, readValues } from './readValues.ts';
 import { getFieldId } from './shownColumns.ts';
 
-/** An asset in its place. */
+/** An asset with its parts. */
 export interface Node {
-  /** That of the object which was published. Other assets keep the dictionary's. */
+  /** The id of the published object. Other assets have the dictionary's id. */
   readonly id: Id;
-  /** Empty for what has none in a model. */
+  /** Empty for items without a name in a model. */
   readonly name: string;
-  /** That of the asset, which begins with those of its wholes. */
+  /** The name of the asset, which begins with those of the assets around it. */
   readonly fullName: string;
   readonly kind: AssetKind;
   readonly values: AssetValues;
-  /** The same as the dictionary has them, by the names of their types. */
+  /** The values as texts of the dictionary, by the names of their types. */
   readonly texts: FoundAsset['attributes'];
   readonly whole: Node | undefined;
   readonly parts: readonly Node[];
@@ -36,11 +36,11 @@ export interface Node {
 export interface AssetTree {
   readonly listKind: (kind: AssetKind) => readonly Node[];
   readonly findNode: (id: Id) => Node | undefined;
-  /** Columns below references: each shows that of a definition, which comes with it if the dictionary has it. */
+  /** Columns below references, each with the column of the definition that it shows, if the dictionary has it. */
   readonly listShown: () => readonly { readonly node: Node; readonly definition: Node | undefined }[];
-  /** The field that fills a column, in the same domain. */
+  /** Finds the field that fills a column, in the same domain. */
   readonly findSource: (node: Node) => Node | undefined;
-  /** Of the model, by the path of a reference. */
+  /** Finds a definition of the model by the path of a reference. */
   readonly findDefinition: (refIdPath: unknown) => Node | undefined;
   readonly relationships: readonly {
     readonly node: Node;
@@ -51,7 +51,7 @@ export interface AssetTree {
 
 type Growing = Node & { whole: Growing | undefined; readonly parts: Growing[] };
 
-/** Each asset once, below its whole. */
+/** Builds the tree, with each asset once. */
 export const plantAssets = (
   domain: FoundDomain,
   attributes: Attributes,
@@ -79,7 +79,7 @@ export const plantAssets = (
   };
 };
 
-/** By the ids of their assets. */
+/** Nodes by the ids of their assets. */
 type Nodes = Map<string, Growing>;
 
 const createNodes = (domain: FoundDomain, attributes: Attributes, warn: (message: string) => void): Nodes => {
@@ -92,7 +92,7 @@ const createNodes = (domain: FoundDomain, attributes: Attributes, warn: (message
     const values = readSoundValues(asset, kind, attributes, warn);
     const { assetKind } = recordOrEmpty(values['otherProperties']);
     if (assetKind && assetKind !== kind) {
-      // What a column tells of itself makes no sound table.
+      // A table can't be built from what a column says of itself.
       warn(getText('DATA_DICTIONARY___OTHER_TYPE', { asset: asset.name, type: asset.type }));
       continue;
     }
@@ -113,11 +113,11 @@ const createNodes = (domain: FoundDomain, attributes: Attributes, warn: (message
   return nodes;
 };
 
-/** People can join assets in the dictionary in circles: those are cut. */
+/** Connects parts with their wholes. People can join assets in the dictionary in circles, which are cut. */
 const joinToWholes = (nodes: Nodes, { relations }: FoundDomain, warn: (message: string) => void): void => {
   for (const { kind, source, target } of relations) {
     const { whole: wholeEnd, ...ends } = relationTypes[kind];
-    // An asset may have got another type since it was joined.
+    // The type of an asset may have been changed since it was joined.
     const fits = nodes.get(source)?.kind === ends.source && nodes.get(target)?.kind === ends.target;
     if (!wholeEnd || !fits) continue;
     const isWholeFirst = wholeEnd === 'source';
@@ -126,14 +126,14 @@ const joinToWholes = (nodes: Nodes, { relations }: FoundDomain, warn: (message: 
     if (!whole || !part || part.whole || isBelow(whole, part)) continue;
     part.whole = whole;
     if (!isReference(whole)) whole.parts.push(part);
-    // The definition has those that were published.
+    // Published columns are in the definition.
     else if (part.values['id'] === undefined)
       warn(getText('DATA_DICTIONARY___ADDED_TO_REFERENCE', { asset: part.fullName }));
   }
   for (const { parts } of nodes.values()) parts.sort(byPosition);
 };
 
-/** Each with the pairs of fields that it joins, in their order. */
+/** The relationships, each with the pairs of fields that it joins, in their order. */
 const listRelationships = (nodes: Nodes, { complexRelations }: FoundDomain): AssetTree['relationships'] => {
   const joining = complexRelations.filter(({ kind }) => kind !== 'mapping');
   return [...Map.groupBy(joining, ({ legs }) => legs.relationship)]
@@ -147,30 +147,33 @@ const listRelationships = (nodes: Nodes, { complexRelations }: FoundDomain): Ass
           const fits = [parent, child].every((end) => end?.kind === complexRelationTypes[kind].legs.parent[0]);
           return fits && parent && child ? { parent: getPath(parent), child: getPath(child) } : [];
         });
-      // Somebody may have joined other assets than these relations are for.
+      // People may have used these relations for other assets.
       const isRelationship = node && levelOfKind[node.kind] === 'relationshipLevel';
       return isRelationship && relations[0] && pairs.length > 0 ? [{ node, kind: relations[0].kind, pairs }] : [];
     })
     .toSorted((left, right) => byPosition(left.node, right.node));
 };
 
-/** What can't be used is left out, and said: somebody may have edited it in the dictionary. */
+/**
+ * Reads the values of an asset. Invalid ones are left out with a warning, since people may have edited them in the
+ * dictionary.
+ */
 const readSoundValues = (
   asset: FoundAsset,
   kind: AssetKind,
   attributes: Attributes,
   warn: (message: string) => void,
 ): AssetValues => {
-  const tell = (name: string): void =>
+  const warnOfDamage = (name: string): void =>
     warn(getText('DATA_DICTIONARY___DAMAGED_ATTRIBUTE', { asset: asset.name, attribute: name }));
-  const values = readValues(asset, attributes[levelOfKind[kind]], tell);
+  const values = readValues(asset, attributes[levelOfKind[kind]], warnOfDamage);
   const { otherProperties: others } = values;
   if (others === undefined) return values;
 
   const list = listsOfKinds[kind];
   const inPlace = list ? { [list]: [others] } : { definitions: { properties: [others] } };
   if (isRecord(others) && hasSoundShapes(inPlace)) return values;
-  tell(otherProperties.name);
+  warnOfDamage(otherProperties.name);
   return omit(values, ['otherProperties']);
 };
 
@@ -187,7 +190,7 @@ const kindsByType: ReadonlyMap<string, AssetKind> = new Map(
   Object.entries(assetTypes).map(([kind, type]) => [type, kind as AssetKind]),
 );
 
-/** An item of an array was published under its position. A field may have such a name, and then its asset has it too. */
+/** The name of an item. An item of an array was published under its position, but a field may also have such a name. */
 const getName = ({ name, displayName }: FoundAsset, ownId: Id | undefined): string => {
   const shown = displayName || name;
   return ownId && /^\[\d+\]$/.test(shown) && !name.endsWith(`.${shown}`) ? '' : shown;
@@ -200,16 +203,16 @@ const isBelow = (node: Growing, top: Growing): boolean => {
 
 const byPosition = (left: Node, right: Node): number => getPosition(left) - getPosition(right);
 
-/** What was added in the dictionary comes last. */
+/** The position of a column. Those that were added in the dictionary come last. */
 const getPosition = ({ values }: Node): number => Number(values['columnPosition'] ?? values['position'] ?? 1e9);
 
-/** The entity, the view or the block of definitions that a field stands in. */
+/** The entity, the view or the block of definitions that contains a field. */
 export const getOwner = (node: Node): Node =>
   node.whole && node.whole.kind !== 'container' ? getOwner(node.whole) : node;
 
 const isReference = ({ values }: Node): boolean => values['technicalType'] === 'reference';
 
-/** From the entity down. Below a reference it goes on in the definition. */
+/** The path from the entity down. Below a reference it continues in the definition. */
 export const getPath = (node: Node): IdPath => {
   const path: Id[] = [];
   for (let each: Node | undefined = node; each && each.kind !== 'container'; each = each.whole) {

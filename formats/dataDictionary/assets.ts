@@ -1,22 +1,24 @@
 import type { Id } from '../../model/ids.ts';
 import type { AssetKind, AttributeEntry, ComplexRelationKind, Leg, Level, RelationKind } from './operatingModel.ts';
 
-/** A model as the dictionary gets it. */
+/** Everything that is sent to the dictionary for a model. */
 export interface Publication {
   readonly modelId: Id;
-  /** Nothing of the model was left out, so what isn't here is gone. */
+  /** Whether the model is complete, so that everything else was deleted. */
   readonly isWhole: boolean;
-  /** It is a polyglot model, or tells what comes from one: a dictionary without stewardship can't take that. */
+  /**
+   * Whether it is a polyglot model, or contains links to one. A dictionary without stewardship doesn't support that.
+   */
   readonly needsStewardship: boolean;
   readonly sources: readonly PolyglotSource[];
-  /** These are all that it derives from. Otherwise what the dictionary knows of others stays. */
+  /** Whether these are all polyglot models that it derives from. If not, other sources in the dictionary stay. */
   readonly hasAllSources: boolean;
-  /** Parts stand before the wholes that name them. */
+  /** The assets. Parts come before the wholes that refer to them. */
   readonly assets: readonly AssetRecord[];
   readonly complexRelations: readonly ComplexRelationRecord[];
-  /** All that the assets may have. */
+  /** All attributes that the assets may have. */
   readonly attributes: Attributes;
-  /** What was left out: a sentence each. */
+  /** A sentence for each thing that was left out. */
   readonly warnings: readonly string[];
 }
 
@@ -24,46 +26,49 @@ export interface Publication {
 export interface PolyglotSource {
   readonly name: string;
   readonly modelId: Id;
-  /** Of the link to it, by which ids differ here that the model had already. */
+  /** The id of the link to it, which is part of the ids of definitions that the model had already. */
   readonly linkId: Id;
-  /** Where it was published last, if its file knows that. */
+  /** The domain of its last publication, if its file contains it. */
   readonly domainId?: string | undefined;
 }
 
 export type Attributes = Readonly<Record<Level, readonly AttributeEntry[]>>;
 
 export interface AssetRecord {
-  /** The model's object that it stands for. */
+  /** The id of the model's object. */
   readonly id: Id;
-  /** No other asset of the domain has it. */
+  /** A name that is unique in the domain. */
   readonly name: string;
   readonly displayName: string;
   readonly kind: AssetKind;
-  /** Their texts by the names of their types. */
+  /** The texts of its attributes, by the names of their types. */
   readonly attributes: Readonly<Record<string, readonly string[]>>;
-  /** The names of its parts. They take the place of those that it had. */
+  /** The names of its parts, which replace those that it had. */
   readonly parts: Partial<Readonly<Record<RelationKind, readonly string[]>>>;
-  /** The name of the whole that it is added to, beside the parts that this has already. Without a name, it leaves it. */
+  /**
+   * The whole that the asset becomes a part of, in addition to its other parts. Without a name, the asset is removed
+   * from it.
+   */
   readonly whole?: { readonly relation: RelationKind; readonly name: string | undefined } | undefined;
-  /** Of a container: the polyglot definition that it follows. */
+  /** For a container: the polyglot definition that it derives from. */
   readonly originId?: Id | undefined;
 }
 
 /**
- * By its name an asset of the same publication. Others are those of an object of this model that isn't published now, or
- * of what something has come from in a polyglot model: the dictionary may lack them.
+ * An asset of the same publication by its name, an object of this model that isn't published now, or the source of
+ * something in a polyglot model. The dictionary may lack the latter two.
  */
 export type AssetReference = string | { readonly objectId: Id } | { readonly originId: Id };
 
 export interface ComplexRelationRecord {
   readonly kind: ComplexRelationKind;
-  /** With it, the dictionary finds the relation again. */
+  /** The id by which the dictionary finds the relation again. */
   readonly externalId: string;
   readonly legs: Readonly<Record<Leg, AssetReference>>;
   readonly attribute: string;
 }
 
-/** A domain as it was read. All ids are the dictionary's. */
+/** The assets of a domain. All ids are those of the dictionary. */
 export interface FoundDomain {
   readonly assets: readonly FoundAsset[];
   readonly relations: readonly FoundRelation[];
@@ -76,9 +81,9 @@ export interface FoundAsset {
   readonly displayName?: string | undefined;
   /** The name of its type. */
   readonly type: string;
-  /** By the names of their types. */
+  /** The texts of its attributes, by the names of their types. */
   readonly attributes: Readonly<Record<string, string>>;
-  /** Its page in the dictionary. */
+  /** The address of its page in the dictionary. */
   readonly url?: string | undefined;
 }
 

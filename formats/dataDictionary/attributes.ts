@@ -6,7 +6,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Attributes } from './assets.ts';
 import { type AttributeEntry, type AttributeKind, ownAttributes, ownPrefix } from './operatingModel.ts';
 
-/** What assets tell of a target's objects: the usual, and each property that a person has added to the target. */
+/** The attributes of a target's assets: the usual ones, and each property that a person has added to the target. */
 export const getAttributes = memoize((target: TargetConfigs): Attributes => {
   const [containers, entities] = [getContainerLevel(target), getEntityLevel(target)].map((tabs) =>
     tabs.flatMap(({ structure }) => structure),
@@ -42,7 +42,7 @@ const withCustom = (
   return [...entries.values()];
 };
 
-/** Properties of other inputs stay among those that have no attribute of their own. */
+/** Other properties are stored together in one attribute. */
 const kinds: Readonly<Record<string, AttributeKind | undefined>> = {
   coupled: 'STRING',
   details: 'STRING',

@@ -16,8 +16,9 @@ interface Describing {
 }
 
 /**
- * The attributes of an item's asset, as texts. One of them holds all properties as JSON, so that the item comes back
- * whole. Those that are blank are emptied, but for a description, which somebody may have written there.
+ * The attributes of an item's asset, as texts. One of them contains all properties as JSON, so that the item can be
+ * restored completely. Blank attributes are cleared, except for a description, which people may have written in the
+ * dictionary.
  */
 export const describeItem = ({ target, item, entries }: Describing): Readonly<Record<string, readonly string[]>> => {
   const valueKind = findKind(target, item);
@@ -26,11 +27,12 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
     ...item,
     ...describeType(target, item, valueKind),
     isActivated: item.isActivated !== false,
-    // The dictionary stores whether a column may be empty.
+    // The dictionary stores the opposite: whether a column may be empty.
     required: item.required !== true,
     primaryKey: item['primaryKey'] === true,
     [otherProperties.propertyKeyword]: {
-      // An object that follows a polyglot model stands on its own here. Only a field may still be a reference to one.
+      // In the dictionary, an object that derives from a polyglot model stands on its own. Only a field may still be a
+      // reference to one.
       ...omit(item, item.refType === 'vodaravo' && !isReference(item) ? [...aboutPlace, ...referenceKeys] : aboutPlace),
       ...(!isBlank(quorvelanMeta) && { quorvelanMeta }),
       target: target.target.link,
@@ -47,7 +49,7 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
   );
 };
 
-/** They have assets and relations of their own, or concern this application only. */
+/** Properties that have their own assets and relations, or only matter to this application. */
 const aboutPlace = [
   'id',
   'modelId',
@@ -77,11 +79,11 @@ const toTexts = ({ kind, allowedValues }: AttributeEntry, value: unknown): reado
   return [kind === 'SCRIPT' || typeof value === 'object' ? JSON.stringify(value) : String(value)];
 };
 
-/** In the words of no target. */
+/** The kind of an item's type, independent of its target. */
 const findKind = (target: TargetConfigs, item: TreeItem): ValueKind | undefined => {
   const type = typeOf(item);
   const kind = findNumberKind(target, item) ?? findKindByName(type);
-  // The "date" of a document database has its time with it.
+  // In a document database, a "date" includes a time.
   return kind === 'date' && findTypeOfKind(target, 'dateTime')?.type === type ? 'dateTime' : kind;
 };
 
@@ -98,7 +100,7 @@ const describeType = (target: TargetConfigs, item: TreeItem, kind: ValueKind | u
   };
 };
 
-/** The names that lead to the definition, in the words of the assets: those of the model begin with their folder. */
+/** The names that lead to the definition, as in the assets: those of the model begin with their folder. */
 const getReferencePath = (target: TargetConfigs, { $ref = '', refType }: TreeItem): string => {
   const names = $ref.split('/definitions/').slice(1).join('/definitions/').split('/');
   return getNamePath(...(refType === 'model' ? [getDefinitionsName(target)] : []), ...names);

@@ -13,13 +13,13 @@ interface Tracing {
   readonly item: TreeItem;
   readonly names: AssetNames;
   readonly shown: ShownColumns;
-  /** Whether columns may come from a polyglot model. */
+  /** Whether the columns may derive from a polyglot model. */
   readonly isDerived: boolean;
   /** The name of the item's mapping specification. */
   readonly specification: string;
 }
 
-/** What fills the columns of an object: those of a view the tables that it reads, others a polyglot model. */
+/** The sources of an object's columns: the tables that a view reads, or a polyglot model. */
 export const traceColumns = ({
   model,
   item,
@@ -31,7 +31,8 @@ export const traceColumns = ({
   const findSource = ({ id, refType, refIdPath = [] }: TreeItem): AssetReference | undefined => {
     if (refType === 'collectionReference' && refIdPath.length > 1)
       return names.find(refIdPath) ?? { objectId: shown.getColumnId(refIdPath) };
-    // Only definitions have ids of their own. Shown as the model's own, they don't say any more what they follow.
+    // Only definitions have ids of their own. As one of the model's own, a definition no longer has the link to its
+    // origin.
     const follower = indexById<TreeItem>(model.definitions?.properties).get(id);
     return isDerived ? { originId: (follower && getOriginId(follower)) ?? id } : undefined;
   };
@@ -47,7 +48,7 @@ export const traceColumns = ({
     })
     .map(({ id, parent, child }, index) => ({
       kind: 'mapping',
-      // Models that derive from the same one share the ids of their fields.
+      // Models that derive from the same one have fields with the same ids.
       externalId: `${item.id}:${id}`,
       legs: { parent, relationship: specification, child },
       attribute: String(index + 1),

@@ -1,6 +1,6 @@
 /**
- * What the dictionary calls the kinds of things that a model is made of. It brings most of these names itself; those
- * that it lacks are created before the first model is published.
+ * The dictionary's names for the types of assets in a model. Most of them exist already, and the others are created
+ * before the first model is published.
  */
 export const assetTypes = {
   container: 'Schema',
@@ -16,8 +16,8 @@ export const assetTypes = {
 export type AssetKind = keyof typeof assetTypes;
 
 /**
- * Where data comes from is told by mapping specifications, in a domain of their own. That needs a feature of the
- * dictionary, stewardship, which brings these types: they are never created.
+ * Mapping specifications describe where data comes from, in a domain of their own. They need a feature of the
+ * dictionary, stewardship, which includes these types, so they are never created.
  */
 export const stewardship = { assetType: assetTypes.mapping, domainType: 'Mapping Domain' } as const;
 
@@ -26,7 +26,7 @@ export const getMappingDomainName = (domain: string): string => `${domain} Mappi
 export const isLineage = (kind: AssetKind | RelationKind | ComplexRelationKind): boolean =>
   kind === 'mapping' || kind === 'containerLineage';
 
-/** Each leads from its source to its target, which may be the part or the whole. */
+/** Relations lead from their source to their target. Either end may be the part or the whole. */
 export const relationTypes = {
   containerToEntity: { source: 'container', role: 'contains', target: 'entity', coRole: 'is part of', whole: 'source' },
   containerToView: { source: 'container', role: 'contains', target: 'view', coRole: 'is part of', whole: 'source' },
@@ -39,7 +39,7 @@ export const relationTypes = {
     coRole: 'contains',
     whole: 'target',
   },
-  /** From the container of a polyglot model to that of a model which derives from it. */
+  /** From the container of a polyglot model to that of a model that derives from it. */
   containerLineage: {
     source: 'container',
     role: 'is source for',
@@ -54,13 +54,13 @@ export interface RelationType {
   readonly role: string;
   readonly target: AssetKind;
   readonly coRole: string;
-  /** The end at which the whole stands; at the other stand its parts. Lineage has none. */
+  /** The end with the whole, while the other has its parts. Nothing for lineage. */
   readonly whole: 'source' | 'target' | undefined;
 }
 
 export type RelationKind = keyof typeof relationTypes;
 
-/** A complex relation joins three assets: both ends, and the one that tells what joins them. */
+/** A complex relation joins three assets: both ends, and one that describes the relation. */
 export const complexRelationTypes = {
   foreignKey: {
     name: 'QZV Foreign Key Mapping',
@@ -81,7 +81,7 @@ export const complexRelationTypes = {
     },
     attribute: 'QZV Implicitly bi-directional',
   },
-  /** What a column is filled from. */
+  /** The source of a column. */
   mapping: {
     name: 'QZV Column Mapping',
     legs: {
@@ -95,7 +95,7 @@ export const complexRelationTypes = {
 
 export interface ComplexRelationType {
   readonly name: string;
-  /** The kind of asset at each leg, and the leg's role. */
+  /** The type of asset at each end, and the role of the end. */
   readonly legs: Readonly<Record<Leg, readonly [AssetKind, string]>>;
   readonly attribute: string;
 }
@@ -110,32 +110,34 @@ export type AttributeKind =
   | 'NUMERIC'
   | 'SINGLE_VALUE_LIST'
   | 'MULTI_VALUE_LIST'
-  /** JSON. */
+  /** A text of JSON. */
   | 'SCRIPT';
 
 export interface AttributeType {
   readonly name: string;
   readonly kind: AttributeKind;
-  /** Of lists. */
+  /** The choices of a list. */
   readonly allowedValues?: readonly string[];
 }
 
-/** An attribute of an asset that is a property of the model's object. */
+/** An attribute for a property of the model's object. */
 export interface AttributeEntry extends AttributeType {
   readonly propertyKeyword: string;
 }
 
-/** Its keyword stands for all properties that have no attribute of their own. */
+/** The attribute for all properties that don't have their own. */
 export const otherProperties: AttributeEntry = {
   name: 'QZV Properties',
   kind: 'SCRIPT',
   propertyKeyword: 'otherProperties',
 };
 
-/** Types of this name are the application's own. Nobody else writes their attributes. */
+/** The prefix of the application's own types. Nobody else writes their attributes. */
 export const ownPrefix = 'QZV ';
 
-/** By these, an asset is found again when its object has another name, and left out when it has none any more. */
+/**
+ * Attributes by which an asset is found again after its object was renamed, and which are left out if they are empty.
+ */
 export const tellingAttributes = {
   id: 'QZV Identifier',
   model: 'QZV Model',
@@ -143,7 +145,7 @@ export const tellingAttributes = {
   removed: 'QZV Removed',
 } as const;
 
-/** People write theirs in the dictionary, too. */
+/** People also write descriptions in the dictionary. */
 export const descriptionAttribute = 'Description';
 
 const ofAll: readonly AttributeEntry[] = [
@@ -158,7 +160,7 @@ const ofAll: readonly AttributeEntry[] = [
   otherProperties,
 ];
 
-/** For people. Columns have it from their tables. */
+/** The name of the model, for people. Columns have it by their tables. */
 const modelName: AttributeEntry = {
   name: tellingAttributes.modelName,
   kind: 'STRING',
@@ -176,7 +178,7 @@ export const ownAttributes = {
     { name: 'Technical Data Type', kind: 'STRING', propertyKeyword: 'type' },
     { name: 'QZV Technical Type', kind: 'STRING', propertyKeyword: 'technicalType' },
     { name: 'QZV Reference', kind: 'STRING', propertyKeyword: 'refNamePath' },
-    // The dictionary stores whether a column may be empty.
+    // The dictionary stores the opposite: whether a column may be empty.
     { name: 'Is Nullable', kind: 'BOOLEAN', propertyKeyword: 'required' },
     { name: 'Is Primary Key', kind: 'BOOLEAN', propertyKeyword: 'primaryKey' },
   ],

@@ -16,7 +16,7 @@ import { levelOfKind } from './operatingModel.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
 
-/** One domain on its way into a model. */
+/** The state of reading one domain. */
 export interface Reading {
   readonly request: PartsRequest;
   readonly tree: AssetTree;
@@ -24,8 +24,8 @@ export interface Reading {
 }
 
 /**
- * All properties of an object that was published from a model of the same target. An attribute that isn't as it would be
- * written has been changed in the dictionary, and only then it counts.
+ * Restores all properties of an object that was published from a model of the same target. An attribute only counts if
+ * it was changed in the dictionary, so that it differs from the one that would be written.
  */
 export const createValueReader = (target: TargetConfigs) => {
   const known = new Map<Node, Values | undefined>();
@@ -50,7 +50,7 @@ export const createValueReader = (target: TargetConfigs) => {
   };
 };
 
-/** A column may have got another type there. A name that the target doesn't know changes nothing. */
+/** Applies the type that a column has in the dictionary. A name that the target doesn't know changes nothing. */
 const withShownType = (target: TargetConfigs, own: Values, { kind, parts, values }: Node): Values => {
   const before = typeOf(own as TreeItem);
   const shown = textOf(values['type'])?.trim() ?? '';
@@ -59,14 +59,14 @@ const withShownType = (target: TargetConfigs, own: Values, { kind, parts, values
   return type ? omit(changeFieldType({ target, field: own as Field, type }), ['id']) : own;
 };
 
-/** Somebody may have copied a table in the dictionary, with all that it tells of itself. */
+/** New ids for a table that was copied in the dictionary, with all of its attributes. */
 const renewIds = (owner: Node): IdMap => {
   const ids: Record<Id, Id> = {};
   const isCopy = ({ id, values }: Node): boolean => textOf(values['id']) !== undefined && values['id'] !== id;
   const addBelow = (node: Node): void => {
     if (isCopy(node)) ids[String(node.values['id'])] = node.id;
     for (const part of node.parts) addBelow(part);
-    // Rows of indexes and keys, say.
+    // For example rows of indexes and keys.
     if (isCopy(owner))
       for (const id of collectIds(node.values['otherProperties'])) ids[id] ??= getAssociatedId(id, owner.id);
   };
@@ -74,7 +74,7 @@ const renewIds = (owner: Node): IdMap => {
   return ids;
 };
 
-/** References to definitions of the model lead to those of the one that they are read into. */
+/** Updates references to definitions of the model, which now mean those of the model that is read into. */
 export const bindReference = <Item extends Values>(model: Model, item: Item): Item => {
   const { definitions, vodaravoDefinitions: polyglot } = model;
   const { ownReference, ...given } = item;
@@ -90,7 +90,7 @@ export const bindReference = <Item extends Values>(model: Model, item: Item): It
   return refType === 'vodaravo' && polyglot ? { ...own, refIdPath: [model.id, polyglot.id, ref] } : own;
 };
 
-/** What a reference adds to its definition may be references too. */
+/** Fields that a reference adds to its definition may be references, too. */
 const bindAdded = (model: Model, difference: Values): Values =>
   mapFieldsBelow(difference as unknown as TreeItem, (field) => bindReference(model, field));
 
@@ -99,7 +99,7 @@ const getPublished = (target: TargetConfigs, { values }: Node): Values | undefin
   return others['target'] === target.target.link ? omit(others, ['target', 'valueKind', 'assetKind']) : undefined;
 };
 
-/** What somebody has changed in the dictionary, by keyword. */
+/** The keywords that were changed in the dictionary. */
 export const listChanges = (target: TargetConfigs, node: Node): readonly string[] => {
   const own = getPublished(target, node);
   if (!own) return [];
@@ -111,7 +111,7 @@ export const listChanges = (target: TargetConfigs, node: Node): readonly string[
     .filter((keyword) => !aboutAssets.includes(keyword));
 };
 
-/** The properties of an object that comes from elsewhere. */
+/** The properties of an object from another program. */
 export const pickShown = (values: Values): Values =>
   omit(values, values['required'] === false ? [...aboutAssets, 'required'] : aboutAssets);
 

@@ -18,7 +18,7 @@ import { findKindByName, isNumberKind, type ValueKind } from '../drafts/valueKin
 import type { ModelParts, PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import type { FoundDomain } from './assets.ts';
 import { getAttributes } from './attributes.ts';
-import { forgetLost } from './forgetLost.ts';
+import { removeLostLinks } from './removeLostLinks.ts';
 import { tellingAttributes } from './operatingModel.ts';
 import { bindReference, createValueReader, listChanges, pickShown, type Reading, type Values } from './ownValues.ts';
 import { readRelationships } from './readRelationships.ts';
@@ -26,8 +26,8 @@ import { findShownField, readViewSource } from './readViewSource.ts';
 import { type AssetTree, getOwner, getPath, type Node, plantAssets } from './assetTree.ts';
 
 /**
- * Parts of a model from the assets of a domain. What this application has published comes back with its ids, and into
- * the same target just as it was, but for what has been changed in the dictionary since.
+ * Reads the assets of a domain into parts of a model. Objects that this application has published get their old ids. In
+ * the same target they are just as they were, except for changes in the dictionary.
  */
 export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResult => {
   const { target, model } = request;
@@ -40,7 +40,7 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
   const buckets = tree.listKind('container').map((node) => {
     const { id, name } = node;
     const own = reading.getOwnValues(node);
-    // A value that was cleared has no default again: a key name would give all entities that key.
+    // An empty value must not get its default again: a key name would give all entities that key.
     return own ? { ...own, id, name } : getNewContainer({ target, id, data: { ...pickShown(node.values), name } });
   });
   const { definitions, ...objects } = readObjects(reading, warnings);
@@ -50,12 +50,12 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
     buckets,
     ...objects,
   };
-  const read = forgetLost(
+  const read = removeLostLinks(
     { target, model: withoutMoved(model, tree) },
     { ...found, ...readRelationships(reading, found, warn) },
     warn,
   );
-  // An API's entities are its requests.
+  // The entities of an API are its requests.
   const lists = checkFeature(target, 'apiTarget') ? [] : listNames;
   return {
     parts: {
@@ -68,14 +68,14 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
   };
 };
 
-/** As it was when it was published, unless the domain has several. */
+/** The name that the model had when it was published, unless the domain has several. */
 const nameModel = ({ listKind }: AssetTree): Pick<ModelParts, 'modelProperties'> => {
   const names = new Set(listKind('entity').map(({ texts }) => texts[tellingAttributes.modelName]));
   const [modelName] = names;
   return names.size === 1 && modelName ? { modelProperties: { modelName } } : {};
 };
 
-/** Somebody may have moved a definition to a table. */
+/** Leaves out definitions that were moved to a table in the dictionary. */
 const withoutMoved = (model: Model, { findNode }: AssetTree): Model => ({
   ...model,
   definitions: model.definitions && {
@@ -84,10 +84,10 @@ const withoutMoved = (model: Model, { findNode }: AssetTree): Model => ({
   },
 });
 
-/** The model has each definition once, so nothing changes through one of the references to it. */
+/** Warns of changes to columns below references. The model has each definition once, so it can't be changed there. */
 const warnOfChanges = (target: TargetConfigs, tree: AssetTree, warn: (message: string) => void): void => {
   for (const { node, definition } of tree.listShown()) {
-    // Nearly all are alike, which is soon seen.
+    // Nearly all are the same, which this finds quickly.
     const isSame = Object.entries(node.texts).every(
       ([name, text]) => name === tellingAttributes.id || text === definition?.texts[name],
     );
@@ -104,19 +104,19 @@ interface ReadObjects {
   readonly views: readonly View[];
 }
 
-/** All that has fields. */
+/** Reads everything that has fields. */
 const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => {
   const { request, tree } = reading;
   const { target } = request;
   const entities = tree.listKind('entity');
   const views = tree.listKind('view');
   const blocks = [...entities, ...views].flatMap((node) => node.parts.filter(isDefinitions));
-  // An entity's own may have lost that entity.
+  // The definition's own entity may be gone.
   const modelDefinitions = tree
     .listKind('attribute')
     .filter((node) => !node.whole && isDefinitions(node) && !node.fullName.includes('.'));
 
-  // Blocks of definitions and views are built like entities, and get their places afterwards.
+  // Blocks of definitions and views are built like entities, and are moved to their places afterwards.
   const built = buildParts(request, {
     entities: [...entities, ...views, ...blocks].map((node) => draftEntity(reading, node)),
     definitions: modelDefinitions.flatMap(({ parts }) => parts.map((part) => draftField(reading, part))),
@@ -155,7 +155,10 @@ const readObjects = (reading: Reading, warnings: ReadWarning[]): ReadObjects => 
   };
 };
 
-/** Each container may have an entity of the same name. What comes back keeps its own. */
+/**
+ * Makes the names of entities unique, since each container may have one of the same name. Those that were published
+ * keep their own.
+ */
 const nameApart = ({ getOwnValues }: Reading, entities: readonly Node[]): ReadonlyMap<Id, string> =>
   new Map(
     [...Map.groupBy(entities, ({ whole }) => whole).values()].flatMap((neighbours) => {
@@ -185,7 +188,7 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
   const technicalType = textOf(values['technicalType']) ?? textOf(values['type']) ?? '';
   if (reading.getOwnValues(node)) {
     if (children.length === 0) return { ...draft, kind: 'string' };
-    // The target may have no type for documents in general.
+    // The target may have no general type for documents.
     return { ...draft, type: technicalType, kind: isArray(target, technicalType) ? 'array' : 'document' };
   }
 
@@ -205,7 +208,7 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
   }
   if (technicalType === 'choice') return { ...draft, kind: 'choice', choice: 'oneOf' };
 
-  // Another target's "numeric" may be a whole number, and its "date" a point in time.
+  // Another target's "numeric" may be a whole number, and its "date" may have a time.
   const kind = textOf(others['valueKind']) ?? '';
   if (isNumberKind(kind) || kind === 'dateTime') return { ...draft, kind: kind as ValueKind };
 
@@ -228,7 +231,7 @@ const kindsOfData: Readonly<Record<string, ValueKind>> = {
   'date time': 'dateTime',
 };
 
-/** Of the same target, an entity and its fields get all that they had, and nothing else. */
+/** Restores an entity from the same target: it and its fields get exactly the properties that they had. */
 const restoreEntity = (reading: Reading, built: Entity): Entity => {
   const { properties = [], definitions } = restoreFields(reading, built);
   const node = reading.tree.findNode(built.id);
@@ -259,7 +262,9 @@ const restoreFields = <Item extends { readonly id: Id; readonly properties?: rea
   });
 };
 
-/** It was built as one to a definition of the model. Others lead to what has kept its ids as well. */
+/**
+ * It was built like a reference to a definition of the model. Other references also need the path of the published one.
+ */
 const withOwnPath = (reading: Reading, field: Field, node: Node): Field => {
   const shown = findShownField(reading, node);
   if (shown)

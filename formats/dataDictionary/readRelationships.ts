@@ -19,7 +19,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import type { AssetTree, Node } from './assetTree.ts';
 import { bindReference, type Reading } from './ownValues.ts';
 
-/** The lines between entities that have been read, and what the edges of a graph have on them. */
+/** Reads the relationships between the entities, and the data on the edges of a graph. */
 export const readRelationships = (
   { request: { target }, tree, getOwnValues }: Reading,
   model: Model,
@@ -65,7 +65,7 @@ export const readRelationships = (
   return { relationships, graphConnections };
 };
 
-/** It was published for want of fields. The edges of a graph mean something else. */
+/** Whether the relationship was published without fields. Edges of a graph have another meaning. */
 const isWithoutFields = ({ values }: Node): boolean => {
   const published = recordOrEmpty(values['otherProperties']);
   return !isBlank(published) && published['level'] !== 'entity';
@@ -74,8 +74,8 @@ const isWithoutFields = ({ values }: Node): boolean => {
 type Pairs = AssetTree['relationships'][number]['pairs'];
 
 /**
- * What was published knows its way to a field through references. The asset of that field may stand in the definition, if
- * its reference has none below it.
+ * Finds the ends of a relationship. A published one knows the path to a field through references. The asset of that
+ * field may be in the definition, if the reference has no columns.
  */
 const findEnds = (model: Model, { values }: Node, pairs: Pairs) => {
   const { parentField, childField } = recordOrEmpty(values['otherProperties']) as Partial<RelationshipRecord>;
@@ -92,10 +92,10 @@ const findEnds = (model: Model, { values }: Node, pairs: Pairs) => {
   }));
 
   const [first] = paired;
-  // Somebody may have joined a column of another table.
+  // A person may have joined a column of another table in the dictionary.
   const isAtEnd = (end: End, path: IdPath): boolean => path[0] === first?.[end][0];
   const sound = paired.filter(({ parent, child }) => isAtEnd('parent', parent) && isAtEnd('child', child));
-  // A key may have more fields at one end. Those without a counterpart aren't joined in the dictionary.
+  // One end of a key may have more fields. Those without a counterpart aren't joined in the dictionary.
   const listUnpaired = (end: End, other: End): readonly IdPath[] =>
     published[end].slice(published[other].length).filter((path) => isAtEnd(end, path) && isThere(model, path));
   return {

@@ -5,7 +5,7 @@ import type { AttributeEntry } from './operatingModel.ts';
 
 export type AssetValues = Readonly<Record<string, unknown>>;
 
-/** The attributes of an asset as properties, by keyword. What can't be read is left out, and `onDamage` hears of it. */
+/** The attributes of an asset as properties, by keyword. Invalid ones are left out, and reported by `onDamage`. */
 export const readValues = (
   { attributes }: FoundAsset,
   entries: readonly AttributeEntry[],
@@ -31,6 +31,6 @@ const readValue = ({ kind, propertyKeyword }: AttributeEntry, text: string): unk
 
   const isTrue = text.toLowerCase() === 'true';
   if (!isTrue && text.toLowerCase() !== 'false') return undefined;
-  // The dictionary stores whether a column may be empty.
+  // The dictionary stores the opposite: whether a column may be empty.
   return propertyKeyword === 'required' ? !isTrue : isTrue;
 };

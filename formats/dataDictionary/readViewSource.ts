@@ -12,7 +12,7 @@ interface ViewSource {
   readonly pipeline?: string;
 }
 
-/** What a view reads, as its script says where the target takes that, or else as its columns tell. */
+/** The source of a view: from its script, if the target supports that, or else from its columns. */
 export const readViewSource = (
   reading: Reading,
   node: Node,
@@ -25,7 +25,7 @@ export const readViewSource = (
     : { viewOn: findOnlySource(reading, node, properties) };
 };
 
-/** The entity that the view names, or the only one that it shows. */
+/** The entity that the view names, or the only one whose columns it has. */
 const findOnlySource = ({ tree }: Reading, { values }: Node, properties: readonly Field[]): Id => {
   const { viewOn } = recordOrEmpty(values['otherProperties']);
   const shown = properties.flatMap(({ refType, refIdPath = [] }) =>
@@ -36,7 +36,7 @@ const findOnlySource = ({ tree }: Reading, { values }: Node, properties: readonl
   return sources.length === 1 && tree.findNode(source)?.kind === 'entity' ? source : '';
 };
 
-/** Of `db.createView("open", "orders", [{ $match: { … } }])`. */
+/** Reads `db.createView("open", "orders", [{ $match: { … } }])`. */
 const readPipeline = ({ tree }: Reading, node: Node, script: string, warn: (message: string) => void): ViewSource => {
   try {
     const calls = parseScript(script).body.flatMap((statement) => findCall(statement) ?? []);
@@ -47,13 +47,13 @@ const readPipeline = ({ tree }: Reading, node: Node, script: string, warn: (mess
     if (entity && stages?.type === 'ArrayExpression')
       return { viewOn: entity.id, pipeline: script.slice(stages.start, stages.end) };
   } catch {
-    // Said below.
+    // The warning follows below.
   }
   warn(getText('DATA_DICTIONARY___INVALID_PIPELINE', { view: node.name }));
   return { viewOn: '', pipeline: '' };
 };
 
-/** The field of an entity that a view's column shows, as somebody has mapped it in the dictionary. */
+/** The field of an entity that a view's column shows, if somebody has mapped it in the dictionary. */
 export const findShownField = ({ tree }: Pick<Reading, 'tree'>, node: Node): Node | undefined => {
   const source = getOwner(node).kind === 'view' ? tree.findSource(node) : undefined;
   return source && getOwner(source).kind === 'entity' ? source : undefined;

@@ -8,33 +8,42 @@ import { isReference } from '../../modelling/navigation.ts';
 import { asOwnItem, findOwnReference } from '../../modelling/polyglot/asOwnItem.ts';
 import { getNamePath, getShownName } from './describeItem.ts';
 
-/** What the references of entities and views lead to is below them too, where people look for it. */
+/**
+ * Columns that entities and views get from the definitions of their references. They are published below the
+ * references, too, where people look for them.
+ */
 export interface ShownColumns {
-  /** Those of a reference, which is known by the id of its own column. */
+  /** The fields below a reference, by the id of its column. */
   readonly listFields: (owner: Id, columnId: Id) => readonly Field[] | undefined;
-  /** All those below the references of an entity or a view. */
+  /** The ids of all columns below the references of an entity or a view. */
   readonly listIds: (owner: Id) => readonly Id[];
-  /** Of the column at the end of a path, which leads on into definitions. */
+  /** The id of the column at the end of a path that leads into definitions. */
   readonly getColumnId: (path: IdPath) => Id;
-  /** The references that are without columns, since there would be too many. */
+  /** References that get no columns, since there would be too many. */
   readonly leftOut: readonly string[];
 }
 
-/** A definition's fields are shown at many places, so their ids alone wouldn't tell the columns apart. */
+/**
+ * The id of a column below a reference. A definition's fields are shown in many places, so their ids alone aren't
+ * unique.
+ */
 export const getShownId = (above: Id | undefined, id: Id): Id => (above ? `${above}/${id}` : id);
 
-/** The column that another model has in its place, where that has other ids. */
+/** The id of the same column in a model where the fields have other ids. */
 export const mapColumnId = (columnId: Id, change: (id: Id) => Id): Id => columnId.split('/').map(change).join('/');
 
-/** Of what a column shows. */
+/** The id of the field that a column shows. */
 export const getFieldId = (above: Id | undefined, columnId: Id): Id =>
   above && columnId.startsWith(`${above}/`) ? columnId.slice(above.length + 1) : columnId;
 
-/** Definitions that use each other multiply: so many columns are shown for each entity, or in a whole model if it is small. */
+/**
+ * The highest number of such columns for each entity, or for a whole small model. Definitions that use each other
+ * multiply.
+ */
 const mostOfEntity = 40;
 const mostOfSmallModel = 10_000;
 
-/** Names become longer with each. */
+/** With each level, names get longer. */
 const mostLevels = 10;
 
 interface Reference extends Place {
@@ -45,13 +54,13 @@ interface Reference extends Place {
 interface Place {
   readonly owner: TreeItem;
   readonly name: string;
-  /** What it is shown below, if it is. */
+  /** The column that this one is shown below, if there is one. */
   readonly above?: Id | undefined;
-  /** The definitions that it is shown through. None is repeated within itself. */
+  /** The definitions on the way. None is repeated within itself. */
   readonly through: readonly Id[];
 }
 
-/** Level by level: where definitions use each other so often that there are too many, the deepest are left out. */
+/** Finds the columns level by level. If there are too many, the deepest are left out. */
 export const findShownColumns = async (model: Model, breathe: Breathe): Promise<ShownColumns> => {
   const references: Reference[] = [];
   const owners = listEntitiesAndViews(model);
@@ -66,11 +75,11 @@ export const findShownColumns = async (model: Model, breathe: Breathe): Promise<
   const byOwner = new Map<Id, (readonly [Id, Field])[]>();
   const leftOut: string[] = [];
   let count = 0;
-  // It grows on the way.
+  // The list is extended on the way.
   for (const { field, columnId, ...place } of references) {
     await breathe();
     const { owner, name, through } = place;
-    const definitions = followReference(model, owner, field);
+    const definitions = resolveReference(model, owner, field);
     const definition = definitions.at(-1);
     if (!definition?.properties?.length || through.includes(definition.id)) continue;
 
@@ -107,7 +116,7 @@ export const findShownColumns = async (model: Model, breathe: Breathe): Promise<
   };
 };
 
-/** Entities that derive from the same one share the ids of their fields. */
+/** Entities that derive from the same one have fields with the same ids. */
 export const getColumnKey = (owner: Id, columnId: Id): string => `${owner} ${columnId}`;
 
 const listIdsBelow = (above: Id, fields: readonly Field[] = []): readonly Id[] =>
@@ -127,7 +136,7 @@ const addReferences = (references: Reference[], fields: readonly Field[] = [], p
 };
 
 /** A definition may be a reference to another one itself. */
-const followReference = (model: Model, owner: TreeItem, reference: Field): readonly Field[] => {
+const resolveReference = (model: Model, owner: TreeItem, reference: Field): readonly Field[] => {
   const passed: Field[] = [];
   let next = findDefinition(model, owner, reference);
   while (next && !passed.includes(next)) {

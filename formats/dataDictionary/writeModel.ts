@@ -24,25 +24,25 @@ import { findShownColumns, getShownId, type ShownColumns } from './shownColumns.
 export interface PublicationRequest {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** Entities, views and containers. Of an API's model, definitions. Without it, all. */
+  /** The ids of the entities, views and containers to publish, or of an API's definitions. When left out, all. */
   readonly chosen?: ReadonlySet<Id> | undefined;
   /** The statements that create the views. */
   readonly viewScripts?: ReadonlyMap<Id, string> | undefined;
-  /** Opens the model wherever this application is. */
+  /** An address that opens the model on any computer with this application. */
   readonly modelLink?: string | undefined;
-  /** Whether the dictionary is told what columns are filled from, as it is without this. */
+  /** Whether the sources of columns are published. This is the default. */
   readonly withLineage?: boolean;
   /** What the model derives from. */
   readonly sources?: readonly PolyglotSource[];
-  /** False where some of them can't be read now. */
+  /** False if some of them can't be read now. */
   readonly hasAllSources?: boolean;
   readonly breathe: Breathe;
 }
 
-/** The model as assets of one domain. Objects of one name stay apart in it. */
+/** Describes the model as assets of one domain, with unique names. */
 export const writeModel = async (request: PublicationRequest): Promise<Publication> => {
   const { target, model, sources = [], hasAllSources = true, breathe } = request;
-  // An API's entities are its requests, which say nothing of data.
+  // The entities of an API are its requests, which don't describe data.
   const isApi = checkFeature(target, 'apiTarget');
   const shown = await findShownColumns(isApi ? omit(model, ['collections', 'views']) : model, breathe);
   const writing: Writing = {
@@ -105,29 +105,29 @@ const add = ({ request: { target, model }, attributes, assets }: Writing, item: 
 interface FieldPlace {
   /** The entity, the view or the block of definitions. */
   readonly owner: Id;
-  /** The name path of what holds it. What has no name of its own, such as an item of an array, isn't in it. */
+  /** The path of names to the field's parent. Items without a name, such as those of an array, aren't part of it. */
   readonly above: string;
   readonly position: number;
-  /** It joins what holds it, which has other parts already. Else that names all of its parts. */
+  /** Whether the field is added to a parent that has other parts already. If not, the parent lists all of its parts. */
   readonly isAdded?: boolean;
-  /** The column that shows it, where it stands in a definition and not here. */
+  /** The column that shows the field, if it belongs to a definition. */
   readonly shownBelow?: Id | undefined;
 }
 
-/** Children first. Answers with the name. */
+/** Writes the children first, and returns the field's name. */
 const writeField = (writing: Writing, field: Field, place: FieldPlace): string => {
   const { names, shown } = writing;
   const { owner, above, position, isAdded, shownBelow } = place;
   const id = getShownId(shownBelow, field.id);
   const path = getNamePath(above, field.name);
   const shownPlace = `[${position - 1}]`;
-  // By its place, an item of an array is found again after it was read anew from its database.
-  const name = names.note(owner, id, names.reserve(id, field.name ? path : path + shownPlace));
+  // With its position in the name, an item of an array is found again after the database was read once more.
+  const name = names.register(owner, id, names.reserve(id, field.name ? path : path + shownPlace));
   const properties = shown.listFields(owner, id);
   const attributeToAttribute = properties
     ? writeFields(writing, { id, properties }, { owner, above: path, shownBelow: id })
     : writeFields(writing, field, { owner, above: path, shownBelow: shownBelow && id });
-  // Where the polyglot model isn't known, this is what it refers to.
+  // If the polyglot model isn't known, this is the definition that it refers to.
   const ownReference = isReference(field) ? findOwnReference(writing.request.model, field) : undefined;
   add(
     writing,
@@ -169,7 +169,7 @@ const writeContainers = (writing: Writing): void => {
       writing,
       { ...container, position, modelLink },
       {
-        name: names.note(id, id, names.ofObject(id)),
+        name: names.register(id, id, names.ofObject(id)),
         displayName: container.name,
         kind: 'container',
         originId: getOriginId(container),
@@ -187,7 +187,7 @@ const writeDefinitions = (writing: Writing): void => {
   writeMapping(writing, block, block.name);
 };
 
-/** The definitions of an API's model that are chosen. Others that were published before stay beside them. */
+/** Writes the chosen definitions of an API's model. Others that were published before stay. */
 const writeSchemas = (writing: Writing): void => {
   const { target, model, chosen } = writing.request;
   const { definitions } = model;
@@ -208,7 +208,7 @@ const writeSchemas = (writing: Writing): void => {
       writeField(writing, schema, { owner: block.id, above, position: index + 1, isAdded: true });
 };
 
-/** What can be chosen of an API's model. */
+/** The definitions of an API's model that can be chosen. */
 export const listApiDefinitions = (definitions: readonly Field[] = []): readonly Field[] =>
   findSourceStructure(definitions)?.properties ?? definitions;
 
@@ -222,7 +222,7 @@ const writeEntities = async (writing: Writing): Promise<void> => {
     const item = asOwnItem<TreeItem>(model, given);
     const { id } = item;
     const isView = indexById(views).has(id);
-    const name = names.note(id, id, names.ofObject(id));
+    const name = names.register(id, id, names.ofObject(id));
     const parts = writeFields(writing, item, { owner: id, above: name });
     const displayName = getShownName(item);
     add(
@@ -246,7 +246,7 @@ const writeEntities = async (writing: Writing): Promise<void> => {
   }
 };
 
-/** For lineage. What has no source has no mapping specification. */
+/** Writes the mapping specification for lineage. Objects without a source have none. */
 const writeMapping = (writing: Writing, item: TreeItem, displayName: string): void => {
   const { request, names, shown, complexRelations } = writing;
   const specification = names.find([item.id]) ?? displayName;
@@ -278,7 +278,7 @@ const writeRelationships = (writing: Writing): void => {
     for (const [index, { parent, child }] of pairs.entries())
       complexRelations.push({
         kind,
-        // One id for all pairs of a composite key would leave only the last of them.
+        // With the same id for all pairs of a composite key, only the last would remain.
         externalId: index === 0 ? given.id : `${given.id}:${index + 1}`,
         legs: { parent, relationship: name, child },
         attribute: kind === 'graphConnection' ? String(relationship.biDirectional === true) : String(index + 1),
@@ -286,7 +286,7 @@ const writeRelationships = (writing: Writing): void => {
   }
 };
 
-/** One that names no pair of fields joins its entities as a whole. */
+/** A relationship without pairs of fields joins its entities as a whole. */
 const joinsEntities = ({ level, parentField, childField }: RelationshipRecord): boolean =>
   level === 'entity' || [parentField, childField].some((end) => getFieldPaths(end).length === 0);
 
@@ -296,7 +296,7 @@ const getKind = (relationship: RelationshipRecord): Exclude<ComplexRelationKind,
   return relationshipType === relationshipTypes.foreignKey ? 'foreignKey' : 'foreignMaster';
 };
 
-/** The names of the assets at both ends. A field without its counterpart, or that isn't published, has no line. */
+/** The names of the assets at both ends. There is no pair if a field has no counterpart, or isn't published. */
 const listPairs = (
   relationship: RelationshipRecord,
   names: AssetNames,

@@ -22,9 +22,12 @@ import type {
   SessionSettings,
 } from './service.ts';
 
-/** The steps of a window's one session. The main process hands each to the session's worker, and watches the time. */
+/**
+ * The steps of a window's only session. The main process forwards each to the session's worker, and watches the time
+ * limit.
+ */
 export interface SessionChannels {
-  /** Ends the session before it. Answers with the steps that the service offers. */
+  /** Ends an earlier session, and returns the steps that the service supports. */
   'databases:open': (request: SessionRequest) => readonly (keyof OpenDatabase)[];
   'databases:test': () => void;
   'databases:validate': () => string | undefined;
@@ -43,25 +46,25 @@ export interface SessionChannels {
     request: Omit<DownloadRequest, 'folder'> & { readonly folder?: string },
   ) => readonly DownloadedFile[];
   'databases:apply': (request: ApplyRequest) => ApplyResult | undefined;
-  /** Never fails. A step that still waits gets a cancellation. */
+  /** Never fails. A step that is still running is cancelled. */
   'databases:close': () => void;
 }
 
 export interface DatabaseChannels extends SessionChannels {
-  /** To the question that the window was pushed last. */
+  /** Answers the question that was last pushed to the window. */
   'databases:answer': (answer: boolean | readonly string[]) => void;
 }
 
 declare module '../../common/messages/channels.ts' {
   interface Channels extends DatabaseChannels {
     'databases:progress': (progress: DatabaseProgress) => void;
-    /** The worker asks it of the main process, which pushes it to the window. */
+    /** The worker asks the main process, which pushes the question to the window. */
     'databases:question': (question: Question) => boolean | readonly string[];
-    /** Whether an SSH server is the right one. The worker asks it of the main process, which asks the window. */
+    /** Asks whether an SSH server is the right one, from the worker to the main process to the window. */
     'databases:trustServer': (server: SshServer) => boolean;
-    /** Pushed to the window when the person's browser opens, and when that is over. */
+    /** Pushed to the window when the person's browser opens, and when the login there has ended. */
     'databases:signingIn': (isSigningIn: boolean) => void;
-    /** The worker asks these of the main process. */
+    /** Requests of the worker to the main process. */
     'databases:listenForSignIn': (request: { readonly port: number | undefined }) => number;
     'databases:signIn': (request: { readonly url: string }) => BrowserLogin;
     'databases:authorize': (request: { readonly url: string }) => CodeGrant;
@@ -71,12 +74,12 @@ declare module '../../common/messages/channels.ts' {
 
 export interface SessionRequest {
   readonly connection: ConnectionInfo;
-  /** Serialized. */
+  /** The target as text. */
   readonly target: TargetConfigs;
   readonly settings: SessionSettings;
-  /** Its line in the table of services, where that isn't the target's link. */
+  /** The key in the table of services, if it isn't the target's link. */
   readonly service?: string | undefined;
-  /** The log that tells of it: that of reverse engineering, unless a script is applied. */
+  /** The log of the session. When left out, that of reverse engineering. */
   readonly log?: 'forwardEngineering' | undefined;
 }
 
@@ -91,7 +94,7 @@ export interface SshServer {
 
 interface DatabaseToRead {
   readonly selection: Selection;
-  /** Without its items. */
+  /** The model without its items. */
   readonly model: Model;
   readonly options: ReadOptions;
 }

@@ -11,14 +11,14 @@ import type { DatabaseProgress } from './service.ts';
 export interface SampleSource {
   readonly container: string;
   readonly name: string;
-  /** Called when its turn has come. JSON or Extended JSON; dates and bytes may stand as they are. */
+  /** Called when the source is next. Yields JSON or Extended JSON, in which dates and bytes may be objects. */
   readonly documents: () => AsyncIterable<unknown> | Iterable<unknown>;
 }
 
 export interface SampledEntity<Source> {
   readonly source: Source;
   readonly draft: EntityDraft;
-  /** Of the documents that were looked at. */
+  /** The number of documents that were read. */
   readonly count: number;
 }
 
@@ -28,19 +28,19 @@ export interface Sampling<Source> {
   readonly report: (progress: DatabaseProgress) => void;
 }
 
-/** For a source to throw where the server refuses only this one: it is left out and named, and the others are read. */
+/** Thrown by a source if the server refuses only this one: it is left out and reported, and the others are read. */
 export const createRefusal = (message: string, cause: unknown): Error =>
   Object.assign(new Error(message, { cause }), { isRefusal: true });
 
 const isRefusal = (error: unknown): error is Error => error instanceof Error && 'isRefusal' in error;
 
 const sourcesAtOnce = 4;
-/** In milliseconds: how often a long sample shows that it is alive. */
+/** In milliseconds: how often a long sample reports its progress. */
 const reportInterval = 2000;
 
 /**
- * A draft for each source, in their order. No document is kept, so the memory is that of the schemas, however large
- * the samples are. Where keys look like data, the person is asked once about all entities.
+ * Creates a draft for each source, in their order. No document is kept, so the memory depends on the schemas, not on
+ * the size of the samples. If keys look like data, the person is asked once for all entities.
  */
 export const sampleEntities = async <Source extends SampleSource>({ sources, request, report }: Sampling<Source>) => {
   const { target } = request;
@@ -50,18 +50,19 @@ export const sampleEntities = async <Source extends SampleSource>({ sources, req
   let done = 0;
   const work = async () => {
     for (const [index, source] of waiting) {
-      const tell = (message: string) =>
+      const reportSource = (message: string) =>
         report({ container: source.container, entity: source.name, message, fraction: done / sources.length });
-      const tellCount = (count: number) => tell(getTargetText(target, 'DATABASE_SESSION___SAMPLED', { count }));
-      tell(getTargetText(target, 'DATABASE_SESSION___SAMPLING'));
-      const shape = await inferShape(source, tellCount).catch((error: unknown) => {
+      const reportCount = (count: number) =>
+        reportSource(getTargetText(target, 'DATABASE_SESSION___SAMPLED', { count }));
+      reportSource(getTargetText(target, 'DATABASE_SESSION___SAMPLING'));
+      const shape = await inferShape(source, reportCount).catch((error: unknown) => {
         if (!isRefusal(error)) throw error;
         refusals.push({ name: source.name, error });
       });
       done += 1;
       if (!shape) continue;
       shapes[index] = shape;
-      tellCount(shape.count);
+      reportCount(shape.count);
     }
   };
   await Promise.all(Array.from({ length: sourcesAtOnce }, work));
@@ -81,19 +82,19 @@ export const sampleEntities = async <Source extends SampleSource>({ sources, req
   return { entities, warnings };
 };
 
-const inferShape = async (source: SampleSource, tellCount: (count: number) => void): Promise<Shape> => {
+const inferShape = async (source: SampleSource, reportCount: (count: number) => void): Promise<Shape> => {
   const { shape, add } = createInference();
   let reportedAt = Date.now();
   for await (const document of source.documents()) {
     add(document);
     if (Date.now() - reportedAt < reportInterval) continue;
     reportedAt = Date.now();
-    tellCount(shape.count);
+    reportCount(shape.count);
   }
   return shape;
 };
 
-/** By the place of its source, each shape that the person wants converted. */
+/** The shapes that the person wants to be converted, by the place of their source. */
 const offerPatternFields = async (
   { target, options, ask, choose }: PartsRequest,
   sources: readonly SampleSource[],

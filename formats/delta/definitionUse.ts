@@ -27,7 +27,7 @@ export const findUsedDefinitions = (model: Model, item: TreeItem): ReadonlySet<D
   return used;
 };
 
-/** By a definition's id: the entities that use it, each with those of its fields that do. */
+/** The entities that use each definition, by its id, with the fields that do. */
 export const indexUsers = memoize((model: Model): ReadonlyMap<Id, ReadonlyMap<Id, ReadonlySet<Id>>> => {
   const users = new Map<Id, Map<Id, Set<Id>>>();
   if (indexDefinitions(model).size === 0) return users;

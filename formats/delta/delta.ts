@@ -9,7 +9,7 @@ import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 
-/** Two models of one target, and what has changed from one to the other. What is the same object has the same id. */
+/** Two versions of a model, and the objects that differ. The same object has the same id in both. */
 export interface Delta extends Versions<Model>, DeltaGroups {}
 
 export interface Versions<Item> {
@@ -25,11 +25,11 @@ export interface DeltaGroups {
   readonly definitions: Changes<Field>;
 }
 
-/** A model and what has changed in some model make no comparison. */
+/** Whether the two can be compared: a plain model and a delta can't. */
 export const isOneDelta = (left: Model, right: Model): boolean =>
   (left.compMode === true) !== (right.compMode === true);
 
-/** The objects that differ, as each model has them. One that both have stands in both lists. */
+/** The objects that differ, in their version of each model. Objects of both models are in both lists. */
 export type Changes<Item> = Versions<readonly Item[]>;
 
 export const sortChanges = <Item extends { readonly id: Id }>(changes: Changes<Item>) => {
@@ -55,7 +55,7 @@ export const deltaGroups = [
 
 export const changeKinds = ['added', 'deleted', 'modified'] as const;
 
-/** The objects of a group, whether they differ or not. Definitions are those of the model, of other files and of entities. */
+/** All objects of a group, whether they differ or not. Definitions include those of other files and of entities. */
 export const listObjects = (model: Model, group: keyof DeltaGroups): readonly TreeItem[] => {
   switch (group) {
     case 'containers':

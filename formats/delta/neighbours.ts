@@ -13,19 +13,19 @@ import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { indexUsers } from './definitionUse.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 
-// What stands around a changed object. It may itself be unchanged, and a script must still be able to name it.
+// The objects around a changed one. They may be unchanged, but a script must be able to name them.
 
-/** The container that an object lies in. */
+/** The container of an object. */
 export interface Home {
   readonly keyspaceName?: string;
   readonly bucketProperties?: Readonly<Record<string, unknown>>;
 }
 
-/** As much of an entity or a view as its neighbours need to know. */
+/** The parts of an entity or a view that its neighbours need. */
 export interface Neighbour extends Entity {
   readonly compMod: Home & {
     readonly newProperties: readonly [];
-    /** It isn't only that no field of it matters here: it has none. */
+    /** Whether it really has no fields. Otherwise they are only left out, since none of them matters here. */
     readonly isEmpty?: boolean;
   };
 }
@@ -59,10 +59,10 @@ export const describeEnds = (
   return { parent: describe(parentCollection, parentField), child: describe(childCollection, childField) };
 };
 
-/** What a view is made of. */
+/** The sources of a view. */
 export interface Sources {
   readonly relatedEntities: readonly Neighbour[];
-  /** They tell how its entities are joined. */
+  /** The relationships that show how its entities are joined. */
   readonly relatedRelationships: readonly RelationshipRecord[];
 }
 

@@ -16,7 +16,9 @@ import { describeEnds, describeHome, describeSources, describeUsers, type Home }
 
 /** What differs in an object that both models have. */
 export interface Difference {
-  /** Its own properties. None where it only follows others: a definition, the type of a key, a new name. */
+  /**
+   * Its changed properties. Empty if it only changes because of others: a definition, the type of a key, a new name.
+   */
   readonly keywords: readonly string[];
   readonly fieldIds: ReadonlySet<Id>;
 }
@@ -24,9 +26,9 @@ export interface Difference {
 export interface DeltaToWrite {
   readonly target: TargetConfigs;
   readonly delta: Delta;
-  /** By the ids of the modified objects. */
+  /** The differences by the ids of modified objects. */
   readonly differences: ReadonlyMap<Id, Difference>;
-  /** The objects of both models have found each other by their names. */
+  /** Whether the objects of the two models were matched by name. */
   readonly isMatchedByName?: boolean | undefined;
 }
 
@@ -39,8 +41,8 @@ type Side = keyof Versions<unknown>;
 type Marks = Readonly<Record<string, unknown>>;
 
 /**
- * A field for each object. Its own properties stand in `role`, and what has become of it in `compMod`. Of an object that
- * both models have, `role` is the old one whole; the fields that an entity has gained or lost have nodes of their own.
+ * Creates a field for each object. Its own properties are in `role`, and the changes in `compMod`. For an object of
+ * both models, `role` is the complete old version, and added or deleted fields have their own nodes.
  */
 export const listNodes = (writing: Writing) => {
   const { added, deleted, modified } = sortChanges(writing.delta[writing.group] as Changes<TreeItem>);
@@ -67,7 +69,7 @@ const createWhole = (writing: Writing, side: Side, item: TreeItem): Field =>
     ...surroundings[writing.group](writing, side, item),
   });
 
-/** What lay in a container that is gone, or lies in a new one, is called gone and new. */
+/** Whether an object counts as deleted or new because its container does. */
 const losesHome = ({ group, delta: { containers } }: Writing, { old, new: item }: Versions<TreeItem>): boolean => {
   const isOnlyIn = (side: Side, other: Side, id: unknown): boolean =>
     typeof id === 'string' && indexById(containers[side]).has(id) && !indexById(containers[other]).has(id);
@@ -111,13 +113,13 @@ const pairValues = ({ old, new: item }: Versions<TreeItem>, keyword: string): Ve
   return { old: read(old[keyword]), new: read(item[keyword]) };
 };
 
-/** Plugins may rely on finding both values of these, also where an item doesn't have the property. */
+/** Plugins may rely on both values of these properties, even if the item doesn't have them. */
 const impliedValues: Readonly<Record<string, (value: unknown) => unknown>> = {
   isActivated: (value) => value !== false,
   temporaryType: textOrEmpty,
 };
 
-/** Each changed field says what it was and what it is. */
+/** Marks each changed field with its old and its new version. */
 const markFields = ({ group, differences }: Writing, { old, new: item }: Versions<TreeItem>): TreeItem => {
   const oldFields = indexFields(old);
   const fieldIds = differences.get(item.id)?.fieldIds;
@@ -131,7 +133,7 @@ const markFields = ({ group, differences }: Writing, { old, new: item }: Version
   });
 };
 
-/** What tells a field from its other version. */
+/** The properties that identify a field in its other version. */
 const getJsonSchemaOfField = (field: Field): Marks => {
   const { name, code, type, childType, mode, subtype, refIdPath, properties } = field;
   return {
@@ -145,7 +147,7 @@ const getJsonSchemaOfField = (field: Field): Marks => {
   };
 };
 
-/** These say more than what differs: a script names a relationship by them. */
+/** These include more than the differences, since a script names a relationship by them. */
 const pairRelationship = ({ target, group }: Writing, versions: Partial<Versions<TreeItem>>): Marks => {
   if (group !== 'relationships') return {};
 
@@ -210,7 +212,7 @@ const getTechnicalNames = (item: TreeItem): Marks => {
   );
 };
 
-/** A schema has each name once, and several containers may hold objects of one name. */
+/** Makes names unique, since a schema has each name once, and several containers may have objects of the same name. */
 const nameApart = (nodes: readonly Field[]): readonly Field[] => {
   const taken = new Set<string>();
   return nodes.map((node) => {

@@ -13,8 +13,8 @@ import { type Delta, deltaGroups, type DeltaGroups, type Versions } from './delt
 import { type Home, type Neighbour, readHome, type RelationshipEnds, type Sources, type Users } from './neighbours.ts';
 
 /**
- * What a delta model says. Both models hold what has changed, and of all else only as much as a script must know to
- * name it.
+ * Reads a delta model. Both models contain the changed objects, and of all others only what a script needs to name
+ * them.
  */
 export const readDelta = (model: Model): Delta => {
   const [comparison] = model.collections ?? [];
@@ -34,7 +34,7 @@ export const readDelta = (model: Model): Delta => {
   };
 };
 
-/** An object in one of the models, and what is said of its surroundings there. */
+/** An object in one of the models, with its surroundings there. */
 interface Seen {
   readonly item: TreeItem;
   readonly marks: Marks;
@@ -64,7 +64,7 @@ const readWhole = (node: Field): Seen => ({
 });
 
 const readRole = ({ role = {} }: Field): Marks => {
-  // What an entity's `required` lists stands on its fields, too, and its definitions with those of all others.
+  // The lists `required` of an entity are also marks on its fields, and its definitions are with all others.
   return omit(role, ['roleType', 'compMod', 'definitions', ...(Array.isArray(role['required']) ? ['required'] : [])]);
 };
 
@@ -92,7 +92,7 @@ const readChanged = (node: Field, gained: readonly Field[] = []): Versions<Seen>
   };
 };
 
-/** A file leaves out what has no value. */
+/** A file leaves out properties without a value. */
 const isPair = (value: unknown): value is Marks => {
   const keys = isRecord(value) ? Object.keys(value) : [];
   return keys.length > 0 && keys.every((key) => key === 'old' || key === 'new');
@@ -151,7 +151,7 @@ const buildSide = (delta: Model, seen: ReadonlyMap<string, SeenObjects>, side: S
   };
 };
 
-/** Each may be seen from several sides, with other fields from each. */
+/** Merges neighbours that were described several times, with different fields each time. */
 const joinNeighbours = (neighbours: readonly Neighbour[]): readonly Neighbour[] =>
   [...Map.groupBy(neighbours, ({ id }) => id).values()].flatMap(([first, ...others]) => {
     if (!first || others.length === 0) return first ?? [];
@@ -164,6 +164,6 @@ const joinNeighbours = (neighbours: readonly Neighbour[]): readonly Neighbour[] 
     };
   });
 
-/** Of those with one id, the first. */
+/** Joins the lists. If an id is repeated, the first item counts. */
 const unite = <Item extends { readonly id: Id }>(items: readonly Item[], others: readonly Item[]): readonly Item[] =>
   [...new Map([...items, ...others].toReversed().map((item) => [item.id, item])).values()].toReversed();

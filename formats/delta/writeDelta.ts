@@ -60,7 +60,9 @@ export const writeDelta = (request: DeltaToWrite): Document => {
   };
 };
 
-/** A relationship names its fields by id, also those of tables that stay as they are. */
+/**
+ * The names of the fields at the ends of relationships, which have only their ids. Their tables may not have changed.
+ */
 const nameEnds = ({ target, delta }: DeltaToWrite, model: Model): IdToNameHashTable => {
   const ends = [...delta.relationships.old, ...delta.relationships.new]
     .flatMap(({ parentField, childField }) => [...getFieldPaths(parentField), ...getFieldPaths(childField)])
@@ -73,7 +75,7 @@ const nameEnds = ({ target, delta }: DeltaToWrite, model: Model): IdToNameHashTa
   return Object.fromEntries([...others].map((id) => [id, names.get(id) ?? getTargetText(target, 'NEW___FIELD_NAME')]));
 };
 
-/** Those that its fields refer to. What both models have is as the new one has it. */
+/** Adds the definitions that its fields refer to. Those of both models are in their new version. */
 const addDefinitions = (model: Model, delta: Delta): Model => {
   const { definitions, externalDefinitions, collections: [comparison] = [] } = model;
   const needed = new Map<Id, Definition>();

@@ -13,13 +13,13 @@ import { isItemActivated } from '../writing/deactivated.ts';
 type Values = Readonly<Record<string, unknown>>;
 
 export interface DescribedTable {
-  /** What the command takes. Nothing when none can be sent. */
+  /** The input of the command. Nothing if none can be sent. */
   readonly description?: Values;
-  /** What the database would refuse, and is left out: a sentence each. */
+  /** Parts that the database would refuse and that are left out, a sentence each. */
   readonly faults: readonly string[];
 }
 
-/** For CreateTable. Views are global indexes. */
+/** The input of CreateTable. Views become global indexes. */
 export const describeTable = (model: Model, table: Entity, views: readonly View[] = []): DescribedTable => {
   const [partitionKey, sortKey] = ['partitionKey', 'sortKey'].map((key) =>
     table.properties?.find((field) => field[key] === true),
@@ -67,7 +67,7 @@ export const describeTable = (model: Model, table: Entity, views: readonly View[
   return { description, faults };
 };
 
-/** For UpdateTable, which gives a table that exists the index of a view. */
+/** The input of UpdateTable, which adds the index of a view to an existing table. */
 export const describeView = (model: Model, view: View): DescribedTable => {
   const table = indexById(model.collections).get(view.viewOn ?? '');
   if (!table) return { faults: [`The view "${getNameInDatabase(view)}" needs a table.`] };
@@ -93,13 +93,13 @@ export const streamViewTypes = {
   'New and old images': 'NEW_AND_OLD_IMAGES',
 };
 
-/** Of tables, indexes, and so of views. */
+/** Valid names of tables and indexes, and so of views. */
 const namePattern = /^[A-Za-z0-9_.-]{3,255}$/;
 const neededName = 'a name of 3 to 255 letters, digits, "_", "-" or "."';
 
 interface Key {
   readonly field: TreeItem;
-  /** A partition key has the first type, a sort key the second. */
+  /** "HASH" for a partition key, "RANGE" for a sort key. */
   readonly type: 'HASH' | 'RANGE';
 }
 
@@ -113,9 +113,9 @@ const toKeys = (partitionKeys: Fields, sortKeys: Fields): readonly Key[] => [
 interface Index {
   readonly name: string;
   readonly isLocal: boolean;
-  /** The partition keys first. A global index can have several of both kinds. */
+  /** The partition keys come first. A global index can have several of both kinds. */
   readonly keys: readonly Key[];
-  /** Beside the keys. All, when left out. */
+  /** The attributes in addition to the keys. When left out, all. */
   readonly attributes: readonly string[] | undefined;
   readonly capacity: Values;
 }
@@ -125,7 +125,7 @@ const readIndex = (
   table: Entity,
   { row: index, partitionKey }: { readonly row: GroupRow; readonly partitionKey: TreeItem },
 ): Index => {
-  // The database knows only the attributes at the top of an item.
+  // The database only knows attributes at the top level of an item.
   const listFields = (keyword: string): readonly TreeItem[] =>
     listRows(index[keyword]).flatMap(
       ({ keyId }) => findDocumentPath(model, table, String(keyId))?.fields.find(isMember) ?? [],
@@ -157,7 +157,7 @@ const readView = (model: Model, table: Entity, view: View): Index => {
   return { name: getNameInDatabase(view), isLocal: false, keys, attributes, capacity: table };
 };
 
-/** One such index would keep the whole table from being made, or every item from being stored. */
+/** The reason why an index would keep the whole table from being created, or every item from being stored. */
 const findFault = (
   model: Model,
   { name, isLocal, keys }: Index,
@@ -194,7 +194,7 @@ const describeIndex = (table: Entity, { name, isLocal, keys, attributes, capacit
 const describeKeys = (keys: readonly Key[]): readonly Values[] =>
   keys.map(({ field, type }) => ({ AttributeName: getNameInDatabase(field), KeyType: type }));
 
-/** Each once, and none but those of keys: the database refuses any other. */
+/** Defines each attribute of a key once. The database refuses any other. */
 const defineAttributes = (model: Model, keys: readonly Key[]): readonly Values[] => {
   const fields = new Map(keys.map(({ field }) => [getNameInDatabase(field), field]));
 
@@ -204,13 +204,13 @@ const defineAttributes = (model: Model, keys: readonly Key[]): readonly Values[]
   }));
 };
 
-/** An index is paid for as its table is. */
+/** An index has the same kind of capacity as its table. */
 const describeCapacity = (table: Entity, { readCapacity, writeCapacity }: Values): Values | undefined =>
   isOnDemand(table)
     ? undefined
     : { ReadCapacityUnits: toCount(readCapacity) || 1, WriteCapacityUnits: toCount(writeCapacity) || 1 };
 
-/** By these, the table belongs to its group. */
+/** The tags by which the table belongs to its group. */
 const describeTags = (model: Model, { bucketId = '' }: Entity): readonly Values[] | undefined =>
   unlessEmpty(
     listRows(indexById(model.buckets).get(bucketId)?.groupingCriteriaTags).flatMap(({ tagKey, tagValue = '' }) =>

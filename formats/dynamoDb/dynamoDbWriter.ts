@@ -12,7 +12,7 @@ import { createDocuments } from '../writing/sampleWriters.ts';
 import type { ChosenContainer, ScriptJob, ScriptWriter } from '../writing/writer.ts';
 import { describeTable, describeView, isOnDemand } from './describeTable.ts';
 
-/** A program for Node.js. Region, credentials and address come from where the client always looks for them. */
+/** Writes a program for Node.js. The client finds region, credentials and address in its usual places. */
 export const dynamoDbWriter: ScriptWriter = {
   entity: (job, entity) => writeProgram(job, [{ entities: [entity], views: [] }]),
   view: (job, view) => writeProgram(job, [{ entities: [], views: [view] }]),
@@ -50,10 +50,10 @@ const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] 
   const { target, model } = job;
   const TableName = getNameInDatabase(table);
   const { description, faults } = describeTable(model, table, views);
-  if (!description) return tell(faults);
+  if (!description) return commentFaults(faults);
 
   const steps = [
-    tell(faults),
+    commentFaults(faults),
     send('CreateTableCommand', description),
     `await dynamodb.waitUntilTableExists({ client, minDelay: 1, maxWaitTime: 300 }, { TableName: ${print(TableName)} });`,
     ...listScaledSides(table).map((side) => writeScaling(table, side)),
@@ -70,12 +70,12 @@ const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] 
 const writeView = ({ model }: ScriptJob, view: View): string => {
   const { description, faults } = describeView(model, view);
 
-  return description ? send('UpdateTableCommand', description) : tell(faults);
+  return description ? send('UpdateTableCommand', description) : commentFaults(faults);
 };
 
-const tell = (faults: readonly string[]): string => commentLines(faults.join('\n'));
+const commentFaults = (faults: readonly string[]): string => commentLines(faults.join('\n'));
 
-/** The client takes binary data as bytes, and would encode a text once more. */
+/** The client expects binary data as bytes, and would encode a text a second time. */
 const withBytes = (typed: unknown): unknown => {
   if (Array.isArray(typed)) return typed.map(withBytes);
   if (!isRecord(typed)) return typed;

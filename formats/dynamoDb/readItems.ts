@@ -3,10 +3,10 @@ import { isRecord, ownValue } from '../../model/objects.ts';
 import type { FieldDraft, Values } from '../drafts/draft.ts';
 import { toNumber } from '../samples/dynamoDb.ts';
 
-// No document has sets. So that its shape tells them from lists, a set passes as a record with one of these keys.
+// Documents have no sets. To tell them from lists in a shape, a set is converted to a record with one of these keys.
 const setTypes = { '\0SS': 'stringSet', '\0NS': 'numberSet', '\0BS': 'binarySet' };
 
-/** An item, whose values each stand under the code of their type, as a document that can be sampled. */
+/** Converts an item, whose values are under the code of their type, to a document that can be sampled. */
 export const toSampleDocument = (item: Values): Values => mapValues(item, toSampleValue);
 
 const toSampleValue = (typed: unknown): unknown => {
@@ -21,7 +21,7 @@ const toSampleValue = (typed: unknown): unknown => {
   return code === 'L' ? value.map(toSampleValue) : { [`\0${code}`]: code === 'NS' ? value.map(toNumber) : value };
 };
 
-/** In a file, they are text. A shape keeps none of them. */
+/** In a file, bytes are text. A shape doesn't store them anyway. */
 const toBytes = (value: unknown): unknown => (typeof value === 'string' ? new Uint8Array() : value);
 
 /** The draft of a sampled attribute, with its sets as sets. */

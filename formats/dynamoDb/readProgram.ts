@@ -10,7 +10,7 @@ export interface Command {
   readonly input: Values;
 }
 
-/** The commands that the writer's program sends, in their order, and what its comments say was left out. */
+/** The commands in the program that the writer creates, in their order, and the faults in its comments. */
 export const readProgram = (script: string, fromBase64: (text: string) => unknown) => {
   const commands = parseScript(script)
     .body.flatMap(unwrap)
@@ -27,7 +27,7 @@ export const readProgram = (script: string, fromBase64: (text: string) => unknow
   return { commands, remarks: [...script.matchAll(/^ *\/\/ (The .+ needs .+)$/gm)].map(([, remark = '']) => remark) };
 };
 
-/** The statements stand in `const main = async () => { … }`. */
+/** The statements are in `const main = async () => { … }`. */
 const unwrap = (statement: AnyNode): readonly AnyNode[] => {
   const value = statement.type === 'VariableDeclaration' ? statement.declarations[0]?.init : undefined;
 

@@ -16,17 +16,17 @@ export interface GroupTag {
 }
 
 export interface FoundGroup {
-  /** None for the tables that are in no group. */
+  /** Nothing for tables without a group. */
   readonly group?: { readonly name: string; readonly tags: readonly GroupTag[] };
   readonly tables: readonly FoundTable[];
 }
 
 interface FoundTable {
-  /** What its items were like. */
+  /** The fields of its items. */
   readonly draft: EntityDraft;
   /** The answer to DescribeTable. */
   readonly description: object;
-  /** Properties that other requests have brought. */
+  /** Properties from other requests. */
   readonly values: Values;
 }
 
@@ -89,7 +89,7 @@ const projectionTypes = { ALL: 'All', KEYS_ONLY: 'Keys only', INCLUDE: 'Include'
 
 const keyKinds = { S: 'string', N: 'decimal', B: 'binary' } as const;
 
-/** The keys first. What an index names is there even where no sampled item had it. */
+/** The attributes, with the keys first. Those of indexes are added even if no sampled item had them. */
 const draftAttributes = (draft: EntityDraft, table: Values, included: readonly string[]): readonly FieldDraft[] => {
   const keys = [...listKeys(table, 'HASH'), ...listKeys(table, 'RANGE')];
   const sampled = new Map(draft.fields.map((field) => [field.name ?? '', withSets(field)]));
@@ -106,7 +106,7 @@ const draftAttributes = (draft: EntityDraft, table: Values, included: readonly s
   });
 };
 
-/** Those of one type: the partition keys, or the sort keys. */
+/** The keys of one type: partition keys or sort keys. */
 const listKeys = ({ KeySchema }: Values, type: 'HASH' | 'RANGE'): readonly string[] =>
   listRows(KeySchema)
     .filter(({ KeyType }) => KeyType === type)

@@ -2,8 +2,8 @@ import { isRecord, listRows } from '../../model/objects.ts';
 import type { Values } from '../drafts/draft.ts';
 
 /**
- * The items in what the database's own tools write and take: the answer to a scan or to a request for one item, a line
- * of an export, the requests of a batch. Nothing where a document is none of these.
+ * Finds the items in files of the database's own tools: the response to a scan or to a request for one item, a line of
+ * an export, the requests of a batch. Nothing if the document is none of these.
  */
 export const findTypedItems = (document: unknown): readonly Values[] | undefined => {
   if (!isRecord(document)) return undefined;
@@ -11,7 +11,7 @@ export const findTypedItems = (document: unknown): readonly Values[] | undefined
 
   const { Item, Items, ScannedCount, Keys, NewImage } = document;
   if (isRecord(Item) && isTypedItem(Item)) return [Item];
-  // An incremental export tells what became of each item. One that was deleted has no new image.
+  // An incremental export has the changes of each item. A deleted one has no new image.
   if (isTypedItem(Keys) && 'Metadata' in document) return isTypedItem(NewImage) ? listRows(NewImage) : [];
   const isAnswer = Array.isArray(Items) && (Items.length > 0 || ScannedCount !== undefined);
   if (isAnswer && Items.every(isTypedItem)) return listRows(Items);
@@ -31,10 +31,10 @@ const listPutItems = ({ PutRequest }: Values): readonly Values[] => {
   return isRecord(item) && isTypedItem(item) ? [item] : [];
 };
 
-/** Each attribute stands under the code of its type. */
+/** Whether each attribute is under the code of its type. */
 const isTypedItem = (item: unknown): boolean => isRecord(item) && Object.keys(item).length > 0 && areTyped(item, 0);
 
-/** The database takes no more levels. */
+/** The highest number of levels in the database. */
 const deepest = 32;
 
 const areTyped = (values: object, depth: number): boolean =>

@@ -13,12 +13,12 @@ export interface Line {
   readonly name: string;
   readonly parentCollection: Id;
   readonly childCollection: Id;
-  /** Those at the same place in both lists belong together. */
+  /** The fields at the same place in both lists belong together. */
   readonly parentField?: readonly IdPath[];
   readonly childField?: readonly IdPath[];
   readonly parentCardinality: Cardinality;
   readonly childCardinality: Cardinality;
-  /** What else the diagram says of it. */
+  /** Other values of the relationship. */
   readonly values?: Partial<RelationshipRecord>;
 }
 
@@ -47,7 +47,7 @@ export const createRelationships = ({
       ...relationship,
       parentCardinality,
       ...values,
-      // One for each pair of fields, where the target can't say it in one.
+      // One relationship for each pair of fields, if the target doesn't support several in one.
       id: (index === 0 && values?.id) || relationship.id,
       name: nameApart(relationship.name),
     }));

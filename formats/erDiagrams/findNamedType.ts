@@ -13,20 +13,20 @@ import { findColumnType, isOffered } from '../sql/toModel/columnTypes.ts';
 import { sqlNames } from './sqlNames.ts';
 
 /**
- * The target's type for one that a diagram only names: "int", "varchar". People misspell, so a name that nobody knows
- * stands for one that is nearly the same. Nothing where no type is called anything like it.
+ * Finds the target's type for the name in a diagram: "int", "varchar". Since people misspell, an unknown name stands
+ * for one that is nearly the same. Nothing if there is no similar name.
  */
 export const findNamedType = (target: TargetConfigs, written: string): KindType | undefined =>
   getNames(target)(written.toLowerCase());
 
-/** A diagram has many fields, and few types. */
+/** Cached, since a diagram has many fields and few types. */
 const getNames = memoize((target: TargetConfigs) => memoizeFew((name: string) => findByName(target, name)));
 
 const findByName = (target: TargetConfigs, name: string): KindType | undefined => {
   const groups = listTypeNames(target);
   const exact = groups.flat().find((each) => each.name.toLowerCase() === name);
   const meant = findByMeaning(target, name);
-  // A type's own name says nothing of its modes: "numeric" may be whole numbers.
+  // The name of a type doesn't tell its mode: "numeric" may be whole numbers.
   if (exact && (exact.type !== meant?.type || exact.values)) return exact;
 
   return meant ?? groups.map((group) => getClosest(group, name)).find(Boolean);
@@ -37,8 +37,8 @@ interface TypeName extends KindType {
 }
 
 /**
- * All that the types of a target are called, in groups of which each gives its closest name: the synonyms of one mode,
- * the modes of one type, the types themselves.
+ * All names of a target's types, in groups of which each gives its closest name: the synonyms of one mode, the modes of
+ * one type, the types themselves.
  */
 const listTypeNames = memoize((target: TargetConfigs): readonly (readonly TypeName[])[] => {
   const { structure, options } = target.fieldConfiguration;
@@ -59,7 +59,7 @@ const listTypeNames = memoize((target: TargetConfigs): readonly (readonly TypeNa
   return [...synonyms, ...modes, types.map((type) => ({ name: type, type }))];
 });
 
-/** Databases and programming languages have names of their own for what the target calls otherwise. */
+/** Databases and programming languages have other names for the target's types. */
 const findByMeaning = (target: TargetConfigs, written: string): KindType | undefined => {
   const type = ownValue(programNames, written) ?? ownValue(sqlNames, written) ?? written;
 
@@ -81,11 +81,11 @@ const programNames: Readonly<Record<string, string>> = {
   offsetdatetime: 'timestamptz',
   zoneddatetime: 'timestamptz',
   instant: 'timestamptz',
-  // Otherwise nearly an "int".
+  // This would be close to "int" otherwise.
   inet: 'varchar',
 };
 
-/** In a short name, two other letters make another word. */
+/** In a short name, two different letters make another word. */
 const getClosest = (names: readonly TypeName[], wanted: string): TypeName | undefined => {
   const [closest] = names
     .map((each) => ({ each, edits: distance(each.name.toLowerCase(), wanted) }))

@@ -1,4 +1,4 @@
-/** Types by names that few databases have, and what most of them say. */
+/** Names of types that few databases have, with those of most databases. */
 export const sqlNames: Readonly<Record<string, string>> = {
   characters: 'char',
   'variable characters': 'varchar',
@@ -38,7 +38,7 @@ export const sqlNames: Readonly<Record<string, string>> = {
   memo: 'text',
   xmltype: 'xml',
   decfloat: 'double',
-  // Of Oracle. Programs mean a number by it.
+  // In Oracle this is a text. In programming languages it is a number.
   long: 'text',
   raw: 'varbinary',
   bfile: 'longblob',

@@ -6,7 +6,7 @@ import { largeTexts } from '../sql/toModel/columnTypes.ts';
 export interface WrittenType {
   readonly name: string;
   readonly isList: boolean;
-  /** Limits under the keywords that one type or another has for them. */
+  /** Limits, under all keywords that types have for them. */
   readonly values: Values;
 }
 

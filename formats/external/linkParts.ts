@@ -20,10 +20,10 @@ import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
 import type { ReadResult, ReadWarning } from '../reading/reader.ts';
 
-/** What an import has read. */
+/** The result of an import. */
 export interface Imported {
   readonly result: ReadResult;
-  /** The file beside which those lie that it names. */
+  /** The path of the file, for references relative to it. */
   readonly basePath: string;
 }
 
@@ -31,18 +31,19 @@ export interface Imported {
 export interface ForeignPlace {
   readonly filePath: string;
   readonly fieldRelativePath: string;
-  /** The reader has brought it along as a definition of the entity. */
+  /** Whether the reader has already copied it as a definition of the entity. */
   readonly isCopied: boolean;
-  /** The schema has named the file by a relative path. */
+  /** Whether the schema refers to the file by a relative path. */
   readonly isRelative: boolean;
 }
 
-/** The places in other files that what was read refers to, by the ids of the fields that do. */
+/** The places in other files that the import refers to, by the ids of the referring fields. */
 export const findForeignPlaces = ({ result: { parts, origins = {} }, basePath }: Imported) => {
   const places = new Map<Id, ForeignPlace>();
   const visit = (field: Field): void => {
     const origin = isReference(field) ? origins[field.ref ?? ''] : undefined;
-    // A reference that a reader couldn't follow is a plain field that still says where it led.
+    // If a reader couldn't find the target of a reference, the field is a plain one, but still has the text of the
+    // reference.
     const text = origin ?? (isReference(field) ? undefined : field.$ref);
     const { link, fragment } = splitReference(text ?? '');
     if (link && (origin || !/^(?!file:|https?:)[a-z][\w+.-]+:/i.test(link))) {
@@ -64,13 +65,13 @@ export const findForeignPlaces = ({ result: { parts, origins = {} }, basePath }:
 };
 
 export interface Linking extends ModelWithFiles {
-  /** For the files that the schemas name by relative paths. */
+  /** The kind of link for files with relative paths. */
   readonly kind: LinkKind;
 }
 
 /**
- * The model with an external definition for each of those places, and what was read with references to them. What can't
- * be had stays as the reader gave it. So does its copy of a definition that refers to itself, which has no end to lose.
+ * Adds an external definition for each of those places, and references to them. Parts that can't be read stay as they
+ * are. So do copies of definitions that refer to themselves, which are complete anyway.
  */
 export const createExternalDefinitionsReferences = (
   linking: Linking,
@@ -112,13 +113,13 @@ const withReferences = (
   { model, paths }: { readonly model: Model; readonly paths: ReadonlyMap<Id, IdPath | undefined> },
 ): ReadResult => {
   const { parts, origins = {}, warnings } = result;
-  const followed = new Set<string | undefined>();
+  const resolved = new Set<string | undefined>();
   const refer = (field: Field): Field => {
     const refIdPath = paths.get(field.id);
     const definition = indexById(model.externalDefinitions?.properties).get(refIdPath?.at(-1) ?? '');
     if (!definition) return field;
 
-    followed.add(field.$ref);
+    resolved.add(field.$ref);
     const { description: refDescription } = field;
     const own = isReference(field) ? field : { ...pick(field, keysOfPlace), ...(refDescription && { refDescription }) };
     const $ref = createRefText('external', [definition.name ?? '']);
@@ -130,11 +131,11 @@ const withReferences = (
   return {
     ...result,
     parts: { ...parts, collections, definitions },
-    warnings: warnings?.filter(({ $ref }) => $ref === undefined || !followed.has($ref)),
+    warnings: warnings?.filter(({ $ref }) => $ref === undefined || !resolved.has($ref)),
   };
 };
 
-/** What a field is to its parent. All else of a plain field that stood in for a reference was made up. */
+/** Properties of a field that depend on its parent. All others were invented for a field that replaced a reference. */
 const keysOfPlace = [
   'name',
   'code',
@@ -155,7 +156,7 @@ const withoutIdleCopies = (entity: Entity, origins: NonNullable<ReadResult['orig
   const all = indexById(definitions.properties);
   const own = definitions.properties.filter(({ id }) => !Object.hasOwn(origins, id));
   const needed = new Set<TreeItem>([{ id: entity.id, properties: entity.properties }, ...own]);
-  // The loop also reaches the definitions that it adds.
+  // The loop also visits the definitions that are added here.
   for (const item of needed) {
     for (const { refIdPath } of [item, ...findAllReferences(item).map(({ reference }) => reference)]) {
       const definition = all.get(refIdPath?.[2] ?? '');

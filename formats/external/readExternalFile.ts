@@ -29,11 +29,11 @@ export interface ExternalReading {
   readonly model: Model;
   readonly target: TargetConfigs;
   readonly targets: TargetRegistry;
-  /** Of a whole path or an address. Fails with a read failure, also once it has read enough. */
+  /** Reads the text of a path or an address. It fails with a read failure, also if too much has been read. */
   readonly readText: (filePath: string) => Promise<string>;
 }
 
-/** A model of any target, or a JSON Schema in JSON or YAML. Anything else is a read failure that says why. */
+/** Reads a model of any target, or a JSON Schema in JSON or YAML. For anything else, it fails with the reason. */
 export const getModelOfExternalData = async (filePath: string, reading: ExternalReading): Promise<ExternalModel> => {
   const missedFilePaths = new Set<string>();
   const file = await openFile(filePath, { reading, missedFilePaths });
@@ -59,7 +59,7 @@ export const getModelOfExternalData = async (filePath: string, reading: External
   };
 };
 
-/** A type that is neither JSON's nor the target's would arrive as some other, and nobody would notice. */
+/** Refuses types that belong to neither JSON nor the target. They would become other types without anybody noticing. */
 const checkJsonSchemaCanBeUsedAsExternalDefinitions = (target: TargetConfigs, schema: JsonSchema): boolean => {
   const types = new Set<unknown>();
   mapJsonSchema(schema, (node) => {
@@ -91,12 +91,12 @@ const readModel = (text: string, { model: ruling, targets }: ExternalReading): C
 const readSchema = (given: JsonSchema, fileName: string, { target, model: ruling }: ExternalReading): Content => {
   const name = textOf(given['collectionName']) ?? textOf(given['title']) ?? fileName.replace(/(?<=.)\..*/, '');
   const whole = checkFeature(target, 'disableChoices') ? withPlainChoices(given) : given;
-  // An entity can't be a text or a number: its only field is.
+  // An entity can't be a text or a number, so such a value becomes its only field.
   const isPlain = isPlainValue(whole);
   const schema = isPlain
     ? { ...pick(whole, documentKeywords), properties: { [name]: omit(whole, documentKeywords) } }
     : whole;
-  // Nothing in the file may come to mean a definition of the model that takes it.
+  // References in the file must not mean definitions of the model that it is read into.
   const model = omit(ruling, ['definitions', 'externalDefinitions', 'vodaravoDefinitions', 'collections']);
   const entity = {
     ...markUnreadFields(convertJsonSchemaToEntity({ target, model, schema })),
@@ -113,7 +113,7 @@ const isPlainValue = (content: unknown): boolean =>
 interface Opening {
   readonly reading: ExternalReading;
   readonly missedFilePaths: Set<string>;
-  /** By their paths: a schema may name one file a thousand times. */
+  /** Opened files by their paths, since a schema may refer to the same one a thousand times. */
   readonly opened?: Map<string, Promise<SourceFile>>;
 }
 

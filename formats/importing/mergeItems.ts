@@ -45,8 +45,8 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   const notes = { ...existing.quorvelanMeta, ...incoming.quorvelanMeta };
   // A schema without a type doesn't remove one that is known.
   const isStandIn = !isTold || read.quorvelanMeta?.untoldType !== undefined;
-  const told = (isStandIn && isSameType ? existing : read).quorvelanMeta ?? {};
-  const meta = { ...omit(notes, notesOfType), ...pick(told, notesOfType) };
+  const typeNotes = (isStandIn && isSameType ? existing : read).quorvelanMeta ?? {};
+  const meta = { ...omit(notes, notesOfType), ...pick(typeNotes, notesOfType) };
   if (!isBlank(meta)) merged['quorvelanMeta'] = meta;
   else if (!isBlank(notes)) delete merged['quorvelanMeta'];
   // Keys that a person has chosen stay required, whatever the schema says.

@@ -104,10 +104,14 @@ const restoreBelow = <Item extends TreeItem>(scope: Scope, existing: TreeItem, i
     // Keys belong to this place, not to all places that use the definition.
     const listOwn = (item: Field) => omit(getReferenceProperties(scope.target, typeOf(content), item), keysOfName);
     const ofItsOwn = listOwn(content);
-    const told = omit(scope.isSampled ? mapFieldsBelow(content, withoutNull) : content, Object.keys(ofItsOwn)) as Field;
+    const described = omit(
+      scope.isSampled ? mapFieldsBelow(content, withoutNull) : content,
+      Object.keys(ofItsOwn),
+    ) as Field;
     const definition = findShown(scope, known);
-    if (!definition || !(contains(scope, definition, told) || extendDefinition(scope, known, told))) return successor;
-    pairIds(definition, told, scope.joining);
+    if (!definition || !(contains(scope, definition, described) || extendDefinition(scope, known, described)))
+      return successor;
+    pairIds(definition, described, scope.joining);
     return { ...omit(known, Object.keys(listOwn(known))), ...ofItsOwn, id: field.id };
   };
   const properties = incoming.properties && mapList(incoming.properties, restore);

@@ -52,8 +52,8 @@ export const getJsonSchemaOfDefinitions = (request: SchemaRequest): JsonSchema =
     return [name, isPointer ? { $ref: getOwnPointer(definition, writing) } : schema];
   });
   const listed = entries.length > 0 && { properties: Object.fromEntries(entries) };
-  const told = writing.schemaType === 'full' && describeOrigin(writing);
-  return finish({ ...omit(content, ['properties']), ...listed, ...told }, writing);
+  const origin = writing.schemaType === 'full' && describeOrigin(writing);
+  return finish({ ...omit(content, ['properties']), ...listed, ...origin }, writing);
 };
 
 /** A block of definitions as a schema that has them as its properties, which is the form for targets' own writers. */

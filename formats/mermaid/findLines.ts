@@ -17,7 +17,7 @@ interface Drawn {
   readonly target: TargetConfigs;
   readonly diagram: ErModel;
   readonly collections: readonly Entity[];
-  /** Of the entities, by their names in the diagram. */
+  /** The ids of the entities, by their names in the diagram. */
   readonly ids: ReadonlyMap<string, Id>;
   readonly marked: MarkedFields;
 }
@@ -25,7 +25,7 @@ interface Drawn {
 /** The ids of the fields that are marked as primary, foreign and unique keys. */
 export type MarkedFields = Readonly<Record<'PK' | 'FK' | 'UK', ReadonlySet<Id>>>;
 
-/** The relationships with the fields that they most likely join: a diagram only marks which are foreign keys. */
+/** Finds the fields that each relationship probably joins, since a diagram only marks which fields are foreign keys. */
 export const findLines = async (
   drawn: Drawn,
 ): Promise<{ readonly lines: readonly Line[]; readonly warnings: readonly ReadWarning[] }> => {
@@ -53,18 +53,19 @@ export const findLines = async (
     };
     const isTurned = pointsBack(relationship, [first, second], free);
     const likely = await join(isTurned);
-    // Between one and one, the field may be on either side.
+    // In a one-to-one relationship, either side may have the field.
     const isOpen = likely.ends.childField.length === 0 && canBeGuessed && from.cardinality === to.cardinality;
     const other = isOpen ? await join(!isTurned) : likely;
     const { parent, child, parentEnd, childEnd, ends: found } = other.ends.childField.length > 0 ? other : likely;
-    // Whoever places an order may also pay it, but a column has one foreign key, and some databases refuse a second one.
+    // The same person may place an order and pay it, but a column has one foreign key, and some databases refuse a
+    // second one.
     const fields = String([found.parentField, found.childField]);
     const ends = joined.has(fields) ? noEnds : found;
     joined.add(fields);
-    // One field seldom refers to two entities.
+    // A field rarely refers to two entities.
     for (const path of ends.childField) free.delete(path[1] ?? '');
     lines.push({
-      // What was made of a database says it all here, and needs a name that is shorter than that.
+      // In a diagram of a database, this text describes the whole relationship, and is too long for a name.
       ...(foreignKey.test(name) ? { name: '', values: { description: name } } : { name }),
       parentCollection: parent.id,
       childCollection: child.id,
@@ -76,14 +77,17 @@ export const findLines = async (
   return { lines, warnings };
 };
 
-/** The child is on the side of the many, or of the optional one. Else it is the entity that has a foreign key left. */
+/**
+ * Whether the child is the first entity. It is on the "many" or the optional side, or else it is the entity with an
+ * unused foreign key.
+ */
 const pointsBack = (
   { from, to }: ErRelationship,
   [first, second]: readonly [Entity, Entity],
   free: ReadonlySet<Id>,
 ): boolean => {
-  const lead = ranks[from.cardinality] - ranks[to.cardinality];
-  if (lead !== 0 || ranks[from.cardinality] === ranks.oneOrMore) return lead > 0;
+  const difference = ranks[from.cardinality] - ranks[to.cardinality];
+  if (difference !== 0 || ranks[from.cardinality] === ranks.oneOrMore) return difference > 0;
 
   const hasForeignKey = ({ properties = [] }: Entity): boolean => properties.some(({ id }) => free.has(id));
   return hasForeignKey(first) && !hasForeignKey(second);
@@ -112,11 +116,11 @@ interface Joined extends Pick<Drawn, 'target' | 'marked'> {
   readonly parent: Entity;
   readonly child: Entity;
   readonly label: string;
-  /** The foreign keys that no line has taken yet. */
+  /** Foreign keys that no relationship uses yet. */
   readonly free: ReadonlySet<Id>;
-  /** The entities by what fields call them. */
+  /** The entities by the names that fields have for them. */
   readonly named: ReadonlyMap<string, Id>;
-  /** Between many and many, only marked fields are taken. */
+  /** In a many-to-many relationship, only marked fields are used. */
   readonly canBeGuessed: boolean;
 }
 
@@ -128,19 +132,21 @@ const findEnds = async (joined: Joined): Promise<Ends> => {
   const childFields = child.properties ?? [];
   if (parentFields.length === 0 || childFields.length === 0) return noEnds;
 
-  // "customer_id" is for the line to the customers, whichever comes first, unless the parent has such a field itself.
+  // "customer_id" is for the relationship to the customers, whichever comes first, unless the parent has such a field
+  // itself.
   const isForOther = ({ name = '' }: Field): boolean =>
     ![undefined, parent.id, child.id].includes(named.get(toWord(name.replace(/[^\p{L}\d]*id$/iu, '')))) &&
     !parentFields.some((field) => field.name === name);
-  const told = findFields(child, label).filter(({ id }) => free.has(id));
-  const foreignKeys = told.length > 0 ? told : childFields.filter((field) => free.has(field.id) && !isForOther(field));
+  const labelled = findFields(child, label).filter(({ id }) => free.has(id));
+  const foreignKeys =
+    labelled.length > 0 ? labelled : childFields.filter((field) => free.has(field.id) && !isForOther(field));
   const pair = (fields: readonly Field[], others: readonly Field[] = foreignKeys): Ends | undefined =>
-    // A key that is marked as a foreign one, too, would refer to itself in its own entity.
+    // A primary key that is also marked as a foreign one would refer to itself in its own entity.
     fields.length > 0 && fields.length === others.length && fields.every((field, index) => field !== others[index])
       ? { parentField: fields.map(({ id }) => [parent.id, id]), childField: others.map(({ id }) => [child.id, id]) }
       : undefined;
 
-  // Two foreign keys are no key of an email and a name, only because these are two as well.
+  // Two foreign keys don't match a key of an email and a name just because both have two fields.
   const unique = parentFields.filter(({ id }) => marked.UK.has(id));
   const canBeMeant = unique.every(({ type }, index) => type === foreignKeys[index]?.type);
 
@@ -159,7 +165,7 @@ const noEnds: Ends = { parentField: [], childField: [] };
 
 const foreignKey = /^FOREIGN KEY \(([^()]+)\) REFERENCES [^()]*\(([^()]+)\)/i;
 
-/** Diagrams that were made of a database may say in the label what they lead to. */
+/** Reads a foreign key from the label, where diagrams of databases may have it. */
 const readForeignKey = (
   { parent, child, label }: Joined,
   pair: (fields: readonly Field[], others: readonly Field[]) => Ends | undefined,
@@ -169,24 +175,24 @@ const readForeignKey = (
   return pair(findFields(parent, parentNames), findFields(child, childNames));
 };
 
-/** Nothing unless all names are those of fields. Some diagrams have the foreign key in place of a label. */
+/** Nothing unless all names belong to fields. Some diagrams have the foreign key as a label. */
 const findFields = ({ properties = [] }: Entity, names = ''): readonly Field[] => {
   const found = names.split(',').map((name) => properties.find((field) => field.name === name.trim()));
   return found.every((field) => field !== undefined) ? found : [];
 };
 
-/** By their names and types, as for a model without any relationships. */
+/** Finds the fields by their names and types, as for a model without relationships. */
 const discoverEnds = async (
   { target, parent, child, marked }: Joined,
   foreignKeys: readonly Field[],
 ): Promise<Ends | undefined> => {
   const isKey = ({ id }: Field): boolean => marked.PK.has(id) || marked.UK.has(id);
-  const keep = (entity: Entity, isKept: (field: Field) => boolean): Entity => {
+  const withFields = (entity: Entity, isKept: (field: Field) => boolean): Entity => {
     const kept = entity.properties?.filter(isKept) ?? [];
     return kept.length > 0 ? { ...entity, properties: kept } : entity;
   };
-  const joining = keep(child, (field) => foreignKeys.length > 0 && (foreignKeys.includes(field) || isKey(field)));
-  const collections = parent === child ? [joining] : [keep(parent, isKey), joining];
+  const joining = withFields(child, (field) => foreignKeys.length > 0 && (foreignKeys.includes(field) || isKey(field)));
+  const collections = parent === child ? [joining] : [withFields(parent, isKey), joining];
   const { relationships } = await detectRelationshipsBySchema({
     target,
     model: { id: '', appTarget: '', modelName: '', collections },
@@ -195,7 +201,7 @@ const discoverEnds = async (
     leastProbability: takenFrom,
     breathe: createBreather(),
   });
-  // "comment_id" may lead to comment stars, too, but "comment_star_id" is the better guess.
+  // "comment_id" could also refer to comment stars, but "comment_star_id" is the better guess.
   const [found] = relationships
     .filter(({ parentCollection }) => parentCollection === parent.id)
     .toSorted((one, other) => other.probability - one.probability);

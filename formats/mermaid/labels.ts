@@ -1,6 +1,6 @@
 import type { ErDocument, ErStatementNode } from '@mermaid-js/diagram-er/language';
 
-/** A label as it reads in the drawn diagram: `#quot;` is a quote there, `<br/>` a line break, and backticks frame markup. */
+/** A label as it is shown in the diagram: `#quot;` is a quote, `<br/>` a line break, and backticks enclose markup. */
 export const readLabel = (written: string): string =>
   written
     .replace(/^`([\s\S]*)`$/, '$1')
@@ -20,7 +20,7 @@ const letters: ReadonlyMap<string, string> = new Map([
   ['nbsp', ' '],
 ]);
 
-/** The diagram's own title, which stands in front of it between two lines of hyphens. */
+/** The diagram's own title, between two lines of hyphens at its start. */
 export const readTitle = (text: string): string | undefined => {
   const [, settings = ''] = /^\s*---[^\S\n]*\n([\s\S]*?)\n\s*---[^\S\n]*(?:\n|$)/.exec(text) ?? [];
   const [, title] = /^title:(.*)$/im.exec(settings) ?? [];
@@ -28,7 +28,7 @@ export const readTitle = (text: string): string | undefined => {
   return title?.trim().replace(/^(["'])(.*)\1$/, '$2') || undefined;
 };
 
-/** By the ids of attributes: what a comment on the line before says of them. */
+/** Comments on attributes, from the line before each, by the ids of the attributes. */
 export const readNotes = (text: string, { children }: ErDocument): ReadonlyMap<string, string> =>
   new Map(
     children.flatMap(listAttributes).flatMap(({ id, range }) => {

@@ -20,11 +20,11 @@ import type { Reader, ReadRequest, ReadWarning } from '../reading/reader.ts';
 import { findLines, type MarkedFields } from './findLines.ts';
 import { readLabel, readNotes, readTitle } from './labels.ts';
 
-/** The entities and relationships of an ER diagram. What it groups becomes containers. */
+/** Reads the entities and relationships of an ER diagram. Its groups become containers. */
 export const readMermaid: Reader = async (request) => {
   const { file, target, report } = request;
   const written = await file.readText();
-  // The parser takes an empty comment for a fault.
+  // The parser doesn't accept an empty comment.
   const text = written.replaceAll(/^([^\S\n]*)%%$/gm, '$1  ');
   const { model: diagram, ast } = parse(request, text);
   report(getTargetText(target, 'MERMAID__RE_LOG_PROCESSING_ENTITIES'));
@@ -78,7 +78,7 @@ const parse = ({ target }: ReadRequest, text: string): ErParseResult => {
 };
 
 interface Reading extends ReadRequest {
-  /** By the ids of attributes. */
+  /** Comments by the ids of attributes. */
   readonly notes: ReadonlyMap<string, string>;
   readonly marked: Readonly<Record<keyof MarkedFields, Set<Id>>>;
   readonly unknownTypes: Set<string>;
@@ -117,7 +117,7 @@ const withStarAsKey = (attribute: ErAttribute): ErAttribute =>
 const draftField = ({ target, notes, unknownTypes }: Reading, attribute: ErAttribute): FieldDraft => {
   const { id, type: written, name, keys, comment } = attribute;
   const { name: typeName, isList, values } = readWrittenType(written);
-  // The names of types have no spaces there.
+  // In a diagram, the names of types have no blanks.
   const found = findNamedType(target, typeName) ?? findNamedType(target, typeName.replaceAll('_', ' '));
   if (!found) unknownTypes.add(written);
   const isKey = keys.some((key) => key.toUpperCase() === 'PK');
@@ -129,7 +129,7 @@ const draftField = ({ target, notes, unknownTypes }: Reading, attribute: ErAttri
     values: { ...found?.values, ...values },
   };
 
-  // A list may be a JSON text, in which no type of the target stands.
+  // A list may be a JSON text, which has no types of the target.
   const item: FieldDraft = { kind: findKindByName(typeName) ?? 'string', values };
   return isList
     ? { name, kind: 'array', values: own, children: [item] }

@@ -44,8 +44,8 @@ export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): S
   }
   yield;
   const losses: Losses = { damages: [], gaps: [] };
-  const settled = repairShapes(file, losses);
-  if (!settled['appTarget']) losses.damages.push({ place: ['appTarget'], expected: 'text' });
+  const repaired = repairShapes(file, losses);
+  if (!repaired['appTarget']) losses.damages.push({ place: ['appTarget'], expected: 'text' });
   // If the rest of the model were shown, these parts would be lost at the next save.
   const [damage] = losses.damages;
   if (damage) return problem(describeDamage(damage));
@@ -57,8 +57,8 @@ export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): S
   yield;
   return {
     kind: 'document',
-    document: splitLayout(joinAnnotations(readHeader(settled as unknown as Model))),
-    applicationVersion: textOf(getFirstRow(settled['applicationInformation'])['version']),
+    document: splitLayout(joinAnnotations(readHeader(repaired as unknown as Model))),
+    applicationVersion: textOf(getFirstRow(repaired['applicationInformation'])['version']),
   };
 }
 

@@ -30,9 +30,9 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
   const places = Map.groupBy(fields, ({ id }) => id);
 
   const rows = indexes.flatMap((record) => {
-    const told = withTextFields(record);
+    const complete = withTextFields(record);
     // A text index on all fields is no wildcard index: it answers other queries. A model has no form for it.
-    const index = Object.values(told.key).includes('text') ? told : convertWildcardIndex(told);
+    const index = Object.values(complete.key).includes('text') ? complete : convertWildcardIndex(complete);
     const name = String(index['name'] ?? Object.entries(record.key).flat().join('_'));
     const key = Object.entries(index.key).map(([dotted, kind]) => {
       const { id = '' } = findByNames(fields, dotted.split('.')) ?? {};
@@ -40,7 +40,7 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
       return {
         keyId: places.get(id)?.length === 1 ? id : undefined,
         type: ownValue(keyTypes, String(kind)) ?? 'ascending',
-        ...(isBesideOthers(told, dotted) && { wildcard: true }),
+        ...(isBesideOthers(complete, dotted) && { wildcard: true }),
       };
     });
     if (target.target.link === 'MONGODB' && key.every(({ keyId }) => keyId)) {

@@ -2,13 +2,13 @@ import type { AnyNode, Identifier, Pattern } from 'acorn';
 import { memoize } from '../../common/memoize.ts';
 import type { Module } from './modules.ts';
 
-/** Where a name has its value from. */
+/** The source of a name's value. */
 export interface Binding {
-  /** The function or the file in which the name holds. */
+  /** The function or file in which the name is valid. */
   readonly scope: AnyNode;
   /** An expression, a function or an import. A number is the place of a parameter of the scope. */
   readonly source: AnyNode | number | undefined;
-  /** The members that lead from the source to the value: `const { Types: { ObjectId } } = mongoose`. */
+  /** The members on the way from the source to the value: `const { Types: { ObjectId } } = mongoose`. */
   readonly members: readonly string[];
   readonly preset?: AnyNode;
 }
@@ -20,7 +20,7 @@ export const isFunction = (node: AnyNode): node is FunctionNode => 'params' in n
 export const contains = (outer: AnyNode, inner: AnyNode): boolean =>
   outer.start <= inner.start && inner.end <= outer.end;
 
-/** That of the innermost function which declares the name. Blocks aren't told apart. */
+/** Finds the declaration in the innermost function that has one. Blocks aren't distinguished. */
 export const findBinding = (module: Module, identifier: Identifier): Binding | undefined =>
   findAmong(getBindings(module), identifier);
 
@@ -62,7 +62,7 @@ const getBindings = memoize(({ nodes }: Module): Bindings => {
     if (isFunction(node) || node.type === 'Program') scopes.push(node);
   }
 
-  // `var schema; schema = new Schema(…)`: the first assignment stands for the value that the declaration lacks.
+  // `var schema; schema = new Schema(…)`: if the declaration has no value, the first assignment counts.
   for (const node of nodes) {
     if (node.type !== 'AssignmentExpression' || node.operator !== '=' || node.left.type !== 'Identifier') continue;
     const declared = findAmong(bindings, node.left);

@@ -11,20 +11,23 @@ import { getResult, memberOf, toData, type Value } from './evaluate.ts';
 
 export interface Drafting {
   readonly target: TargetConfigs;
-  /** A reference to the definition of a schema that stands inside of another. */
+  /** Creates a reference to the definition of a schema inside of another one. */
   readonly refer: (schema: Value, name: string) => FieldDraft;
   readonly warn: (at: Value, warning: ReadWarning) => void;
-  /** By the id of a field: what its options say about more than the field itself. */
+  /** Options that concern more than their field, by the id of the field. */
   readonly marks: Map<Id, Marks>;
-  /** How many fields may still be made. A few lines of constants that name each other could describe billions. */
+  /**
+   * The number of fields that may still be created. A few lines of constants that refer to each other could describe
+   * billions.
+   */
   readonly budget: { fields: number };
-  /** The key that gives a field's type, where the schema has chosen another than "type". */
+  /** The key with a field's type, if the schema has chosen another than "type". */
   readonly typeKey?: string;
 }
 
 export interface Marks {
   readonly at: Value;
-  /** The name of the model that it points to. */
+  /** The name of the model that the field refers to. */
   readonly ref?: string;
   readonly index?: Values;
 }
@@ -32,7 +35,7 @@ export interface Marks {
 export const isSchema = (value: Value | undefined): value is Value & { readonly is: 'call' } =>
   value?.is === 'call' && value.callee === 'Schema';
 
-/** The fields of what is given to `new Schema` or to `add`. */
+/** The fields in the argument of `new Schema` or `add`. */
 export const draftPaths = (drafting: Drafting, definition: Value): readonly FieldDraft[] => {
   if (definition.is === 'list') return definition.items.flatMap((item) => draftPaths(drafting, item));
 
@@ -72,7 +75,7 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
     ...readOptions(draft, options),
     ...(preset && /^(Date\.now\b|new Date(\(\))?$)/.test(quote(preset)) && { now: true }),
   };
-  // What an array of plain values says about values holds for its items.
+  // In an array of plain values, options about values apply to the items.
   const items =
     draft.kind === 'array' && values['enum']
       ? draft.children?.map((item) => withValues(item, pick(values, ['enum'])))
@@ -120,7 +123,7 @@ const getIndex = ({ index, unique, sparse, expires }: Values): Values | undefine
   };
 };
 
-/** A number of seconds, or a text like "7d" or "15 minutes". */
+/** Reads a number of seconds, or a text such as "7d" or "15 minutes". */
 const toSeconds = (span: unknown): number | undefined => {
   const [, count, unit = ''] = /^([\d.]+) *(ms|[smhdwy]|$)/i.exec(String(span)) ?? [];
   const factor = unit ? secondsIn[unit.toLowerCase()] : typeof span === 'number' ? 1 : secondsIn['ms'];
@@ -163,7 +166,7 @@ const readOptions = ({ kind }: FieldDraft, options: Values): Values => {
   };
 };
 
-/** A limit may come with the message for those who break it: `min: [1, "Too few"]`. */
+/** A limit may come with a message: `min: [1, "Too few"]`. */
 const withoutMessage = (option: unknown): unknown => (Array.isArray(option) ? option[0] : option);
 
 const kinds: Readonly<Record<string, ValueKind>> = {

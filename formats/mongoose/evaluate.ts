@@ -8,7 +8,7 @@ interface Place {
   readonly module: Module;
 }
 
-/** What an expression is, as far as its text tells. */
+/** The value of an expression, as far as it can be told from the text. */
 export type Value = Place &
   (
     | { readonly is: 'literal'; readonly literal: unknown }
@@ -23,11 +23,11 @@ export type Value = Place &
 
 export type Call = Value & { readonly is: 'call' };
 
-/** A file, or one call of a function in it. The same node gives the same value there, however often it is named. */
+/** A file, or one call of a function in it. Within it, the same node always has the same value. */
 interface Frame {
   readonly module: Module;
   readonly known: Map<AnyNode, Value>;
-  /** How many more calls are followed. Functions that call each other twice would never be done. */
+  /** How many more calls are evaluated. Functions that call each other twice would never end. */
   readonly budget: { calls: number; depth: number };
   readonly call?: { readonly node: FunctionNode; readonly parameters: readonly Value[]; readonly outer: Frame };
 }
@@ -35,11 +35,11 @@ interface Frame {
 /** All calls in the text of a file. */
 export const getCalls = memoize((module: Module): readonly Call[] => findCalls(getFrame(module), module.nodes));
 
-/** The calls in the text of a function, as they would be with these parameters. */
+/** The calls in the text of a function, with these parameters. */
 export const getCallsInside = (called: Value & { readonly is: 'function' }, parameters: readonly Value[]) =>
   findCalls(enter(called, parameters), listNodes(called.node));
 
-/** What a function gives that does so in one place, at its end. Any other value stands for itself. */
+/** The result of a function with a single return at its end. Any other value is returned as it is. */
 export const getResult = (called: Value, parameters: readonly Value[] = []): Value => {
   if (called.is !== 'function') return called;
 
@@ -57,9 +57,9 @@ export const getResult = (called: Value, parameters: readonly Value[] = []): Val
 export const memberOf = (value: Value | undefined, name: string): Value | undefined =>
   value?.is === 'record' ? value.members.get(name) : undefined;
 
-/** Literals, and lists and records of them, as data. What isn't known is left out. */
+/** Converts literals, and lists and records of them, to data. Unknown values are left out. */
 export const toData = (whole: Value | undefined, deepest = 6): unknown => {
-  // A few lists that name each other many times hold billions of values.
+  // A few lists that refer to each other many times could have billions of values.
   let left = 20_000;
   const convert = (value: Value | undefined, depth: number): unknown => {
     left -= 1;
@@ -106,7 +106,7 @@ const evaluate = (frame: Frame, node: AnyNode): Value => {
   const before = known.get(node);
   if (before) return before;
 
-  // Stands while the value is worked out, for one that names itself.
+  // The value while it is being evaluated, in case it refers to itself.
   known.set(node, { is: 'unknown', node, module });
   const value = compute(frame, node);
   known.set(node, value);
@@ -198,7 +198,7 @@ const computeCall = (frame: Frame, node: CallExpression | NewExpression): Value 
 
 const select = (holder: Value, name: string, at: Place): Value =>
   memberOf(holder, name) ??
-  // A schema keeps the paths that it was made of in `obj`.
+  // A schema has the definition of its paths in `obj`.
   (name === 'obj' && holder.is === 'call' ? holder.parameters[0] : undefined) ?? { ...at, is: 'name', name };
 
 const computeRecord = (frame: Frame, node: ObjectExpression): Value => {

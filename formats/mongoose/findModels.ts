@@ -8,7 +8,7 @@ import type { Module } from './modules.ts';
 export interface MongooseModel {
   readonly name: string;
   readonly collection?: string;
-  /** What gives its fields: its schema, behind that of the model which it is a discriminator of. */
+  /** The schemas with its fields: its own, behind that of the model which it is a discriminator of. */
   readonly schemas: readonly Value[];
 }
 
@@ -26,7 +26,7 @@ export const findModels = (module: Module): readonly MongooseModel[] => {
     };
   });
 
-  // A schema that no other one holds is meant for a collection, also where another file makes its model.
+  // A schema that isn't part of another one is meant for a collection, even if its model is created in another file.
   const schemas = calls.filter(isSchema);
   const used = new Set<Value>(models.flatMap((model) => model.schemas));
   const visit = (value: Value): void => {
@@ -39,7 +39,7 @@ export const findModels = (module: Module): readonly MongooseModel[] => {
   for (const { callee, of, parameters } of calls) {
     if (callee === 'add') parameters.filter((value) => isSchema(of) && !used.has(value)).forEach(visit);
   }
-  // A function that makes schemas gives another one for each call, all of one text.
+  // A function that creates schemas returns a new one for each call, all with the same text.
   const usedTexts = new Set([...used].map(({ node }) => node));
   const alone = schemas.filter(({ node }) => !usedTexts.has(node));
 

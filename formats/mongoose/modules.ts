@@ -4,20 +4,20 @@ import type { ReadRequest } from '../reading/reader.ts';
 import { createReadFailure, getPlaceAt, isReadFailure } from '../reading/readFailure.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 
-/** A JavaScript file as its syntax tree. It is a stranger's program, and is never run. */
+/** A JavaScript file as its syntax tree. It is another person's program, and is never run. */
 export interface Module {
   readonly file: SourceFile;
   readonly text: string;
   /** All nodes, in the order of the text. */
   readonly nodes: readonly AnyNode[];
-  /** The files beside it that it requires or imports, by the name that it gives them. */
+  /** The files that it requires or imports, by the names in its text. */
   readonly neighbours: Map<string, Module>;
 }
 
 export const loadModule = async (request: ReadRequest): Promise<Module> => {
   const first = await parseModule(request, request.file);
   const modules = new Map([[request.file.path, first]]);
-  // The loop also reaches the modules that it adds.
+  // The loop also visits the modules that are added here.
   for (const module of modules.values()) {
     for (const name of module.nodes.flatMap((node) => getRequiredName(node) ?? [])) {
       const neighbour = name.startsWith('.') && modules.size < 200 && (await findNeighbour(module, name));
@@ -46,7 +46,7 @@ const findNeighbour = async ({ file }: Module, name: string): Promise<SourceFile
     ? orNothing(file.open(name))
     : ((await orNothing(file.open(`${name}.js`))) ?? orNothing(file.open(`${name}/index.js`)));
 
-/** What a schema takes from a file that can't be read is reported where it is used. */
+/** If a file can't be read, this is reported where a schema uses it. */
 const orNothing = <Value>(reading: Promise<Value>): Promise<Value | undefined> =>
   reading.catch((error: unknown) => (isReadFailure(error) ? undefined : Promise.reject(error)));
 
@@ -71,7 +71,7 @@ const parseModule = async ({ target }: ReadRequest, file: SourceFile): Promise<M
   return { file, text, nodes: listNodes(program), neighbours: new Map() };
 };
 
-/** In the order of the text, each before those that it holds. */
+/** All nodes in the order of the text, parents before their children. */
 export const listNodes = (root: AnyNode): readonly AnyNode[] => {
   const nodes = [root];
   for (const node of nodes) for (const below of Object.values(node).flat()) if (isNode(below)) nodes.push(below);

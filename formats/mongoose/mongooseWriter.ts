@@ -14,7 +14,7 @@ import { code, joinStatements, print, statement } from '../writing/javaScript.ts
 import type { ScriptWriter } from '../writing/writer.ts';
 import { toValueOfType, writePattern, writeSchemas } from './writeSchemas.ts';
 
-/** A module for each collection, which exports its model. */
+/** Writes a module for each collection, which exports its model. */
 export const mongooseWriter: ScriptWriter = {
   entity: (job, entity) => {
     const collection = getNameInDatabase(entity);
@@ -32,7 +32,7 @@ export const mongooseWriter: ScriptWriter = {
       'const mongoose = require("mongoose");\nconst { Schema } = mongoose;',
       statements.some((text) => text.includes('"set": fromTimestamp')) && fromTimestamp,
       ...statements,
-      // A filter may hold values that only the shell knows by these names.
+      // A filter may contain values that only the shell knows by these names.
       indexing.some((text) => /\b(?:ObjectId|ISODate|Int32|Long|Double|Decimal128)\(/.test(text)) && shellNames,
       ...indexing,
       `module.exports = mongoose.model(${print(collection)}, ${name});\n`,
@@ -40,7 +40,7 @@ export const mongooseWriter: ScriptWriter = {
   },
 };
 
-/** Whoever starts the program first creates the collection, and what it is can't be changed after that. */
+/** The first run of the program creates the collection, and its storage options can't be changed later. */
 const describeStorage = (model: Model, entity: Entity) => {
   const { capped, size, max, timeseries, collation, expireAfterSeconds } = writeCreateOptions(model, entity);
   return { capped: capped === true ? { size, max } : undefined, timeseries, collation, expireAfterSeconds };
@@ -51,7 +51,10 @@ const ISODate = (text) => new Date(text);
 const Decimal128 = (text) => mongoose.Types.Decimal128.fromString(text);
 const [Int32, Long, Double] = [Number, BigInt, Number];`;
 
-/** Mongoose has no type for a timestamp, and makes no date of one by itself: as a value, or as "seconds,count". */
+/**
+ * Mongoose has no type for timestamps, and doesn't convert them to dates itself, neither as values nor as
+ * "seconds,count".
+ */
 const fromTimestamp = `const fromTimestamp = (value) => {
     const seconds = value?.t ?? /^(\\d+),\\d+$/.exec(value)?.[1];
     return seconds === undefined ? value : new Date(seconds * 1000);
@@ -67,7 +70,7 @@ const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefi
     type: code(type),
     set: field.type === 'timestamp' ? code('fromTimestamp') : undefined,
     ref: parent && getNameInDatabase(parent),
-    // An `_id` that a schema names is made by Mongoose only if it says so.
+    // Mongoose only generates an `_id` that is in the schema if this is set.
     auto: (field.type === 'objectId' && getNameInDatabase(field) === '_id' && !parent) || undefined,
     default: field.now === true ? code('Date.now') : toPlainValues(toValueOfType(field.default, jsonType)),
     ...(type === 'String' && {
@@ -80,7 +83,7 @@ const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefi
   };
 };
 
-/** A field of a definition doesn't say whose key it holds, but the relationships of those who use it do. */
+/** A field of a definition doesn't say which model it refers to, but the relationships of its users do. */
 const getParents = memoize(
   ({ relationships = [] }: Model) =>
     new Map(

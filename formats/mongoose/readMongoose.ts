@@ -20,7 +20,7 @@ import { type Call, getCalls, getCallsInside, memberOf, toData, type Value } fro
 import { findModels, getSchemaName, type MongooseModel } from './findModels.ts';
 import { loadModule, type Module } from './modules.ts';
 
-/** An entity for each model of a file, and a definition for each schema inside of another. */
+/** Reads an entity for each model in a file, and a definition for each schema inside of another. */
 export const readMongoose: Reader = async (request) => {
   const { target } = request;
   const module = await loadModule(request);
@@ -58,7 +58,7 @@ const startDrafting = ({ target }: ReadRequest, first: Module) => {
 
   const draftDefinitions = (): readonly FieldDraft[] => {
     const drafts: FieldDraft[] = [];
-    // The loop also reaches the definitions that it asks for.
+    // The loop also visits the definitions that are added here.
     for (const [schema, definition] of defined) {
       drafts.push({ ...definition, kind: 'document', children: draftSchema(drafting, schema) });
     }
@@ -67,7 +67,7 @@ const startDrafting = ({ target }: ReadRequest, first: Module) => {
   return { drafting, draftDefinitions, warnings };
 };
 
-/** What is called on a schema: in its file, and in those of its plugins whose text is at hand. */
+/** The calls on a schema, in its own file and in those of its plugins whose text is available. */
 const callsOn = (schema: Value, callee: string): readonly Call[] => {
   const isOnIt = ({ of }: Call): boolean => of?.node === schema.node;
   const own = getCalls(schema.module).filter(isOnIt);
@@ -142,14 +142,16 @@ const addIndexes = ({ target, marks, warn }: Drafting, { model: { schemas }, ent
   return withIndexes(entity, { target, indexes, definitions, warn: (warning) => first && warn(first, warning) });
 };
 
-/** Options may stand on an array or on its item, and mean the same. */
+/** Options on an array and on its item mean the same. */
 const findMarks = (marks: Drafting['marks'], field: FieldDraft, key: keyof Marks): Marks | undefined =>
   [field, itemOf(field)].map((each) => marks.get(each?.id ?? '')).find((found) => found?.[key]);
 
 const itemOf = ({ kind, children }: FieldDraft): FieldDraft | undefined =>
   kind === 'array' ? children?.[0] : undefined;
 
-/** A field's `ref` names a model of this file, of one before it, or of one that is yet to come. */
+/**
+ * Creates relationships from the `ref` of fields, which names a model of this file, of an earlier or of a later one.
+ */
 const joinModels = (
   { target, earlier }: ReadRequest,
   { marks, warn }: Drafting,

@@ -14,22 +14,24 @@ import type { ScriptJob } from '../writing/writer.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** What tells apart the libraries that describe documents by `new Schema({ name: { type: String } })`. */
+/** The differences between libraries that describe documents by `new Schema({ name: { type: String } })`. */
 export interface SchemaDialect {
-  /** The library's type of a field without children, and what it says about its values. Nothing for "any". */
+  /** The library's type for a field without children, with its options. Nothing for "any". */
   readonly describeScalar: (field: TreeItem, jsonType: string | undefined) => Values | undefined;
-  /** Names that the library takes for something else. Such a field is a comment, and passes unchecked. */
+  /** Names with another meaning in the library. Such a field becomes a comment, and isn't validated. */
   readonly unfitName?: RegExp;
-  /** Of a schema inside of another. */
+  /** The options of a schema inside of another. */
   readonly innerOptions?: Values;
-  /** Such a schema stands by itself, and can have nothing beside it. */
+  /** Whether such a schema can't have other options beside it. */
   readonly isInnerBare?: boolean;
 }
 
 export interface WrittenSchemas {
-  /** The constant that holds the entity's schema. */
+  /** The name of the constant with the entity's schema. */
   readonly name: string;
-  /** A constant for each definition of a document or an array, behind those that it uses; then the entity's own. */
+  /**
+   * The constants for definitions of documents and arrays, each behind those that it uses, and then the entity's own.
+   */
   readonly statements: readonly string[];
 }
 
@@ -39,7 +41,7 @@ export const writeSchemas = (
   { dialect, options }: { readonly dialect: SchemaDialect; readonly options?: Values },
 ): WrittenSchemas => {
   const writing: Writing = { ...job, root: entity, dialect, constants: new Map(), taken: new Set(), statements: [] };
-  const name = takeName(writing, entity.collectionName);
+  const name = claimName(writing, entity.collectionName);
   const schema = writeSchema(writing, entity, options);
 
   return { name, statements: [...writing.statements, `const ${name} = ${print(schema)};`] };
@@ -48,13 +50,13 @@ export const writeSchemas = (
 interface Writing extends Pick<ScriptJob, 'target' | 'model'> {
   readonly root: Entity;
   readonly dialect: SchemaDialect;
-  /** By definition. One has none while it is being written. */
+  /** The constants by definition. Nothing for one that is being written. */
   readonly constants: Map<TreeItem, Values | undefined>;
   readonly taken: Set<string>;
   readonly statements: string[];
 }
 
-const takeName = ({ taken }: Writing, text: string): string => {
+const claimName = ({ taken }: Writing, text: string): string => {
   const stem = `${text.replace(/[^\p{ID_Continue}$]+/gu, '_').replace(/^(?![\p{ID_Start}_$])/u, '_')}Schema`;
   let name = stem;
   for (let count = 2; taken.has(name); count += 1) name = `${stem}${count}`;
@@ -72,13 +74,13 @@ const writeSchema = (writing: Writing, item: TreeItem, options: Values | undefin
     }),
   );
   const isOpen = named.length < members.length || [...paths.values()].some(isOff);
-  // What the schema doesn't name would be dropped when a document is saved.
+  // Without this option, fields that aren't in the schema would be lost when a document is saved.
   const all = { ...options, ...(isOpen && { strict: false }) };
 
   return isBlank(all) ? call('new Schema', paths) : call('new Schema', paths, all);
 };
 
-/** The libraries know no alternatives: a document may have the fields of any. */
+/** The libraries have no alternatives, so a document gets the fields of all of them. */
 const listMembers = (writing: Writing, item: TreeItem, entered = new Set<Id>()): readonly Field[] => {
   if (isReference(item)) {
     const definition = findDefinition(item, writing);
@@ -101,12 +103,12 @@ const listMembers = (writing: Writing, item: TreeItem, entered = new Set<Id>()):
 
 const mixed = { type: code('Schema.Types.Mixed') };
 
-/** Always with `type`: only so can a field be called "type" itself. */
+/** A path always has a `type`, so that a field can have the name "type" itself. */
 const writePath = (writing: Writing, field: TreeItem): unknown => {
   const { schema, ...values } = describe(writing, deleteWrongValues(field));
   if (schema && writing.dialect.isInnerBare) return schema;
 
-  // Null doesn't count as given.
+  // The library counts null as missing.
   const isRequired = field.required === true && !field.arrayItem && !mayBeNull(field);
   const ownDefault = isReference(field) && !isBlank(field.default) && { default: field.default };
   return { type: schema, ...values, ...ownDefault, required: isRequired || undefined };
@@ -115,7 +117,7 @@ const writePath = (writing: Writing, field: TreeItem): unknown => {
 const mayBeNull = (field: TreeItem): boolean =>
   [field, ...(field.multipleTypes ?? [])].some(({ type }) => type === 'null');
 
-/** A document has a `schema`; all else has a `type`. */
+/** A document has a `schema`, and everything else a `type`. */
 const describe = (writing: Writing, field: TreeItem): Values => {
   if (isReference(field)) return describeReference(writing, field);
   if (field.type === 'multiple') return mixed;
@@ -129,12 +131,12 @@ const describe = (writing: Writing, field: TreeItem): Values => {
   }
   if (type !== 'object') return dialect.describeScalar(field, type) ?? mixed;
 
-  // Those of a database reference begin with a "$", which no path may.
+  // The fields of a database reference begin with "$", which isn't allowed in a path.
   const isOpen = field.dbRef || listMembers(writing, field).every(({ isPatternField }) => isPatternField);
   return isOpen ? mixed : { schema: writeSchema(writing, field, dialect.innerOptions) };
 };
 
-/** Documents and arrays are written once: definitions that share others would multiply. */
+/** Documents and arrays are written once, since definitions that share others would multiply. */
 const describeReference = (writing: Writing, reference: TreeItem): Values => {
   const { constants, statements } = writing;
   const definition = findDefinition(reference, writing);
@@ -145,14 +147,14 @@ const describeReference = (writing: Writing, reference: TreeItem): Values => {
   constants.set(definition, undefined);
   const described = describe(writing, deleteWrongValues(definition));
   const key = described['schema'] ? 'schema' : Array.isArray(described['type']) ? 'type' : undefined;
-  const name = key && !isReference(definition) ? takeName(writing, getNameInDatabase(definition)) : undefined;
+  const name = key && !isReference(definition) ? claimName(writing, getNameInDatabase(definition)) : undefined;
   const used = key && name ? { [key]: code(name) } : described;
   if (key && name) statements.push(`const ${name} = ${print(described[key])};`);
   constants.set(definition, used);
   return used;
 };
 
-/** As a literal, or nothing for one that JavaScript can't read. Classes of letters need the flag for Unicode. */
+/** The pattern as a literal. Nothing if JavaScript can't read it. Classes of letters need the flag for Unicode. */
 export const writePattern = (pattern: unknown): unknown => {
   const source = textOf(pattern) ?? '';
   const expression = source ? compileExpression(source, /\\[pPu]\{/.test(source) ? 'u' : '') : undefined;
@@ -160,7 +162,7 @@ export const writePattern = (pattern: unknown): unknown => {
   return expression && code(String(expression));
 };
 
-/** The pane keeps as text what a person types. */
+/** The properties pane stores what a person types as text. */
 export const toValueOfType = (value: unknown, jsonType: string | undefined): unknown => {
   if (isBlank(value)) return undefined;
   if (Array.isArray(value)) return value.map((item) => toValueOfType(item, jsonType) ?? item);

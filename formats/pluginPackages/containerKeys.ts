@@ -12,7 +12,7 @@ import { indexFields } from '../../modelling/fieldIndex.ts';
 import { findFieldByName } from '../../modelling/names/nameLookups.ts';
 import { getDescriptors } from '../sql/toModel/fitValues.ts';
 
-/** Leads a container's keys, in which a plugin names fields, to those fields. What none is called stays as it is written. */
+/** Finds the fields of a container's keys, which a plugin only names. A key without such a field stays as it is. */
 export const findContainerKeys = (
   target: TargetConfigs,
   container: Container,

@@ -10,8 +10,8 @@ import { alignNesting } from '../../modelling/entities/repairNesting.ts';
 import { getDescriptors } from '../sql/toModel/fitValues.ts';
 
 /**
- * Leads the properties of an entity that stand for another one, which a plugin can only name, to that entity: by its name
- * alone, or behind that of its container.
+ * Finds the entities that properties refer to, which a plugin can only name: alone, or behind the name of the
+ * container.
  */
 export const findNamedEntities = (
   target: TargetConfigs,
@@ -33,7 +33,9 @@ export const findNamedEntities = (
     .reduce((changed, path) => mapPropertyByStructurePaths(changed, path, findId), entity);
 };
 
-/** Nested entities name what they are nested in, or what is nested in them. Of several of one name, the last is meant. */
+/**
+ * Nests entities by name. Each names its parent or its children. If several have the same name, the last one is meant.
+ */
 export const nestByNames = (collections: readonly Entity[]): readonly Entity[] => {
   const keyOf = (bucketId = '', name: unknown = ''): string => JSON.stringify([bucketId, name]);
   const ids = new Map(collections.map(({ bucketId, collectionName, id }) => [keyOf(bucketId, collectionName), id]));

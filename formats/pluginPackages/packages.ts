@@ -5,26 +5,26 @@ import type { ViewPackage } from '../sql/views/reverseView.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
 
-/** What a plugin has found out about one entity. Statement, schema and documents each add to those before them. */
+/** A plugin's description of one entity. Statement, schema and documents each add to those before them. */
 export interface EntityPackage {
   readonly container: string;
   readonly containerValues: Values;
-  /** Nothing in a package that only brings its container, or views. */
+  /** Nothing in a package that only contains its container, or views. */
   readonly name: string | undefined;
   readonly values: Values;
   readonly ddl: ViewPackage['ddl'];
   readonly schema: JsonSchema | undefined;
   readonly documents: readonly unknown[];
-  /** A document whose keys have the order of the fields. */
+  /** A document with its keys in the order of the fields. */
   readonly template: Values;
   readonly views: readonly ViewPackage[];
-  /** By name, the schemas of definitions of the model. */
+  /** Schemas of definitions of the model, by name. */
   readonly definitions: Values;
 }
 
 /**
- * Plugins hand over one package, a list, or a list for each container. Nothing in them is sure to be there.
- * @param refuse hears of a schema that is no JSON: it costs neither the others nor what else is known of its entity
+ * Reads the packages of a plugin: one package, a list, or a list for each container. Any part may be missing.
+ * @param refuse called for a schema that isn't valid JSON. The rest of its entity, and all others, are still read
  */
 export const listPackages = (
   given: unknown,
@@ -69,7 +69,7 @@ const readDdl = (given: unknown): ViewPackage['ddl'] => {
   return typeof script === 'string' && script ? { ...more, type: String(type), script } : undefined;
 };
 
-/** Drivers give what a column of JSON holds as a text, or as bytes. */
+/** Drivers return the content of a JSON column as text or bytes. */
 export const parseDocumentJson = (document: unknown): unknown =>
   Object.fromEntries(Object.entries(getFirstRow(document)).map(([key, value]) => [key, parseNested(value)]));
 

@@ -32,7 +32,7 @@ import { readRelationships } from './readRelationships.ts';
 import { readStatements } from './readStatements.ts';
 import { readViews } from './readViews.ts';
 
-/** What a plugin has handed to its callback. */
+/** The arguments of a plugin's callback. */
 export interface PluginAnswer {
   readonly packages: unknown;
   /** Properties of the model. */
@@ -41,7 +41,7 @@ export interface PluginAnswer {
   readonly usesDocuments: boolean;
 }
 
-/** What a plugin has read from a server or a file, as parts of a model. */
+/** Converts what a plugin has read from a server or a file to parts of a model. */
 export const readPackages = async (
   answer: PluginAnswer,
   request: PartsRequest,
@@ -65,7 +65,7 @@ export const readPackages = async (
 
   const rows = listRows([answer.relationships].flat(2));
   const isGraph = checkFeature(target, 'graphDB');
-  // An edge has fields, and is described as an entity is.
+  // An edge has fields, and is described like an entity.
   const edges = isGraph ? list(rows.map((row) => ({ ...row, collectionName: String(row['relationshipName']) }))) : [];
   const entities = await readEntities([...packages, ...edges], {
     request: { ...request, model: known },
@@ -202,11 +202,14 @@ interface SchemaInModel {
 
 interface DescribedEntity {
   readonly entity: Entity;
-  /** By the id that the plugin has given it: the field of its name in the entity that was made of all descriptions. */
+  /** Finds a field by the id from the plugin: the one with the same name in the merged entity. */
   readonly findField: (givenId: string, whole: Entity) => Field | undefined;
 }
 
-/** A definition that the schema lacks is one of the model. Ids are made anew: plugins may give the same ones again. */
+/**
+ * Reads the schema of an entity. Definitions that it lacks belong to the model. Ids are created anew, since plugins may
+ * return the same ones again.
+ */
 const readSchema = ({ target, model, schema, warn }: SchemaInModel): DescribedEntity => {
   const ids = new Map<unknown, Id>();
   const renewId = ({ GUID, ...node }: JsonSchema): JsonSchema => {
@@ -215,7 +218,7 @@ const readSchema = ({ target, model, schema, warn }: SchemaInModel): DescribedEn
     return { ...node, GUID: ids.get(GUID) };
   };
   const own = getFirstRow(schema['definitions']);
-  const lead = ($ref: string) => {
+  const toModelReference = ($ref: string) => {
     const [, name] = /^#\/definitions\/([^/]+)/.exec($ref) ?? [];
     return name && !Object.hasOwn(own, name) && listDefinitionNames(model).has(name) ? `#model${$ref.slice(1)}` : $ref;
   };
@@ -223,7 +226,7 @@ const readSchema = ({ target, model, schema, warn }: SchemaInModel): DescribedEn
   const read = convertJsonSchemaToEntity({
     target,
     model,
-    schema: mapJsonSchema(schema, (node) => withReference(renewId(node), lead)),
+    schema: mapJsonSchema(schema, (node) => withReference(renewId(node), toModelReference)),
     warn: (message, $ref) => warn({ message, $ref, skipped: 'schema part' }),
   });
   const change = (row: KeyRow): KeyRow => ({ ...row, keyId: ids.get(row.keyId) ?? row.keyId });
@@ -243,7 +246,10 @@ const listDefinitionNames = memoize(
   ({ definitions }: Model) => new Set(definitions?.properties?.map(({ name }) => name)),
 );
 
-/** What is declared holds. Documents add the fields that it lacks, and tell what lies inside those that can hold more. */
+/**
+ * Merges the fields of all descriptions. Declared ones win. Documents add missing fields, and the content of fields
+ * that can have some.
+ */
 const mergeFields = (
   target: TargetConfigs,
   declared: readonly Field[],
@@ -277,7 +283,7 @@ const withValues = (
   return markKeyFields({ target, entity: { ...entity, ...omit(fitted, ['id', 'bucketId', 'collectionName']) } });
 };
 
-/** Some plugins hand the connection back along with what they know of the server. */
+/** Some plugins return the connection settings together with information about the server. */
 const readInfo = (target: TargetConfigs, info: Values): Values => {
   const open = omit(info, ['id', ...Object.keys(info).filter(isSecretName)]);
   return fitValues({ dbVersion: textOf(info['version']), ...open }, getDescriptors(target, 'model'));

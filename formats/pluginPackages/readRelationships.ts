@@ -13,7 +13,10 @@ import type { ReadWarning } from '../reading/reader.ts';
 import { fitValues } from '../sql/toModel/fitValues.ts';
 import type { Values } from './packages.ts';
 
-/** Those of each row, which names both ends. One to an entity that wasn't chosen is left out, with a warning. */
+/**
+ * Reads the relationships, each of which names both ends. Those to an entity that wasn't chosen are left out with a
+ * warning.
+ */
 export const readRelationships = (
   rows: readonly Values[],
   { target, model }: ModelOfTarget,

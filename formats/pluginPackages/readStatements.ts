@@ -15,7 +15,10 @@ export interface Statements {
   readonly warnings: readonly ReadWarning[];
 }
 
-/** The statements of all packages as one script, so that foreign keys find their tables. One that is refused is named. */
+/**
+ * Reads the statements of all packages as one script, so that foreign keys find their tables. Refused ones are
+ * reported.
+ */
 export const readStatements = async (
   packages: readonly EntityPackage[],
   { target, model, earlier }: PartsRequest,

@@ -19,14 +19,14 @@ interface ViewsOfPackages extends ModelOfTarget {
 }
 
 /**
- * One after the other, since a view may select from those before it. One whose statement is refused is named, and
- * made of what else is known: it must not keep a whole database out.
+ * Reads the views one after the other, since a view may select from earlier ones. If a statement is refused, this is
+ * reported, and the view is created from its other descriptions: it must not keep a whole database from being read.
  */
 export const readViews = async ({ target, model, packages, containers, warn }: ViewsOfPackages) => {
   const views: View[] = [];
-  // A plugin may give an id twice, and a model may not have it twice.
+  // A plugin may return an id twice, but ids must be unique in a model.
   const takenIds = new Set<Id>();
-  const takeId = (id: Id): Id => {
+  const claimId = (id: Id): Id => {
     const free = takenIds.has(id) ? getNewGuid() : id;
     takenIds.add(free);
     return free;
@@ -35,7 +35,7 @@ export const readViews = async ({ target, model, packages, containers, warn }: V
   for (const { container, views: described } of checkFeature(target, 'views.enabled') ? packages : []) {
     const bucketId = containers.get(container)?.id;
     for (const given of described) {
-      const id = takeId(textOf(given.id) || getNewGuid());
+      const id = claimId(textOf(given.id) || getNewGuid());
       const read = (viewData: ViewPackage) =>
         reverseView({ target, model: { ...model, views }, viewData: { ...viewData, id }, bucketId, known });
 
@@ -48,7 +48,7 @@ export const readViews = async ({ target, model, packages, containers, warn }: V
           read({ ...omit(given, ['ddl', 'query', 'jsonSchema']), data }),
         );
       });
-      const properties = mapProperties(made.properties, (field) => ({ ...field, id: takeId(field.id) }));
+      const properties = mapProperties(made.properties, (field) => ({ ...field, id: claimId(field.id) }));
       const view = { ...made, properties };
       views.push(view);
       known.knownViews.add(
@@ -60,6 +60,6 @@ export const readViews = async ({ target, model, packages, containers, warn }: V
   return views;
 };
 
-/** The query of a statement that can't be read as a whole. */
+/** The query in a statement that can't be read as a whole. */
 const findQuery = (script = ''): string | undefined =>
   /\sAS\s*((?:\(\s*){0,9}(?:SELECT|WITH)\s.*?)[;\s]*$/is.exec(script)?.[1];

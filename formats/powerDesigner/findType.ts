@@ -6,18 +6,18 @@ import { findNamedType } from '../erDiagrams/findNamedType.ts';
 import { sqlNames } from '../erDiagrams/sqlNames.ts';
 import { logicalTypes, physicalTypes, typeNames } from './typeTables.ts';
 
-/** A type as the file has it: "VA20" of a conceptual model, "varchar(20)" of a physical one. */
+/** A type in the file: "VA20" in a conceptual model, "varchar(20)" in a physical one. */
 export interface PdType {
-  /** In lower case, without sizes. */
+  /** The name in lower case, without sizes. */
   readonly name: string;
   readonly length?: number | undefined;
   readonly scale?: number | undefined;
-  /** The database's largest size: "varchar(max)". */
+  /** Whether it has the database's largest size: "varchar(max)". */
   readonly hasMaxLength: boolean;
 }
 
 export const readType = (written: string, isPhysical: boolean): PdType => {
-  // Names of databases may end in digits themselves: "datetime2".
+  // The names of types may end with digits: "datetime2".
   const sizes = inBrackets.exec(written) ?? (isPhysical ? undefined : /(\d+)(?:,(\d+))?$/.exec(written));
   const [length, scale] = [sizes?.[1]?.replace('*', mostDigits), sizes?.[2]].map((digits) =>
     digits ? Number(digits) : undefined,
@@ -35,19 +35,19 @@ export const readType = (written: string, isPhysical: boolean): PdType => {
 
 /** "(20)", "(20 char)", "(10,2)", "(*,2)", but neither "(1M)" nor the digits of "interval day(2) to second(6)". */
 const inBrackets = /(?<!\binterval\b.*)\((\d+|\*)(?:\s*,\s*(\d+))?\s*(?:char|byte|octets|codeunits\d+)?\s*\)/i;
-/** Of the database that writes a star for them. */
+/** The highest precision in the database that writes a star for it. */
 const mostDigits = '38';
 
 const sidelines =
   /\([^()]*\)|\[\]$|[<>]|(?<=\binterval\b).*|\bcharacter set \w+|\b(?:not )?casespecific\b|\b(?:unsigned|signed|zerofill|identity|auto_increment)\b/gi;
 
-/** The target's type for it. Nothing where no type is called anything like it. */
+/** The target's type for it. Nothing if there is no similar name. */
 export const findType = (target: TargetConfigs, { name, scale }: PdType, isPhysical: boolean): KindType | undefined => {
   const table = isPhysical ? physicalTypes : logicalTypes;
   const [type, mode] = (isPolyglotTarget(target) && ownValue(table, name)) || [];
   if (type) return { type, ...(mode && { values: { mode } }) };
 
-  // What somebody has made, with digits behind a point, is a number.
+  // A user's own type with decimals is a number.
   return (
     findNamedType(target, ownValue(sqlNames, name) ?? name) ?? (scale ? findNamedType(target, 'numeric') : undefined)
   );

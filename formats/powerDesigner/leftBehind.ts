@@ -5,7 +5,7 @@ import type { PdObject } from './parseFile.ts';
 import { listAll, listNamed, listOf, nameOf, type PdReading } from './pdReading.ts';
 import { listEntities } from './readTables.ts';
 
-/** What a file has, and the application can't read yet. */
+/** Parts of a file that the application can't read yet. */
 export const listUnsupportedFeatures = (reading: PdReading): readonly ReadWarning[] => {
   const { target, scopes } = reading;
   const hasInnerPackages = scopes.slice(1).some((scope) => listOf(scope, 'Packages', 'Package').length > 0);
@@ -26,13 +26,13 @@ export const describeFeature = (target: Wording, name: TextKey, description: Tex
   return { feature, message: `${feature}: ${message}` };
 };
 
-/** A warning for each other kind of object that has no place in a model, with the names of those that the file has. */
+/** A warning for each other kind of object that has no place in a model, with the names of all such objects. */
 export const listLeftBehind = (reading: PdReading): readonly ReadWarning[] => {
   const { scopes } = reading;
   const attributes = listEntities(reading).flatMap((entity) => listOf(entity, 'Attributes', 'EntityAttribute'));
   const usedItems = new Set(attributes.flatMap((attribute) => listNamed(reading, attribute, 'DataItem')));
   const names = new Map<string, string[]>();
-  const note = (kind: string, name: string): void => {
+  const addName = (kind: string, name: string): void => {
     names.set(kind, [...(names.get(kind) ?? []), name]);
   };
   const visit = (object: PdObject): void => {
@@ -40,10 +40,10 @@ export const listLeftBehind = (reading: PdReading): readonly ReadWarning[] => {
     if (!id || silentTypes.has(type)) return;
 
     const isDrawn = /(?:Symbol|Diagram)$/.test(type);
-    if (isDrawn && texts.get('Text')) note('note on a diagram', texts.get('Text') ?? '');
-    if (type === 'DataItem' && !usedItems.has(object)) note('data item', nameOf(object));
+    if (isDrawn && texts.get('Text')) addName('note on a diagram', texts.get('Text') ?? '');
+    if (type === 'DataItem' && !usedItems.has(object)) addName('data item', nameOf(object));
     if (isDrawn || readTypes.has(type)) [...lists.values()].flat().forEach(visit);
-    else note(type.replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase(), nameOf(object));
+    else addName(type.replaceAll(/(?<=[a-z])(?=[A-Z])/g, ' ').toLowerCase(), nameOf(object));
   };
   scopes.slice(0, 1).forEach(visit);
 
@@ -81,7 +81,10 @@ const readTypes: ReadonlySet<string> = new Set([
   'AbstractDataTypeAttribute',
 ]);
 
-/** They lead to other files, or say nothing of the data. Associations have a word of their own. */
+/**
+ * Objects that need no warning: they refer to other files, or don't describe data. Associations are reported
+ * separately.
+ */
 const silentTypes: ReadonlySet<string> = new Set([
   'Shortcut',
   'TargetModel',

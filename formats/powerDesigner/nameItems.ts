@@ -6,7 +6,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import type { PdObject } from './parseFile.ts';
 import { codeOf, listOf, nameOf, type PdReading, readNotes, readOwnProperties, withDataItem } from './pdReading.ts';
 
-/** Gives items both of their names, what is said about them, and the properties that people have added to the tool's own. */
+/** Adds both names to items, their descriptions, and properties that people have defined in the tool. */
 export const nameItems = (reading: PdReading, parts: ModelParts): ModelParts => {
   const nameField = (field: Field): Field => {
     const object = reading.findObject(field.id);
@@ -42,13 +42,13 @@ const describeItem = <Item extends TreeItem>(item: Item, object: PdObject): Item
     [nameKey]: nameOf(object),
     code: codeOf(object),
     ...(description && { [isReference ? 'refDescription' : 'description']: description }),
-    // A column's comments may say by now which type it had.
+    // The comments of a column may already contain its original type.
     ...(comments && !item.comments && { comments }),
     ...describeOwnProperties(item, object),
   };
 };
 
-/** The target may have such a property. Otherwise it is shown beside those that it has. */
+/** The target may have a property of this name. Otherwise it becomes an additional one. */
 export const describeOwnProperties = (item: object, object: PdObject): Readonly<Record<string, string>> =>
   Object.fromEntries(
     Object.entries(readOwnProperties(object)).map(([name, value]) => [

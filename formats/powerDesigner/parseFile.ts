@@ -3,24 +3,24 @@ import { getText } from '../../config/texts/getText.ts';
 import { createReadFailure, getPlaceAt } from '../reading/readFailure.ts';
 
 /**
- * An object of a file: a model, an entity, a symbol on a diagram. Objects are written once, below their owners, and
- * named by `ref` wherever else they play a part.
+ * An object of a file: a model, an entity, a symbol on a diagram. Each object is written once, below its owner, and
+ * other places refer to it by `ref`.
  */
 export interface PdObject {
   /** "Entity", "EntityAttribute". */
   readonly type: string;
   readonly id: string;
   readonly ref: string;
-  /** "Name", "Code". What is written as "Column.Mandatory" stands under "Mandatory". */
+  /** "Name", "Code". "Column.Mandatory" becomes "Mandatory". */
   readonly texts: ReadonlyMap<string, string>;
-  /** "Attributes", and for "Identifier.Attributes" the same. */
+  /** "Attributes", also for "Identifier.Attributes". */
   readonly lists: ReadonlyMap<string, readonly PdObject[]>;
-  /** Properties that people have added in their models. Older files hold them in the text "ExtendedAttributesText". */
+  /** Properties that people have added in their models. Older files have them in the text "ExtendedAttributesText". */
   readonly extended: readonly { readonly name: string; readonly value: string }[];
 }
 
 export interface PdFile {
-  /** What kind of model it says it is: "CDM_DATA_MODEL_XML". */
+  /** The kind of model by its own declaration: "CDM_DATA_MODEL_XML". */
   readonly signature: string;
   readonly model: PdObject;
   /** All objects, by their `id`. */
@@ -33,7 +33,7 @@ interface GrowingObject extends PdObject {
   readonly extended: { name: string; value: string }[];
 }
 
-/** Nothing for a text that is no such file. One that breaks off fails with the place. */
+/** Nothing for a text in another format. If the file is incomplete, this fails with the place. */
 export const parseFile = (text: string): PdFile | undefined => {
   const parser = new SaxesParser({ position: true, xmlns: false });
   const objects = new Map<string, PdObject>();
@@ -46,7 +46,7 @@ export const parseFile = (text: string): PdFile | undefined => {
   parser.on('error', ({ message }) => {
     if (harmless.test(message)) return;
     const advice = getText('MODAL_WINDOW___ERROR_REVERSE_ENGINEERING_FROM_POWER_DESIGNER_CONTENT');
-    // The parser takes all that follows for a name, and notices at the next semicolon or never.
+    // The parser reads all following text as a name, and reports an error at the next semicolon or never.
     const stray = text.slice(0, parser.position).search(/&(?!#?\w+;)/);
     const fault = stray < 0 ? message.replace(/^\d+:\d+: |\.$/g, '') : 'a "&" that is not written as "&amp;"';
     const place = stray < 0 ? { line: parser.line, column: parser.column } : getPlaceAt(text, stray);
@@ -97,10 +97,10 @@ export const parseFile = (text: string): PdFile | undefined => {
   return model && { signature, model, objects };
 };
 
-/** The tool keeps control characters that were pasted into a text, and editors leave empty lines in front. */
+/** The tool keeps control characters that were pasted into a text, and editors add empty lines at the start. */
 const harmless = /(?:disallowed character|malformed character entity|at the start of the document)\.$/;
 
-/** Settings of the tool's window take more room than the model itself. */
+/** Settings of the tool's window take more space than the model itself. */
 const ofTheToolItself = new Set([
   'DisplayPreferences',
   'FontList',

@@ -5,16 +5,18 @@ import type { ReadWarning } from '../reading/reader.ts';
 import type { PdFile, PdObject } from './parseFile.ts';
 import { readRichText } from './readRichText.ts';
 
-/** One file on its way into a model. */
+/** The state of reading one file. */
 export interface PdReading {
   readonly target: TargetConfigs;
   readonly isPhysical: boolean;
   /** The file's model, and the packages directly below it. */
   readonly scopes: readonly PdObject[];
-  /** Items have the ids that the tool gives its objects, so a later state of the file meets them again. */
+  /**
+   * The id of an object in the tool, which becomes that of the item. So a later version of the file has the same ids.
+   */
   readonly getId: (object: PdObject) => Id;
   readonly findObject: (id: Id) => PdObject | undefined;
-  /** The object that a reference names. One in another file can't be found. */
+  /** The object that a reference means. Nothing if it is in another file. */
   readonly resolve: (reference: PdObject) => PdObject | undefined;
   readonly warnings: ReadWarning[];
 }
@@ -43,7 +45,7 @@ export const startReading = (
     findObject: (id) => byId.get(id),
     resolve: ({ id, ref }) => {
       const object = objects.get(id || ref);
-      // It stands for an object of another package, or of another file.
+      // A shortcut stands for an object of another package or file.
       return object?.type === 'Shortcut' ? byObjectId.get(object.texts.get('TargetID')) : object;
     },
     warnings: [],
@@ -52,15 +54,15 @@ export const startReading = (
 
 const uuid = /^[\da-f]{8}-[\da-f]{4}-[\da-f]{4}-[\da-f]{4}-[\da-f]{12}$/;
 
-/** The objects of a type that are written in a list, and not only named there. */
+/** The objects of a type that are defined in a list, and not only referred to. */
 export const listOf = ({ lists }: PdObject, name: string, ...types: readonly string[]): readonly PdObject[] =>
   lists.get(name)?.filter(({ id, type }) => id && types.includes(type)) ?? [];
 
-/** The same in the model and in its packages. */
+/** The same for the model and its packages. */
 export const listAll = ({ scopes }: PdReading, name: string, ...types: readonly string[]): readonly PdObject[] =>
   scopes.flatMap((scope) => listOf(scope, name, ...types));
 
-/** What some lists name. */
+/** The objects that some lists refer to. */
 export const listNamed = (
   { resolve }: PdReading,
   { lists }: PdObject,
@@ -68,7 +70,7 @@ export const listNamed = (
 ): readonly PdObject[] =>
   names.flatMap((name) => lists.get(name) ?? []).flatMap((reference) => resolve(reference) ?? []);
 
-/** Attributes of conceptual models have their names and types in items that several entities may share. */
+/** Adds the name and type of an attribute. In conceptual models, these are in items that several entities may share. */
 export const withDataItem = (reading: PdReading, attribute: PdObject): PdObject => {
   const [item] = listNamed(reading, attribute, 'DataItem');
   if (!item) return attribute;
@@ -95,14 +97,14 @@ const newNames: Readonly<Record<string, string>> = {
   Column: 'New attribute',
 };
 
-/** What one writes about an object: plainly, and in the tool's editor. */
+/** The descriptions of an object: a plain one, and one from the tool's editor. */
 export const readNotes = ({ texts }: PdObject): { readonly description?: string; readonly comments?: string } => {
   const [description, comments] = ['Comment', 'Description'].map((name) => readRichText(texts.get(name) ?? ''));
 
   return { ...(description && { description }), ...(comments && { comments }) };
 };
 
-/** The properties that people have added to the tool's own. */
+/** The properties that people have defined in the tool. */
 export const readOwnProperties = ({ texts, extended }: PdObject): Readonly<Record<string, string>> => {
   // {extension},name,length={property},name,length=value{property},name,length=value
   const [, ...written] = (texts.get('ExtendedAttributesText') ?? '').split(

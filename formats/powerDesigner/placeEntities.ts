@@ -12,7 +12,9 @@ import type { ModelParts } from '../reading/reader.ts';
 import { describeOwnProperties } from './nameItems.ts';
 import { codeOf, listAll, listNamed, nameOf, type PdReading, readNotes } from './pdReading.ts';
 
-/** Containers for the areas of a logical model, and for the users who own tables. What lies in none stays outside. */
+/**
+ * Creates containers for the areas of a logical model, and for users who own tables. All other entities stay outside.
+ */
 export const placeInContainers = (reading: PdReading, parts: ModelParts): ModelParts => {
   const { target, getId } = reading;
   const owners = [...listAll(reading, 'ArchitectureAreas', 'Area'), ...listAll(reading, 'Users', 'User')];
@@ -34,7 +36,7 @@ export const placeInContainers = (reading: PdReading, parts: ModelParts): ModelP
   return { ...parts, buckets, collections: parts.collections?.map(place), views: parts.views?.map(place) };
 };
 
-/** Subtypes below their supertypes, all in one container. */
+/** Nests subtypes below their supertypes, in the same container. */
 export const nestSubtypes = (reading: PdReading, entities: readonly Entity[]): readonly Entity[] => {
   const { getId } = reading;
   const links = listAll(reading, 'InheritanceLinks', 'InheritanceLink').map((link) =>
@@ -64,7 +66,7 @@ export const nestSubtypes = (reading: PdReading, entities: readonly Entity[]): r
   return gatherFamilies(reading, alignNesting(nested));
 };
 
-/** All that are nested in each other lie in one container: that of their supertypes, or none where those have several. */
+/** Moves nested entities to one container: that of their supertypes, or none if those have several. */
 const gatherFamilies = ({ target, warnings }: PdReading, entities: readonly Entity[]): readonly Entity[] => {
   const moved = new Map<Id, Id | undefined>();
   const known = new Set<Id>();

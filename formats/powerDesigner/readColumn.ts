@@ -13,13 +13,13 @@ import { isFlagged, nameOf, type PdReading, readNotes } from './pdReading.ts';
 
 interface Column {
   readonly object: PdObject;
-  /** Of its table, for the person who is told of a type that isn't known. */
+  /** The name of its table, for warnings about an unknown type. */
   readonly owner: string;
-  /** Under which keys and the rest of the table know it. */
+  /** The name that keys and other parts of the table use. */
   readonly code: string;
 }
 
-/** An attribute, a column or a domain as one of a script. */
+/** Reads an attribute, a column or a domain as a column of a script. */
 export const readColumn = (reading: PdReading, { object, owner, code }: Column): ParsedRow => {
   const { target, isPhysical, warnings, getId } = reading;
   const { texts } = object;
@@ -52,7 +52,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     ...notes,
     id: getId(object),
     name: code,
-    // A size that the file gives holds, not the one that money has by itself.
+    // A size in the file counts, and not the default one of money.
     type: sqlName === 'money' && length !== undefined ? 'decimal' : sqlName,
     quorvelanTypeData: typeData,
     targetType,
@@ -60,7 +60,7 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
     length,
     precision: length,
     scale: scale ?? (typeData.type === 'numeric' && length !== undefined ? 0 : undefined),
-    // Without a length, the target's type must hold whatever there is: a picture, say.
+    // Without a length, the target's type must hold any value, such as a picture.
     hasMaxLength: type.hasMaxLength || largeTexts.has(sqlName) || (!written && length === undefined) || undefined,
     required: isFlagged(object, 'Mandatory'),
     ...((isFlagged(object, 'Identity') || /\b(?:identity|auto_increment)\b/i.test(written)) && { identity: {} }),
@@ -90,14 +90,14 @@ interface Choice {
 
 const describeChoice = ({ value, label }: Choice): string => (label ? `${value}: ${label}` : value);
 
-/** One a line, with what it stands for behind a tab. */
+/** One choice per line, with its label behind a tab. */
 const readChoices = (written: string): readonly Choice[] =>
   written.split('\n').flatMap((line) => {
     const [value = '', label = ''] = line.split('\t').map((part) => part.trim());
     return value ? [{ value, label }] : [];
   });
 
-/** Some databases have them in the type: "enum('open','it''s over')". */
+/** Some databases have the values in the type: "enum('open','it''s over')". */
 const listValues = (type: string): string =>
   /^(?:enum|set)\b/i.test(type)
     ? [...type.matchAll(/'((?:[^']|'')*)'/g)].map(([, value = '']) => value.replaceAll("''", "'")).join('\n')

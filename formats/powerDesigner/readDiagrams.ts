@@ -2,7 +2,7 @@ import type { DiagramView } from '../../model/diagramView.ts';
 import type { PdObject } from './parseFile.ts';
 import { listOf, nameOf, type PdReading, readNotes } from './pdReading.ts';
 
-/** What each diagram shows. */
+/** The objects on each diagram. */
 export const readDiagrams = (reading: PdReading): readonly DiagramView[] =>
   reading.scopes.flatMap((scope, index) =>
     diagramKinds
@@ -16,7 +16,7 @@ export const readDiagrams = (reading: PdReading): readonly DiagramView[] =>
 
 const diagramKinds = ['ConceptualDiagram', 'LogicalDiagram', 'PhysicalDiagram'];
 
-/** Symbols may stand in others, as those of an area do. */
+/** Symbols may be nested, as in an area. */
 const listShown = (reading: PdReading, { lists }: PdObject): readonly PdObject[] =>
   [...lists.values()].flat().flatMap((object) => {
     if (!object.type.endsWith('Symbol')) return [];

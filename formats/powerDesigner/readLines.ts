@@ -16,7 +16,7 @@ import {
 } from './pdReading.ts';
 import { listEntities } from './readTables.ts';
 
-/** The relationships of entities and the references of tables. Those of conceptual models join no attributes yet. */
+/** Reads relationships of entities and references of tables. Those of conceptual models don't join attributes yet. */
 export const readLines = (reading: PdReading): readonly Line[] => {
   const owners = new Map(
     listEntities(reading).flatMap((entity) =>
@@ -68,17 +68,17 @@ interface Ends extends Pick<Line, 'parentCardinality' | 'childCardinality'> {
   readonly parent: PdObject | undefined;
   readonly child: PdObject | undefined;
   readonly pairs: readonly Pair[];
-  /** What becomes of the rows that refer to one that is changed. */
+  /** The actions on rows that refer to a changed one. */
   readonly actions?: Readonly<Record<string, string>>;
 }
 
-/** The parent is where the identifier comes from. Without one, the child is on the side of the many. */
+/** The parent is the entity with the identifier. Without one, the child is on the "many" side. */
 const readEnds = (
   reading: PdReading,
   line: PdObject,
   ownerOf: (member: PdObject | undefined) => PdObject | undefined,
 ): Ends => {
-  // The second object stands for the first entity.
+  // The second object is the first entity.
   const first = listNamed(reading, line, 'Object2', 'Entity1')[0];
   const second = listNamed(reading, line, 'Object1', 'Entity2')[0];
   const [atFirst, atSecond] = ['Entity2ToEntity1RoleCardinality', 'Entity1ToEntity2RoleCardinality'].map((name) =>
@@ -102,7 +102,7 @@ const readTableEnds = (reading: PdReading, line: PdObject): Ends => {
   });
 
   return {
-    // Old versions call them by the names that the ends of other lines have.
+    // Old versions use the names that the ends of other lines have.
     parent: listNamed(reading, line, 'ParentTable', 'Object1')[0],
     child: listNamed(reading, line, 'ChildTable', 'Object2')[0],
     pairs,
@@ -117,7 +117,7 @@ const readTableEnds = (reading: PdReading, line: PdObject): Ends => {
   };
 };
 
-/** To refuse a change is what databases do anyway. */
+/** Refusing a change is the default in databases. */
 const referentialActions: ReadonlyMap<string, string> = new Map([
   ['2', 'CASCADE'],
   ['3', 'SET NULL'],

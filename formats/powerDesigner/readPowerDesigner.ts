@@ -17,7 +17,10 @@ import { readDiagrams } from './readDiagrams.ts';
 import { readLines } from './readLines.ts';
 import { listEntities, readTables } from './readTables.ts';
 
-/** A conceptual, logical or physical data model. The first two are for no database, and so is the model that they become. */
+/**
+ * Reads a conceptual, logical or physical data model. The first two belong to no database, so they are read into a
+ * polyglot model.
+ */
 export const readPowerDesigner: Reader = async (request) => {
   const { file, target, model, report } = request;
   const parsed = await openFile(request);
@@ -65,7 +68,7 @@ const indexTexts = [
   'MODAL_WINDOW___COULD_NOT_REVERSE_ENGINEER_INDEXES_TO_DIFFERENT_TARGET_MESSAGE',
 ] as const;
 
-/** By the ending of their files: what these say of themselves. */
+/** The declarations in files, by their extensions. */
 const signatures = {
   cdm: ['CDM_DATA_MODEL_XML', 'conceptual'],
   ldm: ['LDM_DATA_MODEL_XML', 'logical'],
@@ -96,7 +99,7 @@ const openFile = async ({ file, target }: ReadRequest): Promise<PdFile> => {
 const warn = (title: string, message: string): ReadFailure =>
   Object.assign(createReadFailure(message, { title }), { type: 'warning' });
 
-/** Whether the tables were drawn for the database that the target is. */
+/** Whether the tables were designed for the target's database. */
 const isForDatabase = (target: TargetConfigs, reading: PdReading, model: PdObject): boolean => {
   const [database] = model.lists.get('DBMS') ?? [];
   const names = database ? [nameOf(database), codeOf(database)] : [];

@@ -1,6 +1,6 @@
 /**
- * The text of a description. What people write in the tool's editor is kept as RTF: `\par` ends a line, `\'e9` is a
- * byte in the alphabet of the font, `\u233` a letter of Unicode, and tables of fonts and colours hold no text.
+ * The text of a description. The tool's editor stores it as RTF: `\par` ends a line, `\'e9` is a byte in the font's
+ * character set, `\u233` a Unicode character, and tables of fonts and colours contain no text.
  */
 export const readRichText = (written: string): string => {
   if (!written.startsWith('{\\rtf')) return written.trim();
@@ -9,7 +9,7 @@ export const readRichText = (written: string): string => {
   const groups: Group[] = [{ isHidden: false, font: '', standIns: 1 }];
   let text = '';
   let bytes: number[] = [];
-  /** The alphabet of fonts that have none of their own. */
+  /** The character set of fonts without their own. */
   let alphabet = 'windows-1252';
   let passedOver = 0;
   const add = (letters: string): void => {
@@ -26,7 +26,7 @@ export const readRichText = (written: string): string => {
       else bytes.push(Number.parseInt(hex, 16));
       continue;
     }
-    // A letter may take two of them.
+    // A character may consist of two bytes.
     if (bytes.length > 0) add(new TextDecoder(fonts.get(group.font) ?? alphabet).decode(Uint8Array.from(bytes)));
     bytes = [];
 
@@ -52,7 +52,7 @@ export const readRichText = (written: string): string => {
 interface Group {
   isHidden: boolean;
   font: string;
-  /** How many letters follow one of Unicode, for readers that don't know that. */
+  /** How many characters behind a Unicode one are meant for readers without Unicode. */
   standIns: number;
 }
 
@@ -61,7 +61,7 @@ const tokens =
 
 const tables: ReadonlySet<string> = new Set(['fonttbl', 'colortbl', 'stylesheet', 'info', 'pict', 'object']);
 
-/** By the number that a font gives them. */
+/** Character sets by their numbers in fonts. */
 const alphabets: ReadonlyMap<string, string> = new Map(
   Object.entries({
     128: 'shift_jis',
@@ -79,7 +79,7 @@ const alphabets: ReadonlyMap<string, string> = new Map(
   }),
 );
 
-/** The same by the numbers that Windows gives them. */
+/** Character sets by their numbers in Windows. */
 const codePages: ReadonlyMap<string, string> = new Map([
   ...[...alphabets.values()].map((name) => [name.replace('windows-', ''), name] as const),
   ['932', 'shift_jis'],

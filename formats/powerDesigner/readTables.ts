@@ -5,15 +5,15 @@ import { codeOf, isFlagged, listAll, listNamed, listOf, nameOf, type PdReading, 
 import { readColumn } from './readColumn.ts';
 
 interface Tables extends PdReading {
-  /** The names of keys that no other key has: databases want them so. */
+  /** The names of keys that are unique, as databases require. */
   readonly keyNames: ReadonlySet<string>;
-  /** Indexes are made for one database, so others don't get them. */
+  /** Whether to read indexes, which only suit the database that they were made for. */
   readonly hasIndexes: boolean;
 }
 
 /**
- * Entities and tables alike, with their domains, as if a script had made them: what a target takes of that is known
- * already. They go by their technical names.
+ * Reads entities, tables and domains like those of a script, so that they can be fitted to a target in the same way.
+ * They have their technical names.
  */
 export const readTables = (reading: PdReading, { hasIndexes }: Pick<Tables, 'hasIndexes'>): ParsedDdl => {
   const entities = listEntities(reading);
@@ -51,7 +51,7 @@ export const listEntities = (reading: PdReading): readonly PdObject[] => [
   ...listAll(reading, 'Tables', 'Table'),
 ];
 
-/** The user whose schema it is in: queries tell tables of one name apart by that. */
+/** The user whose schema contains the object: queries distinguish tables of the same name by it. */
 const ownerOf = (reading: PdReading, object: PdObject): string | undefined =>
   listNamed(reading, object, 'Owner').map(codeOf)[0];
 
@@ -103,7 +103,7 @@ const readTable = (tables: Tables, entity: PdObject, tableName: string): ParsedT
   };
 };
 
-/** One that has the type of its domain refers to that. Where the two differ, the column knows better. */
+/** A column with the type of its domain refers to that. If the two differ, the column's own type counts. */
 const readColumnOfTable = (
   reading: PdReading,
   object: PdObject,
@@ -124,7 +124,7 @@ const readColumnOfTable = (
   };
 };
 
-/** A column may have a type that a user of the database has made: "[owner].[type]". */
+/** The type of a column may be one that a user of the database has created: "[owner].[type]". */
 const findAbstractType = (reading: PdReading, column: PdObject): PdObject | undefined => {
   const [, owner = '', name = ''] = /\[(\w+)\]\.\[(\w+)\]/.exec(column.texts.get('DataType') ?? '') ?? [];
   const isCalled = (object: PdObject | undefined, wanted: string): boolean =>
@@ -137,7 +137,7 @@ const findAbstractType = (reading: PdReading, column: PdObject): PdObject | unde
     : undefined;
 };
 
-/** No column has such a type unless it is meant. */
+/** No column has such a type by accident. */
 const getTypeName = ({ getId }: PdReading, type: PdObject): string => `domain ${getId(type)}`;
 
 const readType = (reading: PdReading, object: PdObject): DdlProperties => {
@@ -164,7 +164,7 @@ const readIndex = (
   );
   return {
     indxName: nameOf(index),
-    // Without its expressions, it would allow less than it did.
+    // Without its expressions, the index would allow fewer rows.
     unique: isFlagged(index, 'Unique') && indxKey.length === parts.length,
     indxKey,
     indxTablespace: listNamed(reading, index, 'Tablespace', 'TableSpace').map(nameOf)[0],

@@ -1,4 +1,4 @@
-/** What conceptual and logical files write for their types, before the digits: "VA20". */
+/** The codes of types in conceptual and logical files, before the digits: "VA20". */
 export const typeNames: Readonly<Record<string, string>> = {
   A: 'characters',
   VA: 'variable characters',
@@ -35,7 +35,7 @@ export const typeNames: Readonly<Record<string, string>> = {
 /** A type of the polyglot target, with its mode. */
 type TypeAndMode = readonly [type: string, mode?: string];
 
-/** By the names above. */
+/** Types by the names above. */
 export const logicalTypes: Readonly<Record<string, TypeAndMode>> = {
   integer: ['integer', 'int32'],
   'short integer': ['integer', 'smallint'],
@@ -71,7 +71,7 @@ export const logicalTypes: Readonly<Record<string, TypeAndMode>> = {
   geometry: ['geoshape'],
 };
 
-/** By the names that databases have, and by those above where a file is for none. */
+/** Types by the names in databases, and by those above if the file is for none. */
 export const physicalTypes: Readonly<Record<string, TypeAndMode>> = {
   ...logicalTypes,
   int: ['integer', 'int'],

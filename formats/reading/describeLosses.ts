@@ -4,7 +4,7 @@ import type { ReadWarning } from './reader.ts';
 
 export type Loss = Pick<ReadWarning, 'skipped' | 'count' | 'names' | 'changed'>;
 
-/** "Left out: the functions a and b, 3 statements". Each kind is said once, and nothing where all arrived. */
+/** "Left out: the functions a and b, 3 statements". Each kind is listed once. Nothing if nothing was left out. */
 export const describeLosses = (losses: readonly Loss[], mostNames?: number): readonly string[] => {
   const kinds = [...Map.groupBy(losses, ({ skipped }) => skipped)].flatMap(([kind, ofKind]) =>
     kind ? describeKind(kind, ofKind, mostNames) : [],
@@ -16,7 +16,7 @@ export const describeLosses = (losses: readonly Loss[], mostNames?: number): rea
   ];
 };
 
-/** A sentence with more of them would hide what somebody misses. */
+/** A sentence with more of them would be hard to read. */
 const joinKinds = (kinds: readonly string[]): string =>
   kinds.length > 3 ? kinds.map((kind) => `\n– ${kind}`).join('') : ` ${kinds.join(', ')}`;
 
@@ -26,18 +26,18 @@ const describeKind = (kind: string, losses: readonly Loss[], mostNames?: number)
   const names = shortenList(losses.every((loss) => loss.names) ? all : [...all, '…'], mostNames);
   const things = count === 1 ? kind : toPlural(kind);
   if (all.length === 0) return `${count} ${things}`;
-  // "the index on a view sales" would name the view.
+  // "the index on a view sales" would sound as if "sales" were the view.
   const isPlain = names.length === count && count <= 2 && !hasComplement.test(kind);
   return isPlain ? `the ${things} ${names.join(' and ')}` : `${count} ${things} (${names.join(', ')})`;
 };
 
-/** A note of a diagram is called by its whole text. */
+/** The name of a note in a diagram is its whole text. */
 const shortenName = (name: string): string => (name.length > 80 ? `${name.slice(0, 79)}…` : name);
 
 const hasComplement = / (on|of) /;
 
 const toPlural = (word: string): string => {
-  // "index on a view", "list of values": the word before counts.
+  // "index on a view", "list of values": the plural belongs to the word before.
   if (hasComplement.test(word)) return word.replace(/\S+(?= (?:on|of) )/, toPlural);
   if (/(s|x|ch)$/.test(word)) return `${word}es`;
   return /[^aeiou]y$/.test(word) ? `${word.slice(0, -1)}ies` : `${word}s`;

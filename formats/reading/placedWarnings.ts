@@ -8,7 +8,7 @@ export interface SourceText {
   readonly text: string;
 }
 
-/** Gathers warnings about a file and those that it names. One for each place, however often the reader comes by. */
+/** Collects warnings about a file and those that it refers to. Each place only gets one, however often it is read. */
 export const createPlacedWarnings = (first: SourceText) => {
   const warnings: ReadWarning[] = [];
   const given = new Set<string>();

@@ -1,8 +1,8 @@
-/** Where in a file something stands. Lines and columns count from 1. */
+/** A place in a file. Lines and columns count from 1. */
 export interface Place {
   readonly line?: number;
   readonly column?: number;
-  /** Only where it isn't the file that is being read, but one that it names. */
+  /** Only set if it is another file than the one that is being read. */
   readonly file?: string;
 }
 
@@ -11,7 +11,10 @@ export interface ReadFailure extends Error {
   readonly place?: Place;
 }
 
-/** Ends a reader whose file is wrong. The message is a sentence for the person; the runner adds file and place. */
+/**
+ * Creates the failure of a reader whose file can't be used. The message is a sentence for the person; the runner adds
+ * file and place.
+ */
 export const createReadFailure = (
   message: string,
   details: { readonly title?: string; readonly place?: Place } = {},
@@ -22,7 +25,7 @@ export const isReadFailure = (error: unknown): error is ReadFailure =>
 
 const readFailureCode = 'UNREADABLE';
 
-/** Walks the text up to the offset: for a failure, not for each of many warnings. */
+/** Walks through the text up to the offset, so it is meant for a failure, not for many warnings. */
 export const getPlaceAt = (text: string, offset: number): Place => {
   let line = 1;
   let lineStart = 0;

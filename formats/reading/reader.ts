@@ -11,37 +11,37 @@ import type { Place } from './readFailure.ts';
 import type { SourceFile } from './sourceFile.ts';
 
 /**
- * Makes parts of a model of one file. It knows neither store nor dialog, and runs in a worker that a cancel ends.
- * A file that it can't use ends it with `createReadFailure`; whatever else it throws is a bug.
+ * Reads one file into parts of a model. It uses neither store nor dialogs, and runs in a worker that can be cancelled.
+ * If a file can't be used, it throws `createReadFailure`; every other error is a bug.
  */
 export type Reader = (request: ReadRequest) => Promise<ReadResult>;
 
 export interface ReadRequest extends PartsRequest {
   readonly file: SourceFile;
-  /** The reader of the target's plugin, which only a worker has. */
+  /** The reader of the target's plugin. Only workers have it. */
   readonly readByPlugin?: Reader;
-  /** With `options.combine`: the other files, which give one entity together with `file`. */
+  /** The other files for `options.combine`, which give one entity together with `file`. */
   readonly combined?: readonly SourceFile[];
 }
 
-/** What it takes to make parts of a model, of a file or of what a server says. */
+/** What is needed to create parts of a model, from a file or from a server. */
 export interface PartsRequest {
   readonly target: TargetConfigs;
   /**
-   * The model that the parts will join. It always has `definitions.id`; it has its entities, views and definitions
-   * only for the formats that say `looksAtModel`.
+   * The model that the parts will be added to. It always has `definitions.id`, but its entities, views and definitions
+   * only for formats with `looksAtModel`.
    */
   readonly model: Model;
-  /** What the files before this one in the same import gave. */
+  /** The parts of earlier files in the same import. */
   readonly earlier: readonly ModelParts[];
   readonly options: ReadOptions;
-  /** A line for the person who waits: "read 20000 lines". Cheap enough to be called often. */
+  /** Shows progress: "read 20000 lines". It is cheap enough to be called often. */
   readonly report: (progress: string) => void;
-  /** Asks the person, and waits. Where nobody is there to ask, the question's own answer comes back. */
+  /** Asks the person, and waits. If nobody can be asked, the question's default answer is returned. */
   readonly ask: (question: Question) => Promise<boolean>;
-  /** The schema as the target's plugin wants it read, with the name that it gives it. Without a plugin, as it is. */
+  /** Lets the target's plugin change the schema and its name. Without a plugin, they stay as they are. */
   readonly adaptSchema?: (named: NamedSchema) => Promise<NamedSchema>;
-  /** A question about `items`: after a yes, the person picks those that are meant. Gives their ids. */
+  /** Asks a question about `items`. After a yes, the person picks some of them. Returns their ids. */
   readonly choose?: (question: Question) => Promise<readonly string[]>;
 }
 
@@ -52,36 +52,36 @@ export interface NamedSchema {
 
 export interface Question {
   readonly title: string;
-  /** Markup: whatever comes from the file must be escaped. */
+  /** Markup, so text from the file must be escaped. */
   readonly markup: string;
-  /** The words on the two buttons. */
+  /** The texts of the two buttons. */
   readonly yes: string;
   readonly no: string;
   readonly unattendedAnswer: boolean;
   readonly items?: readonly { readonly id: string; readonly name: string; readonly detail: string }[];
 }
 
-/** What a person or a command chose. Each reader takes what concerns it. */
+/** Options that a person or a command has chosen. Each reader uses those that concern it. */
 export interface ReadOptions {
-  /** The runner makes definitions of the entities that a reader gives, so few readers need to look. */
+  /** The runner turns entities into definitions, so few readers need this. */
   readonly destination?: Destination;
-  /** "alphabetical" is the reader's to honour: columns of tables keep their order. */
+  /** Readers have to apply "alphabetical" themselves, since columns of tables keep their order. */
   readonly fieldOrder?: 'field' | 'alphabetical';
-  /** Nested objects become entities of their own. */
+  /** Whether nested objects become entities of their own. */
   readonly normalization?: boolean;
-  /** With normalization: an object of one place shares the key of what holds it. */
+  /** With normalization: whether an object that occurs once shares the key of its parent. */
   readonly invertsDocuments?: boolean;
-  /** SQL: a key of the dialect table. */
+  /** For SQL: a key of the dialect table. */
   readonly dialect?: string;
-  /** JSON and YAML: the person says that it is a schema, whether or not it has `$schema`. */
+  /** For JSON and YAML: the person says that it is a schema, whether or not it has `$schema`. */
   readonly isSchema?: boolean;
-  /** JSON: one document a line. */
+  /** For JSON: whether there is one document per line. */
   readonly ndjson?: boolean;
-  /** JSON and YAML: the documents of all files give one entity. */
+  /** For JSON and YAML: whether the documents of all files give one entity. */
   readonly combine?: boolean;
-  /** Databases: keys that look like data become pattern fields, where nobody can be asked. */
+  /** For databases: whether keys that look like data become pattern fields if nobody can be asked. */
   readonly detectPattern?: boolean;
-  /** The person's options under `reverseEngineering`: sampling, pattern fields. */
+  /** The person's settings for `reverseEngineering`: sampling, pattern fields. */
   readonly settings?: Readonly<Record<string, unknown>>;
 }
 
@@ -90,72 +90,74 @@ export type Destination = 'entity' | 'model_definition';
 export interface ReadResult {
   readonly parts: ModelParts;
   readonly warnings?: readonly ReadWarning[];
-  /** What lineage calls the file, where the format leaves a choice. */
+  /** The content for lineage, if the format allows both. */
   readonly content?: 'document' | 'schema';
-  /** Entities among documents that a schema describes all the same: it says what they may be, and not only are. */
+  /** Entities among documents that a schema describes: it says what their fields may be, not only what they are. */
   readonly describedIds?: readonly Id[];
-  /** For the container of its entities, where the file has a better name than theirs. */
+  /** A name for the container, if the file has a better one than those of its entities. */
   readonly containerName?: string | undefined;
-  /** The names of choices of which only the first subschema was kept. The person is asked whether to go on. */
+  /** The names of choices of which only the first subschema was kept. The person is asked whether to continue. */
   readonly reducedChoices?: readonly string[];
-  /** The names of the entities of other files that it refers to: those files come in before it. */
+  /** The names of entities in other files that it refers to: those files are added before it. */
   readonly references?: readonly string[];
-  /** By their ids, where those of its entities' definitions stand that are copies from other files: "/a.json#/b". */
+  /** The origins of definitions that were copied from other files, by their ids: "/a.json#/b". */
   readonly origins?: Readonly<Record<Id, string>>;
-  /** The file is a saved model. The person is asked whether it was meant as data. */
+  /** Whether the file is a saved model. The person is asked whether it is meant as data. */
   readonly isModelFile?: boolean;
 }
 
 /**
- * Finished items of the target, with new ids and with their names as the file has them.
- *
- * The runner does the rest: the destination container and its keys, `collectionIds`, naming conventions, conflicts,
- * the marks that relationships leave on fields, `definitionRefs`, the table of names, lineage and boxes.
+ * Complete items of the target, with new ids and with their names in the file.
+ * The runner does the rest: the destination container and its keys, `collectionIds`, naming conventions, conflicts, the
+ * links of relationships on fields, `definitionRefs`, the table of names, lineage and boxes.
  */
 export interface ModelParts {
-  /** Only those that the file names. Entities and views point to them with `bucketId`, or have none. */
+  /** Only containers that the file names. Entities and views refer to them by `bucketId`, or have none. */
   readonly buckets?: readonly Container[];
   readonly collections?: readonly Entity[];
   readonly views?: readonly View[];
-  /** Their ends may also lie in `model` or in `earlier`. */
+  /** Their ends may also be in `model` or in `earlier`. */
   readonly relationships?: readonly RelationshipRecord[];
   readonly graphConnections?: readonly GraphConnection[];
-  /** They get a layout, in which their entities are arranged. */
+  /** They get a layout with their entities arranged. */
   readonly diagramViews?: readonly DiagramView[];
-  /** Model definitions. A reference to one has the `refIdPath` `[model.id, model.definitions.id, its id]`. */
+  /** Definitions of the model. A reference to one has the `refIdPath` `[model.id, model.definitions.id, its id]`. */
   readonly definitions?: readonly Definition[];
-  /** Properties of the model itself. Lists (users, tablespaces) join those that it has, by name. */
+  /** Properties of the model itself. Lists (users, tablespaces) are merged with its own, by name. */
   readonly modelProperties?: Readonly<Record<string, unknown>>;
-  /** Ids are not new: a later state of the same file has them again, and so the model may have them already. */
+  /** Set if the ids stay the same in later versions of the file, so that the model may have them already. */
   readonly hasLastingIds?: true;
-  /** For the readers of the files that follow: they join those whose entity they bring. */
+  /** For the readers of later files, which create these references if they have the entity. */
   readonly openReferences?: readonly OpenReference[];
 }
 
-/** A field that points to an entity which no file has brought so far. */
+/** A field that refers to an entity which no file has contained so far. */
 export interface OpenReference {
   readonly entityName: string;
   readonly path: IdPath;
 }
 
-/** Something in the file that didn't arrive as it stands there. All are named in the log. */
+/** Something in the file that is missing or different in the result. All warnings are logged. */
 export interface ReadWarning {
   readonly message: string;
   readonly place?: Place;
-  /** What was left out for it, in the singular: "statement", "line", "foreign key". The result counts by it. */
+  /** The kind of what was left out, in the singular: "statement", "line", "foreign key". The result counts these. */
   readonly skipped?: string;
-  /** How many of them, where one warning stands for many. */
+  /** How many there are, if one warning stands for several. */
   readonly count?: number;
-  /** What they are called. The result names them beside their kind, so the message adds nothing to it. */
+  /** Their names. The result lists them with their kind, so it doesn't need the message. */
   readonly names?: readonly string[];
-  /** What came otherwise than the file has it, since keys and indexes need it: "orders.id (now bigint)". */
+  /** Parts that differ from the file because keys and indexes require it: "orders.id (now bigint)". */
   readonly changed?: readonly string[];
-  /** The reference that led nowhere. The import may yet find it in another file. */
+  /** A reference without a target. The import may still find it in another file. */
   readonly $ref?: string | undefined;
-  /** The entity that it misses. Where another file of the import brings that, there is nothing to warn of. */
+  /** The missing entity. If another file of the import contains it, the warning is dropped. */
   readonly missingEntity?: string;
-  /** Of an entity or view that is still there, though it wasn't given: one of the model stays, whatever gives way. */
+  /**
+   * The name of an entity or view that exists but couldn't be read. The model's own one stays, even if others are
+   * replaced.
+   */
   readonly unreadName?: string;
-  /** The name of a feature that the application lacks: people may ask its makers for it. */
+  /** The name of a feature that the application lacks, which people may ask for. */
   readonly feature?: string;
 }

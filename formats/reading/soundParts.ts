@@ -3,8 +3,8 @@ import { type Damage, type Losses, repairShapes } from '../../model/repairShapes
 import type { ModelParts } from './reader.ts';
 
 /**
- * Parts as the open model may have them, whoever made them: the shapes are those of a model file, so that whatever is
- * saved can be opened again. A wrong value is left out, and named.
+ * Makes sure that the parts have the shapes of a model file, so that everything can be opened again after it was saved.
+ * A wrong value is left out with a warning.
  */
 export const withSoundShapes = <Parts extends ModelParts>(parts: Parts, warn: (message: string) => void): Parts => {
   const losses: Losses = { damages: [], gaps: [] };

@@ -1,23 +1,25 @@
 import { getFileName } from '../../common/fileName.ts';
 import { createReadFailure } from './readFailure.ts';
 
-/** A file as a reader sees it: decoded, and without a byte-order mark. */
+/** A file for a reader: decoded, and without a byte-order mark. */
 export interface SourceFile {
-  /** The same for the same file, however it was reached. */
+  /** The same for the same file, by whichever reference it was opened. */
   readonly path: string;
-  /** Without its folders: "orders.schema.json". */
+  /** The name without folders: "orders.schema.json". */
   readonly name: string;
   /** In bytes. */
   readonly size: number;
-  /** Its lines end alike on every system, since what stands in several of them becomes part of a model. */
+  /** Its line ends are the same on every system, since texts with several lines become part of a model. */
   readonly readText: () => Promise<string>;
   /** The text in pieces of about a megabyte that end anywhere, for files too large to hold. */
   readonly readPieces: () => AsyncIterable<string>;
-  /** A file that this one names, relative to it. Fails with a read failure for one that is missing, or on the web. */
+  /**
+   * Opens a file that this one refers to by a relative path. Fails with a read failure if it is missing, or on the web.
+   */
   readonly open: (reference: string) => Promise<SourceFile>;
 }
 
-/** The lines of a file without their ends, many at a time: waiting for each would cost more than parsing it. */
+/** The lines of a file without their ends, many at a time: waiting for each would take longer than parsing it. */
 export async function* readLines(file: SourceFile): AsyncGenerator<readonly string[]> {
   let rest = '';
   for await (const piece of file.readPieces()) {
@@ -38,7 +40,7 @@ const withoutReturn = (line: string): string => (line.endsWith('\r') ? line.slic
 /** "orders.schema" of "orders.schema.json". */
 export const getNameWithoutExtension = (name: string): string => name.replace(/(?<=.)\.[^.]*$/, '');
 
-/** A text as a file. It can open the `others`, which are kept by their paths. */
+/** A text as a file. It can open the `others`, by their paths. */
 export const createTextFile = (
   path: string,
   text: string,

@@ -1,14 +1,14 @@
 import { isRecord, recordOrEmpty, textOf } from '../../model/objects.ts';
 import type { Values } from '../drafts/draft.ts';
 
-/** What is read of a migration project: how the tables of a relational schema become collections of documents. */
+/** The relevant part of a migration project: how the tables of a relational schema become collections of documents. */
 export interface Project {
-  /** Their names, by id. */
+  /** The names of collections, by id. */
   readonly collections: ReadonlyMap<string, string>;
   readonly rules: ReadonlyMap<string, Rule>;
-  /** Where `_id` comes from. */
+  /** The source of `_id`. */
   readonly keyHandling: string;
-  /** By the path of a table: "database.schema.table". */
+  /** Foreign keys by the path of their table: "database.schema.table". */
   readonly foreignKeys: ReadonlyMap<string, readonly ForeignKey[]>;
 }
 
@@ -17,10 +17,10 @@ export interface Rule {
   readonly collectionId: string;
   readonly table: string;
   readonly kind: 'newDocument' | 'embeddedDocument' | 'embeddedArray';
-  /** The dotted names below which its fields stand. None puts them among those of the rule above. */
+  /** The dotted path below which its fields are added. When empty, they are among those of the rule above. */
   readonly embeddedPath: string;
   readonly isPrimitive: boolean;
-  /** Only those that are migrated. */
+  /** Only the migrated columns. */
   readonly columns: readonly Column[];
   readonly calculatedFields: readonly { readonly name: string; readonly expression: string }[];
   readonly children: readonly string[];
@@ -40,7 +40,7 @@ interface ForeignKey {
   readonly cardinality: string;
 }
 
-/** Nothing for data that is no project. Whatever else is missing counts as empty. */
+/** Nothing for data that isn't a project. All other missing parts count as empty. */
 export const readProject = (file: unknown): Project | undefined => {
   const content = at(file, 'project', 'content');
   if (!isRecord(at(content, 'collections'))) return undefined;

@@ -12,7 +12,10 @@ import type { Reader } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { type Column, type Project, readProject, type Rule } from './project.ts';
 
-/** An entity for each collection of a migration project, with the foreign keys of its source and what is embedded. */
+/**
+ * Reads an entity for each collection of a migration project, with the foreign keys of its source and its embedded
+ * documents.
+ */
 export const readMigration: Reader = async (request) => {
   const { target, file } = request;
   const project = readProject(await loadContent(target, file, 'json'));
@@ -37,7 +40,7 @@ export const readMigration: Reader = async (request) => {
   return buildParts(request, { entities, relationships: draftRelationships(project, entities, fieldIds) }, warnings);
 };
 
-/** For each rule that was met: the fields that its columns became. */
+/** The fields that were created for the columns of each rule. */
 type FieldIds = Map<Rule, ReadonlyMap<string, Id>>;
 
 const draftRule = (
@@ -45,7 +48,7 @@ const draftRule = (
   rule: Rule,
 ): readonly FieldDraft[] => {
   const { project, fieldIds } = drafting;
-  // A damaged project may embed a rule in itself.
+  // In a damaged project, a rule may be embedded in itself.
   if (fieldIds.has(rule)) return [];
 
   const ids = new Map(rule.columns.map(({ column }) => [column, getNewGuid()]));
@@ -81,7 +84,10 @@ const withPrimaryKey = (
   return [withValues(key, { primaryKey: true, required: true }), ...fields.filter((field) => field !== key)];
 };
 
-/** The foreign keys of the source, then a foreign master for each embedded copy of a field that has a collection. */
+/**
+ * Creates relationships for the foreign keys of the source, and then a foreign master for each embedded copy of a field
+ * that has its own collection.
+ */
 const draftRelationships = (
   project: Project,
   entities: readonly EntityDraft[],

@@ -13,11 +13,11 @@ interface Choice {
   /** The field that has the choice. */
   readonly owner: TreeItem;
   readonly alternatives: readonly EffectiveField[];
-  /** A document must be of no second alternative. */
+  /** Whether a document must not match a second alternative. */
   readonly isExclusive: boolean;
 }
 
-/** Of the alternatives that a document can be of, the first that has something to show. */
+/** The first alternative that the document can match and that has content. */
 export const pickAlternative = (choice: Choice, around: Sampling): EffectiveField | undefined => {
   const { owner, alternatives, isExclusive } = choice;
   const fitting = alternatives.filter(({ field, isCut }) => !isCut && canBeOfBoth(field, owner, around));
@@ -37,7 +37,7 @@ export const pickAlternative = (choice: Choice, around: Sampling): EffectiveFiel
 
 const orAll = <Item>(some: readonly Item[], all: readonly Item[]): readonly Item[] => (some.length > 0 ? some : all);
 
-/** Whether it can't be without a definition that it stands in, as a sum can't be without its terms. */
+/** Whether the field can't exist without the definition that contains it, as a sum can't without its terms. */
 const isEndless = ({ field, entered }: EffectiveField, around: Sampling): boolean => {
   const leadsBack = (item: TreeItem): boolean => {
     const definition = isReference(item) ? findDefinition(item, around) : undefined;
@@ -50,7 +50,7 @@ const isEndless = ({ field, entered }: EffectiveField, around: Sampling): boolea
   return leadsBack(field);
 };
 
-/** An object that asks for nothing takes the documents of other objects too, and those are then of two alternatives. */
+/** Removes alternatives without any requirement, since documents of other objects would match them, too. */
 const withoutSwallowed = (alternatives: readonly EffectiveField[], { target }: Sampling): readonly EffectiveField[] => {
   const isObject = (field: TreeItem) => getStandardType(target, field).type === 'object';
   const takesAll = alternatives.find(
@@ -77,7 +77,7 @@ const canBeOfBoth = (one: TreeItem, other: TreeItem, { target }: Sampling): bool
   return kinds.includes(undefined) || kinds[0] === kinds[1];
 };
 
-/** The field without one value or one optional child that would make its documents those of the other, too. */
+/** Changes the field so that its documents don't match the other one, by removing one value or one optional child. */
 export const avoid = (field: TreeItem, other: TreeItem): TreeItem => {
   const refused = getOnlyValues(other);
   const left = refused.length > 0 ? getOnlyValues(field).filter((value) => !refused.includes(value)) : [];

@@ -21,7 +21,9 @@ export interface DocumentCheck {
 
 export const checkIsValidEntityData = (check: DocumentCheck): boolean => validateEntityFakeData(check).length === 0;
 
-/** Why a made-up document doesn't fit its entity. It may leave fields out: the ordinary sample fills those in. */
+/**
+ * The reasons why a custom document doesn't fit its entity. It may leave fields out, which the ordinary sample adds.
+ */
 export const validateEntityFakeData = ({ target, model, collection, data }: DocumentCheck): readonly string[] => {
   const whole = convertEntityToJsonSchema({
     target,
@@ -49,7 +51,7 @@ export const validateEntityFakeData = ({ target, model, collection, data }: Docu
   );
 };
 
-/** Items of arrays aren't filled in, and alternatives are told apart by what they require: those keep it. */
+/** Removes required names, since items of arrays aren't completed. Alternatives keep theirs, which distinguish them. */
 const withoutRequired = (schema: JsonSchema): JsonSchema => ({
   ...omit(schema, ['required']),
   properties: Object.fromEntries(
@@ -57,7 +59,10 @@ const withoutRequired = (schema: JsonSchema): JsonSchema => ({
   ),
 });
 
-/** Texts where the entity has a type of the database. A standard schema can't tell the two apart; the database does. */
+/**
+ * Texts in fields with a type that only the database has. A standard schema doesn't distinguish the two, but the
+ * database does.
+ */
 export const findPlainTexts = ({ target, model, collection, data }: DocumentCheck): readonly Violation[] => {
   const root = resolveEntity(collection, model);
   const visit = (value: unknown, field: TreeItem | undefined, path: string): readonly Violation[] => {
@@ -67,7 +72,7 @@ export const findPlainTexts = ({ target, model, collection, data }: DocumentChec
       return literal ? [{ keyword: 'type', path, message: `must be ${field.type}, written as ${literal}` }] : [];
     }
 
-    // Alternatives may give one name several types.
+    // A name may have several types in alternatives.
     const findField = createFieldFinder(
       { ...field, properties: field.properties?.filter(({ choice }) => !choice) },
       { model, root },

@@ -7,8 +7,8 @@ import type { DocumentCheck } from './checkDocument.ts';
 import { createFieldFinder } from './fieldsOfValues.ts';
 
 /**
- * A document as DynamoDB takes it: each value under the code of its type. The entity tells sets from lists, and binary
- * data from text; an attribute that it doesn't have goes by its value.
+ * A document in the form of DynamoDB, with each value under the code of its type. The entity tells sets from lists, and
+ * binary data from text. The type of other attributes depends on their value.
  */
 export const getDefaultDynamoDbJsonData = ({
   model,
@@ -53,10 +53,10 @@ const setCodes = new Map([
   ['binarySet', 'BS'],
 ]);
 
-/** The database keeps 38 digits. */
+/** The database stores 38 digits. */
 export const toNumber = (digits: unknown): unknown => markLongNumber(digits) ?? Number(digits);
 
-/** The plain document of a typed one. What has no code of a type stays as it is. */
+/** Converts typed values to a plain document. Values without the code of a type stay as they are. */
 export const convertDynamoDbToJsonData = (typed: unknown): unknown =>
   isRecord(typed) ? Object.fromEntries(Object.entries(typed).map(([name, value]) => [name, toPlain(value)])) : typed;
 

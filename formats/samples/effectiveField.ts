@@ -16,10 +16,13 @@ import { avoid, pickAlternative } from './alternatives.ts';
 import { getOnlyValues, mergeFields } from './mergeFields.ts';
 import { type Condition, type EffectiveField, isExhausted, type Sampling } from './sampling.ts';
 
-/** Conditions come last: one that stands in an alternative asks about the fields of the whole. */
+/**
+ * Merges everything that applies to a field. Conditions come last, since one in an alternative depends on the fields of
+ * the whole.
+ */
 export const getEffectiveField = (item: TreeItem, entered: readonly TreeItem[], around: Sampling): EffectiveField => {
   let whole = resolve(item, entered, around);
-  // Branches add conditions of their own.
+  // Branches may add further conditions.
   for (let place = 0; !isExhausted(around); place += 1) {
     const condition = whole.conditions[place];
     if (!condition) break;
@@ -30,12 +33,12 @@ export const getEffectiveField = (item: TreeItem, entered: readonly TreeItem[], 
   return { ...whole, field: whole.avoided.reduce(avoid, whole.field) };
 };
 
-/** The item with its definition in place of a reference, and with one alternative of each of its choices. */
+/** The item with its definition instead of a reference, and with one alternative of each of its choices. */
 const resolve = (marked: TreeItem, entered: readonly TreeItem[], around: Sampling): EffectiveField => {
   around.spent.fields += 1;
   const item = deleteWrongValues(marked);
   if (isReference(item)) return enterDefinition(item, entered, around);
-  // A definition may be nothing but a choice.
+  // A definition may consist of a choice only.
   if (isChoice(item)) return resolve({ id: item.id, type: 'any', properties: [item as Field] }, entered, around);
 
   const { named, items, choices, conditionals } = groupChildren(around.target, item);
@@ -69,7 +72,7 @@ const choose = (
     avoided: [...some.avoided, ...others.map(({ field }) => field)].slice(0, mostAvoided),
   });
   if (kind === 'not') {
-    // A schema has only the first subschema of a "not".
+    // Schemas only have the first subschema of a "not".
     const isForbidden = properties.slice(0, 1).some((first) => takesEveryValue(around.target, first, whole.field));
     return { ...avoiding(whole, alternatives), isCut: whole.isCut || isForbidden };
   }
@@ -93,7 +96,7 @@ const join = (one: EffectiveField, other: EffectiveField): EffectiveField => ({
   conditions: [...one.conditions, ...other.conditions].slice(0, mostConditions),
 });
 
-/** The items of an array's alternative come behind those that the array has. */
+/** Adds an alternative. The items of an array's alternative come behind the array's own. */
 const append = (whole: EffectiveField, alternative: EffectiveField): EffectiveField => {
   const { items = [], named = [] } = Object.groupBy(whole.field.properties ?? [], ({ arrayItem }) =>
     arrayItem ? 'items' : 'named',
@@ -103,7 +106,7 @@ const append = (whole: EffectiveField, alternative: EffectiveField): EffectiveFi
   return { ...joined, field: { ...joined.field, properties: [...items, ...(joined.field.properties ?? [])] } };
 };
 
-/** Of definitions inside of each other. */
+/** The highest number of nested definitions. */
 const deepest = 40;
 
 const enterDefinition = (reference: TreeItem, entered: readonly TreeItem[], around: Sampling): EffectiveField => {
@@ -124,10 +127,10 @@ const enterDefinition = (reference: TreeItem, entered: readonly TreeItem[], arou
   return { ...content, field: { ...content.field, ...mergeFields(content.field, limits), ...own } };
 };
 
-/** What a reference may ask for beyond its definition. */
+/** Limits that a reference may add to its definition. */
 const limitKeywords = ['const', 'enum', 'pattern', 'format', ...countKeywords, ...numberKeywords];
 
-/** The document meets an "if" when its own fields allow the values that it asks for. */
+/** Chooses the branches of a condition. The document meets an "if" if its own fields allow the values in it. */
 const pickBranches = (condition: Condition, whole: EffectiveField, around: Sampling): readonly Field[] => {
   const findOwn = (name: string) => whole.field.properties?.find((field) => getNameInDatabase(field) === name);
   if ('schema' in condition) return (findOwn(condition.name) && readHeldSchema(condition.schema, around)) ?? [];
@@ -145,14 +148,17 @@ const pickBranches = (condition: Condition, whole: EffectiveField, around: Sampl
   return canBeMet ? [...branch('if'), ...branch('then')] : branch('else');
 };
 
-/** Each item of an array reads its texts anew, and that counts towards what a document may cost. */
+/**
+ * Reads a schema that is stored as text. This happens anew for each item of an array, and counts towards the limit for
+ * a document.
+ */
 export const readHeldSchema = (text: unknown, around: Sampling): readonly Field[] => {
   around.spent.letters += JSON.stringify(text).length;
 
   return readSchemaText(text, around);
 };
 
-/** A field of any type as one of the type that its values, its limits or its children suggest. */
+/** Gives a field of any type the type that its values, limits or children suggest. */
 export const guessType = (field: TreeItem): TreeItem => {
   const [value] = [...getOnlyValues(field), field.sample, ...[field.examples].flat(), field.default].filter(
     (each) => !isBlank(each),
@@ -164,7 +170,7 @@ export const guessType = (field: TreeItem): TreeItem => {
 
   const type = byChildren ?? (value === undefined ? byLimits : getKindOfValue(value));
 
-  // An entry of another type would be made one of this type.
+  // An entry of another type would be converted to this one.
   const entries = listOrEmpty(field.enum).filter((entry) => getKindOfValue(entry) === type);
   return { ...omit(field, ['childType']), type, ...(entries.length > 0 && { enum: entries }) };
 };

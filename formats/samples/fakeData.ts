@@ -12,12 +12,12 @@ import type { SampleRequest } from './sampleDocument.ts';
 
 export interface FakerFinding {
   readonly title: string;
-  /** The names down to the field: "address.city". Empty for the entity itself. */
+  /** The path of the field: "address.city". Empty for the entity itself. */
   readonly label: string;
   readonly context: string;
 }
 
-/** What is wrong with the fake-data functions of an entity, in the order of its fields. */
+/** The faults in the fake-data functions of an entity, in the order of its fields. */
 export const validateFakerFunctions = async (request: SampleRequest): Promise<readonly FakerFinding[]> => {
   const { target, model, fakerLocalization, evaluateFakes } = request;
   const root = resolveEntity(request.collection, model);
@@ -43,7 +43,7 @@ export const validateFakerFunctions = async (request: SampleRequest): Promise<re
   });
 };
 
-/** Each definition is looked at once, where it is first used. */
+/** Each definition is only checked once, at its first use. */
 const findFunctions = (root: TreeItem, { model }: SampleRequest) => {
   const found: { readonly item: TreeItem; readonly label: string; readonly code: string }[] = [];
   const seen = new Set<string>();

@@ -5,7 +5,7 @@ import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
 
-/** Tells, for an object or an array of a document, the field that describes each of its values. */
+/** Creates a function that returns the field for each value of an object or an array in a document. */
 export const createFieldFinder = (
   parent: TreeItem | undefined,
   around: { readonly model: Model; readonly root: TreeItem },

@@ -18,25 +18,27 @@ import { getGivenValue, getSampleSettings, getScalar } from './scalars.ts';
 interface Walk {
   readonly sampling: Sampling;
   readonly entered: readonly TreeItem[];
-  /** Tells the items of an array apart that must differ. */
+  /** The number of an item in an array whose items must differ. */
   readonly variant: number;
 }
 
-/** A value of an entity or a field, with values for all fields in it. */
+/** Generates a value for an entity or a field, including all fields inside. */
 export const generateValue = (item: TreeItem, sampling: Sampling): unknown =>
   generate(item, { sampling, entered: [], variant: sampling.place });
 
-/** Definitions that use each other multiply. Past so many fields, only what is required goes on inside of them. */
+/**
+ * Definitions that use each other multiply. After this many fields, only required ones are generated inside of them.
+ */
 const manyFields = 3000;
 
-/** Nothing for a field that can't be written out, or needn't be. */
+/** Nothing for a field that can't be generated, or doesn't have to be. */
 const generate = (item: TreeItem, walk: Walk): unknown => {
   const { sampling, variant } = walk;
   const isSpare = !item.required && walk.entered.length > 1 && item.type === 'reference';
   if (isSpare && sampling.spent.fields > manyFields) return undefined;
 
   const { field: effective, entered, isCut } = getEffectiveField(item, walk.entered, sampling);
-  // A link that is left leads to a file that the model doesn't have, and only that knows what is valid.
+  // A remaining link means that the file isn't in the model, so its valid values aren't known.
   if (isCut || (effective.$ref && !effective.required && item !== sampling.root)) return undefined;
   const single = effective.type === 'multiple' ? pickType(effective, sampling) : effective;
   const field = single.type === 'any' ? guessType(single) : single;
@@ -53,14 +55,14 @@ const generate = (item: TreeItem, walk: Walk): unknown => {
   return isRecord(given) ? given : generateRecord(field, { ...walk, entered });
 };
 
-/** The first of a field's types. When that is null, a later one that a person has given a value. */
+/** The first type of a field. If that is null, a later type for which a person has given a value. */
 const pickType = (field: TreeItem, { target }: Sampling): TreeItem => {
   const alternatives = (field.multipleTypes ?? []).map((alternative): TreeItem => ({
     ...omit(field, ['multipleTypes']),
     ...Object.fromEntries(Object.entries(alternative).filter(([, value]) => !isBlank(value))),
     ...pick(field, ['id', 'properties']),
   }));
-  // An enumeration holds for all types, so one without entries in it has no value.
+  // An enumeration applies to all types, so a type without entries in it has no valid value.
   const isListed = (each: TreeItem) => !isBlank(each.enum);
   const usable = alternatives.some(isListed)
     ? alternatives.filter((each) => isListed(each) || each.type === 'null')
@@ -72,14 +74,14 @@ const pickType = (field: TreeItem, { target }: Sampling): TreeItem => {
   return withOwnChildren(others.find(isGiven) ?? omit(first, ['default']), target);
 };
 
-/** A field that may be a document or a list has the children of both. */
+/** A field that may be a document or a list has the children of both, so only its own are kept. */
 const withOwnChildren = (field: TreeItem, target: TargetConfigs): TreeItem => {
   const isList = getStandardType(target, field).type === 'array';
   const isOwn = ({ arrayItem = false }: Field): boolean => arrayItem === isList;
   return field.properties ? { ...field, properties: field.properties.filter(isOwn) } : field;
 };
 
-/** Of an object or an array without children. */
+/** The content of an object or an array without children, if a person has given it. */
 const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
   const examples = typeof field.examples === 'string' ? [parseMarkedJson(field.examples)].flat() : field.examples;
   const [entry] = listOrEmpty(field.enum);
@@ -90,7 +92,7 @@ const getGivenContent = (field: TreeItem, sampling: Sampling): unknown => {
 
 const generateRecord = (field: TreeItem, walk: Walk): unknown => {
   const { named: all } = groupChildren(walk.sampling.target, field);
-  // A field can't be there without those that it depends on, and one of those may have given way to a choice.
+  // A field can't exist without those that it depends on, which may have been removed for a choice.
   const present = new Set<unknown>(all.flatMap(({ id, name }) => [id, name]));
   const isSupported = ({ required, dependencies }: Field): boolean =>
     required || listOrEmpty(dependencies).every((one) => present.has(one));
@@ -115,7 +117,7 @@ const generateRecord = (field: TreeItem, walk: Walk): unknown => {
   return Object.fromEntries(fillUp(new Map(entries), { field, pattern }, walk));
 };
 
-/** An object with too few fields gets more of its pattern field, else undeclared ones, if it takes those. */
+/** Adds names to an object with too few fields: those of its pattern field, or undeclared ones, if they are allowed. */
 const fillUp = (
   entries: Map<string, unknown>,
   { field, pattern }: { readonly field: TreeItem; readonly pattern: Field | undefined },
@@ -136,12 +138,12 @@ const fillUp = (
 
 const getPatternKey = (field: TreeItem, parent: TreeItem, walk: Walk): string => {
   const pattern = getNameInDatabase(field);
-  // Beside a rule for all names, most patterns take any.
+  // If there is a rule for all names, most patterns allow any.
   const ruled = getRuledName(parent, walk);
   if (ruled !== undefined && boundedMatch(pattern, ruled)) return ruled;
 
   const { sampling, variant } = walk;
-  // A pattern such as "^x-" has other names only among longer ones.
+  // For a pattern such as "^x-", other names must be longer.
   const minLength = variant === 0 ? 1 : 6;
 
   return (
@@ -158,7 +160,7 @@ const getRuledName = ({ id, propertyNames }: TreeItem, { sampling, variant }: Wa
   return isBlank(rules) ? undefined : String(getScalar({ ...rules, id, type: 'string' }, sampling, variant));
 };
 
-/** Nothing for an array that can be left out, and can't be filled: its items are of a definition around it. */
+/** Nothing for an optional array that can't be filled, because its items belong to a definition around it. */
 const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefined => {
   const { items } = groupChildren(walk.sampling.target, field);
   const least = Math.min(toCount(field.minItems) ?? 0, 1000);
@@ -168,7 +170,7 @@ const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefin
   const seen = new Set<string>();
   let next = walk.variant;
   const add = (item: TreeItem): boolean => {
-    // Where items must differ, a few tries find another value, if there is one.
+    // If items must differ, a few attempts are made to find another value.
     const first = field.uniqueItems ? next : walk.variant;
     for (let variant = first; variant < first + 20; variant += 1) {
       const value = generate(item, { ...walk, variant });
@@ -188,7 +190,7 @@ const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefin
   return values.slice(0, toCount(field.maxItems));
 };
 
-/** The entries that an array must contain. Each is of its last item, too. */
+/** The entries that an array must contain. Each also has to match its last item. */
 const listContained = (array: TreeItem, last: Field, sampling: Sampling): readonly Field[] => {
   if (!array.contains || isExhausted(sampling)) return [];
 

@@ -3,7 +3,7 @@ import { isBlank, listOrEmpty, omit, pick } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 
-/** A field that meets what both say: it takes from the branch what it doesn't say itself, and the tighter limits. */
+/** A field that fulfils both: it gets the missing properties of the branch, and the stricter limits. */
 export const mergeFields = (field: TreeItem, branch: TreeItem): TreeItem => {
   const takesType = isUntyped(field) && (!isUntyped(branch) || (field.type === 'any' && branch.type === 'multiple'));
   const filled = Object.entries(field).filter(([, value]) => !isBlank(value));
@@ -24,7 +24,7 @@ export const mergeFields = (field: TreeItem, branch: TreeItem): TreeItem => {
 
 const isUntyped = ({ type = '' }: TreeItem): boolean => ['any', 'conditionalItem', 'multiple'].includes(type);
 
-/** The values that a field lists as the only ones that it takes. */
+/** The only values that a field allows. */
 export const getOnlyValues = ({ const: constant, enum: entries }: TreeItem): readonly unknown[] =>
   isBlank(constant) ? listOrEmpty(entries) : [constant];
 
@@ -41,7 +41,7 @@ const findTighterLimits = (field: TreeItem, other: TreeItem): readonly string[] 
 const lowerLimits = ['minimum', 'exclusiveMinimum', 'minLength', 'minItems', 'minProperties'];
 const upperLimits = ['maximum', 'exclusiveMaximum', 'maxLength', 'maxItems', 'maxProperties'];
 
-/** Fields belong together by their names, the items of arrays by their places. */
+/** Matches fields by their names, and items of arrays by their places. */
 const mergeChildren = (own: readonly Field[], others: readonly Field[]): readonly Field[] => {
   const merged = indexChildren(own);
   for (const [key, child] of indexChildren(others)) {
@@ -58,7 +58,7 @@ const indexChildren = (children: readonly Field[]): Map<string | number, Field> 
   return new Map(children.map((child) => [child.arrayItem ? (place += 1) : getNameInDatabase(child), child]));
 };
 
-/** Either may be a reference or have choices, so they are merged only when their value is wanted. */
+/** Either may be a reference or have choices, so they are only merged when their value is needed. */
 export const asBoth = (field: Field, other: Field): Field => {
   const [choice] = field.properties ?? [];
   const earlier = (choice?.id === allOf.id && choice.properties) || [field];

@@ -7,16 +7,16 @@ import { createRandom } from './random.ts';
 interface NumberRequest {
   readonly field: TreeItem;
   readonly seed: string;
-  /** So many steps after the number of the seed. Keys are counted, since random ones would meet. */
+  /** How many steps to add to the seed's number. Keys are numbered in this way, since random ones might be the same. */
   readonly steps?: number;
   readonly isWhole: boolean;
-  /** Numbers are rounded down, so the maximum itself never comes. Items that must differ may need it. */
+  /** Whether the maximum itself may occur. Numbers are usually rounded down, but items that must differ may need it. */
   readonly reachesMaximum: boolean;
-  /** The field's mode or type, as most targets call it. */
+  /** The field's mode or type, with the name that most targets use. */
   readonly kind?: string;
 }
 
-/** A number within the field's limits, and a multiple of its steps. A long one is a text of its digits. */
+/** A number within the field's limits, and a multiple of its step. A long one is a text of its digits. */
 export const generateNumber = ({
   field,
   seed,
@@ -42,7 +42,7 @@ export const generateNumber = ({
   }
 
   const first = Math.floor((createRandom(seed)() * (max - min + (reachesMaximum ? step : 0)) + min) / step);
-  // Past the end of its range, it goes on from the start.
+  // Behind the end of its range, it continues from the start.
   const isPast = steps > 0 && (upper || least >= 0) && (first + steps) * step > max;
   const lowest = Math.ceil(min / step);
   const size = Math.floor((max - min) / step) + 1;
@@ -51,9 +51,9 @@ export const generateNumber = ({
     (!lower || value > lower.value || (value === lower.value && !lower.isExclusive)) &&
     (!upper || value < upper.value || (value === upper.value && !upper.isExclusive)) &&
     (!isWhole || Number.isInteger(value));
-  // Rounding down may have passed the minimum.
+  // Rounding down may lead below the minimum.
   const near = offsets.map((offset) => multiply(count + offset, step)).filter(fits);
-  // Most validators divide in binary, where 0.07 is no multiple of 0.01.
+  // Most validators calculate in binary, where 0.07 isn't a multiple of 0.01.
   const best = near.find((value) => Number.isInteger(value / step)) ?? near[0];
   if (best !== undefined) return best;
 
@@ -70,7 +70,7 @@ interface LongRange {
   readonly first: bigint;
   readonly last: bigint;
   readonly step: bigint;
-  /** In the range, from 0 up to 1. */
+  /** The place in the range, from 0 up to 1. */
   readonly place: number;
   readonly steps: number;
 }
@@ -86,7 +86,7 @@ const generateLongNumber = ({ first, last, step, place, steps }: LongRange): str
 
 const offsets = [0, 1, -1, 2, -2, 3, -3, 4, -4, 5, -5];
 
-/** Without the digits that binary fractions leave at the end, and without -0. */
+/** Multiplies without the rounding errors of binary fractions, and without -0. */
 const multiply = (count: number, step: number): number => Number((count * step).toPrecision(15)) + 0;
 
 /** Types that can't hold all numbers from -100 to 100. */
@@ -127,7 +127,7 @@ const getStep = (field: TreeItem): number => {
   return Math.abs(areWhole ? (multiple * divisor) / greatestDivisor(multiple, divisor) : multiple);
 };
 
-/** The least whole multiple of a step, as far as its decimal digits tell. */
+/** The smallest whole multiple of a step, by its decimal digits. */
 const toWholeStep = (step: number): number => {
   const scaled = Math.round(step * 1e9);
 

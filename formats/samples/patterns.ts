@@ -10,11 +10,13 @@ interface PatternRequest extends Lengths {
   readonly pattern: string;
   readonly seed: string;
   readonly spent: Spent;
-  /** A text that is taken if it matches. */
+  /** A text that is used if it matches. */
   readonly wanted?: string | undefined;
 }
 
-/** A text that matches the pattern and has a fitting length, if a few tries find one. Nothing for a broken pattern. */
+/**
+ * A text that matches the pattern and has the right length, if a few attempts find one. Nothing for an invalid pattern.
+ */
 export const generateByPattern = (request: PatternRequest): string | undefined => {
   const { pattern, seed, spent, wanted, minLength = 0, maxLength } = request;
   const tree = parse(pattern);
@@ -22,7 +24,7 @@ export const generateByPattern = (request: PatternRequest): string | undefined =
   if (wanted && isMatch(pattern, wanted, spent)) return wanted;
 
   const random = createRandom(seed);
-  // The generator passes over what looks ahead or behind, and over boundaries of words.
+  // The generator ignores lookaheads, lookbehinds and word boundaries.
   const needsCheck = /\(\?<?[=!]|\\[bB]/.test(pattern);
   const longest = maxLength ?? Math.max(200, minLength * 2);
   let repetitions = Math.min(maxLength === undefined ? 30 : Math.max(maxLength - 1, 0), 1000);
@@ -30,7 +32,7 @@ export const generateByPattern = (request: PatternRequest): string | undefined =
   let text: string | undefined;
 
   for (let attempt = 0; attempt < 30 && spent.steps < mostStepsOfDocument; attempt += 1) {
-    // Words of letters and digits read best. Some patterns want more.
+    // Words of letters and digits are easiest to read, but some patterns need more.
     const making = { random, repetitions, extra, isPlain: attempt < 15, captures: new Map(), steps: 0 };
     const made = tryToMake(tree, making, spent);
     text = made ?? text;
@@ -38,14 +40,14 @@ export const generateByPattern = (request: PatternRequest): string | undefined =
     const missing = length < minLength ? minLength - length : Math.min(longest - length, 0);
     if (made !== undefined && missing === 0 && (!needsCheck || isMatch(pattern, made, spent))) return made;
     if (missing === 0) continue;
-    // The less is left to chance, the better the next try meets the length.
+    // With fewer random repetitions, the next attempt is more likely to have the right length.
     repetitions = Math.floor(repetitions / 2);
     extra = Math.max(extra + missing, 0);
   }
   return text === undefined ? undefined : pad(text, request);
 };
 
-/** A pattern may tell only how a text begins or ends. */
+/** Fills up a text whose pattern only describes its start or end. */
 const pad = (text: string, { pattern, seed, spent, minLength = 0 }: PatternRequest): string => {
   const more = getRandomString(seed, Math.min(minLength - text.length, 1000));
 
@@ -78,9 +80,9 @@ const parse = (pattern: string): AST.Pattern | undefined => {
 
 interface Making {
   readonly random: () => number;
-  /** How often beyond its least an unbounded repetition comes at most. */
+  /** The highest number of additional repetitions if there is no limit. */
   readonly repetitions: number;
-  /** The letters that repetitions are still to add, where they have room, for a text that would be too short. */
+  /** The number of characters that repetitions still have to add, if possible, since the text would be too short. */
   extra: number;
   readonly isPlain: boolean;
   readonly captures: Map<AST.CapturingGroup, string>;
@@ -91,7 +93,7 @@ const tryToMake = (tree: AST.Pattern, making: Making, spent: Spent): string | un
   try {
     return makeOneOf(tree, making);
   } catch (error) {
-    // Out of steps, or out of stack.
+    // The limit of steps or the stack is exhausted.
     if (error instanceof RangeError) return undefined;
     throw error;
   } finally {
@@ -146,13 +148,13 @@ const repeat = ({ element, min, max }: AST.Quantifier, making: Making): string =
   return text;
 };
 
-/** `{1,65535}` only says that a text may be long. */
+/** `{1,65535}` only means that a text may be long. */
 const mostRange = 100;
 
 const pickOne = <Item>(items: readonly Item[], { random }: Making): Item | undefined =>
   items[Math.floor(random() * items.length)];
 
-/** Some letters that a set has: those of ASCII, and the first of each range that it names. */
+/** Some characters of a set: those in ASCII, and the first of each of its ranges. */
 const listLetters = memoize((set: AST.CharacterClass | AST.CharacterSet | AST.ExpressionCharacterClass) => {
   const named = (set.type === 'CharacterClass' ? set.elements : []).flatMap((part) => {
     if (part.type === 'Character') return listRange(part.value, part.value);
@@ -172,5 +174,5 @@ const listRange = (first: number, last: number): readonly string[] =>
 
 const printable = listRange(0x20, 0x7e);
 
-/** For scripts and categories that have nothing in ASCII. */
+/** For scripts and categories without characters in ASCII. */
 const foreign = Array.from('éÉαΩжЖաაאبकก中あア한\u0301€½«»😀');

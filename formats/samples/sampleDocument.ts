@@ -9,7 +9,10 @@ import { checkIsValidEntityData } from './checkDocument.ts';
 import { generateValue } from './generateDocument.ts';
 import type { Sampling } from './sampling.ts';
 
-/** Asks whoever can run a stranger's code: `(request) => host.request('samples:evaluateFakes', request)`. */
+/**
+ * Evaluates fake-data functions in a place where foreign code can run: `(request) =>
+ * host.request('samples:evaluateFakes', request)`.
+ */
 export type EvaluateFakes = (request: FakeRequest) => Promise<readonly FakeValue[]>;
 
 export interface SampleRequest {
@@ -18,15 +21,15 @@ export interface SampleRequest {
   /** An entity, a view or an edge. */
   readonly collection: TreeItem;
   readonly fakerLocalization?: string | undefined;
-  /** Without it, fields get the values that they would have without their fake-data functions. */
+  /** When left out, fields get the values that they would have without fake data. */
   readonly evaluateFakes?: EvaluateFakes | undefined;
-  /** Among several documents of the entity. Each place has other values, so that no key comes twice. */
+  /** The number among several documents of the entity. Each has other values, so that keys are unique. */
   readonly place?: number;
 }
 
 /**
- * A document that fits the entity. Values that only a database knows are marker strings. What comes from limits is the
- * same each time; fake data and ids differ.
+ * A document that fits the entity. Values that only a database has are marker strings. Values from limits are the same
+ * each time, while fake data and ids differ.
  */
 export const getSampleDocument = async (request: SampleRequest): Promise<unknown> => {
   const root = resolveEntity(request.collection, request.model);
@@ -40,11 +43,14 @@ export const getSampleDocument = async (request: SampleRequest): Promise<unknown
   });
 };
 
-/** A value of one field of the entity. Also of its key, which stands outside of the document. */
+/** A sample value for one field of the entity, or for its key, which is outside of the document. */
 export const getSampleValue = (request: SampleRequest & { readonly field: TreeItem }): Promise<unknown> =>
   withFakes(request, (sampling) => generateValue(request.field, sampling));
 
-/** Makes the value twice when it has fake data: the first time tells which, so that one request gets it all. */
+/**
+ * If there is fake data, the value is made twice: the first time collects the functions, so that one request evaluates
+ * them all.
+ */
 const withFakes = async (request: SampleRequest, make: (sampling: Sampling) => unknown): Promise<unknown> => {
   const { target, model, collection: root, fakerLocalization, evaluateFakes, place = 0 } = request;
   const makeWith = (getFake: Sampling['getFake']) =>

@@ -23,8 +23,8 @@ import type { Sampling } from './sampling.ts';
 import { countText, fitText, getBase64, type Lengths, varyText } from './strings.ts';
 
 /**
- * The value of a field without children: what the field says itself, else what its limits allow.
- * @param variant makes another value where there is one, for arrays whose items must differ
+ * The value of a field without children: one that the field has, or else one within its limits.
+ * @param variant gives another value if possible, for arrays whose items must differ
  */
 export const getScalar = (field: TreeItem, sampling: Sampling, variant = 0): unknown => {
   const encrypted = field.encrypt ? textOf(getDefaultSamples(sampling)['encrypted']?.sample) : undefined;
@@ -36,10 +36,12 @@ export const getScalar = (field: TreeItem, sampling: Sampling, variant = 0): unk
   return getDefaultData(field, value, sampling);
 };
 
-/** No two documents may have the same value. */
+/** Whether the values of two documents must differ. */
 const isKey = ({ primaryKey, unique }: TreeItem): boolean => Boolean(primaryKey || unique);
 
-/** What a person has put into the field: its fake data, its constant, its sample, an example, its default. */
+/**
+ * A value that a person has entered for the field: its fake data, its constant, its sample, an example, its default.
+ */
 export const getGivenValue = (field: TreeItem, { target, getFake }: Sampling): unknown => {
   const { fakerFunction, const: constant, sample, examples, default: preset } = field;
   const fake = textOf(fakerFunction)?.trim() ? getFake(String(fakerFunction)) : undefined;
@@ -51,7 +53,7 @@ export const getGivenValue = (field: TreeItem, { target, getFake }: Sampling): u
   const example = [sample, ...listOrEmpty(examples)].find(isAllowed);
   if (example !== undefined) return example;
 
-  // The default of a column is often no value but an expression: CURRENT_DATE, gen_random_uuid().
+  // The default of a column is often an expression: CURRENT_DATE, gen_random_uuid().
   const { type, format } = getStandardType(target, field);
   const isCall = /^[\w.]+\(.*\)$/s.test(String(preset));
   const isValue = type === 'string' ? !format && !isCall : type === 'boolean' || toNumber(preset) !== undefined;
@@ -67,14 +69,14 @@ const generateValue = (field: TreeItem, sampling: Sampling, variant: number): un
   const { target, getFake } = sampling;
   const { type, format } = getStandardType(target, field);
   const seed = getSeed(field, variant);
-  // A target without null has kept it among the values of a text.
+  // In a target without null, it is among the values of a text.
   const entries = getOnlyValues(field).filter((entry) => entry !== null);
   const isNumber = type === 'number' || type === 'integer';
   if (entries.length > 0) return entries.at(isNumber ? -1 - (variant % entries.length) : variant % entries.length);
 
   const generator = getSampleGen(field, sampling);
   if (generator) return fillTokens(generator, { ...field, id: seed }, sampling);
-  // Needs no library of fake data, which takes a second to load.
+  // This avoids loading the library for fake data, which takes a second.
   if (field.type === 'objectId') return markers.objectId + getNewGuid().replaceAll('-', '').slice(0, 24);
   if (type === 'boolean') return variant % 2 === 0;
   if (type === 'null') return null;
@@ -103,7 +105,7 @@ const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: 
   const formatted = ofFormat && varyText(ofFormat, variant);
 
   const pattern = textOf(field.pattern) || standard.pattern;
-  // A pattern seldom says all that the format beside it asks for.
+  // A pattern rarely includes all rules of the format beside it.
   const matching =
     pattern && generateByPattern({ spent: sampling.spent, pattern, seed, wanted: formatted, ...lengths });
   if (pattern && matching !== undefined) return matching;
@@ -112,17 +114,17 @@ const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: 
   const filler = String(jsonSamples.string.sample);
   const text = textOf(settings?.sample) || filler;
   if ((field.contentEncoding ?? standard.contentEncoding) === 'base64') return getBase64(seed, lengths);
-  // A type's own sample means nothing in part: an id, a point.
+  // A part of a type's own sample would be invalid: an id, a point.
   const whole = varyText(text, variant);
   const { minLength = 0, maxLength = Infinity } = lengths;
   if (text !== filler && minLength <= whole.length && whole.length <= maxLength) return whole;
   if (variant === 0) return fitText(text, lengths);
-  // Of few letters, random ones would soon come again.
+  // With few characters, random texts would soon be repeated.
   const isShort = lengths.maxLength !== undefined && lengths.maxLength < 8;
   return fitText(isKey(field) && isShort ? countText(variant, lengths.maxLength) : getRandomString(seed, 8), lengths);
 };
 
-/** The length of a column is the most that it holds. */
+/** The length of a column is the maximum. */
 const getLengths = (field: TreeItem, { target }: Sampling): Lengths => ({
   minLength: toCount(field.minLength),
   maxLength: checkFeature(target, 'disableJsonDataMaxLength')
@@ -130,7 +132,7 @@ const getLengths = (field: TreeItem, { target }: Sampling): Lengths => ({
     : (toCount(field.maxLength) ?? (toCount(field.length) || undefined)),
 });
 
-/** A text with tokens that stands for the field's values: of a container's key, or of the field's type. */
+/** A template with tokens for the field's values: that of a container's key, or of the field's type. */
 const getSampleGen = (field: TreeItem, sampling: Sampling): string | undefined => {
   const keys = field.containerLevelKey ? sampling.target.bucketLevelConfigJSON[0]?.containerLevelKeys : undefined;
   const ofKey = keys?.find(({ defaultName }) => defaultName === field.name)?.sampleGen;
@@ -149,7 +151,7 @@ const fillTokens = (generator: string, field: TreeItem, { model, root }: Samplin
     return getRandomString(field.id, Math.min(toCount(field.maxLength) ?? Number(length ?? 10), 1000));
   });
 
-/** A value in the form that a document has it: the pane keeps as text what a person types. */
+/** A value in the form that documents have: the properties pane stores what a person types as text. */
 const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): unknown => {
   const { type } = getStandardType(target, field);
   const text = textOf(value);
@@ -159,7 +161,7 @@ const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): 
   const hasBson = checkFeature(target, 'forwardEngineering.jsonData.enableBson');
   const marker = hasBson ? ownValue(markersByType, field.type ?? '') : undefined;
   if (marker && (text !== undefined || typeof value === 'number')) {
-    // Documents that were read tell a timestamp as a moment.
+    // Documents that were read have a timestamp as a date.
     const seconds = field.type === 'timestamp' && text?.includes('-') ? toSeconds(text) : Number.NaN;
     if (seconds >= 0) return `${marker}${seconds},1`;
 
@@ -182,7 +184,7 @@ const getDefaultData = (field: TreeItem, value: unknown, { target }: Sampling): 
     : parseMarkedJson(value);
 };
 
-/** The database has a kind for each mode. What the mode can't hold gets the kind that can. */
+/** The database has a type for each mode. A value that is too large for the mode gets a larger type. */
 const toMarked = (long: string, mode = ''): string => {
   const [marker, digits = ''] = [ownValue<string>(markers, mode), getDigits(long)];
   return marker && !breaksNumberMode(digits, mode) ? marker + digits : long;
@@ -191,7 +193,7 @@ const toMarked = (long: string, mode = ''): string => {
 const toSeconds = (moment: string): number =>
   Math.floor(Date.parse(/ [\d:.]+$/.test(moment) ? `${moment.replace(' ', 'T')}Z` : moment) / 1000);
 
-/** A target's sample may give a text whose bytes are meant. */
+/** In a target's sample, this stands for the bytes of a text. */
 const generatedBinary = '$__bindatagenerate_';
 
 const markersByType: Readonly<Record<string, string>> = {

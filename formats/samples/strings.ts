@@ -5,7 +5,7 @@ export interface Lengths {
   readonly maxLength: number | undefined;
 }
 
-/** The first words of a text that are long enough, repeated if need be. */
+/** The first words of a text up to the wanted length, repeated if necessary. */
 export const fitText = (text: string, { minLength = 0, maxLength }: Lengths): string => {
   if (text === '') return '';
 
@@ -16,20 +16,20 @@ export const fitText = (text: string, { minLength = 0, maxLength }: Lengths): st
   return space < 0 ? repeated : repeated.slice(0, space);
 };
 
-/** "01", "02", "0Z", "10": also other texts for those who don't tell capitals from small letters. */
+/** "01", "02", "0Z", "10": these also differ if case doesn't count. */
 export const countText = (count: number, length: number): string =>
   count.toString(36).toUpperCase().padStart(length, '0').slice(-length);
 
 const longestText = 100_000;
 
-/** Three bytes take four letters. */
+/** In base 64, three bytes take four characters. */
 export const getBase64 = (seed: string, { minLength = 0, maxLength = longestText }: Lengths): string => {
   const groups = Math.min(Math.max(2, Math.ceil(minLength / 4)), Math.floor(Math.min(maxLength, longestText) / 4));
 
   return btoa(getRandomString(seed, groups * 3));
 };
 
-/** Another text of the same format: so many days or seconds later, or with a higher number at its end or in a word. */
+/** Another text of the same format: some days or seconds later, or with a higher number at its end or in a word. */
 export const varyText = (text: string, variant: number): string => {
   if (variant === 0) return text;
   const shape = countedShapes.find(([pattern]) => pattern.test(text));
@@ -42,7 +42,7 @@ export const varyText = (text: string, variant: number): string => {
 
 type Count = (found: string, variant: number) => string;
 
-/** Their last number has no room for many. */
+/** In these formats, the last number has room for few values. */
 const countedShapes: readonly (readonly [RegExp, Count])[] = [
   [
     /(?<=^[\da-f]{8}(?:-[\da-f]{4}){3}-)[\da-f]{12}$/i,
@@ -63,5 +63,5 @@ const addSeconds = (moment: string, seconds: number): string | null =>
   new Date(Date.parse(moment) + seconds * 1000).toJSON();
 
 const lastNumber = /\d+(?=\D*$)/;
-/** Not the scheme of an address. */
+/** The first word, but not the scheme of an address. */
 const firstWord = /\p{L}+(?![\p{L}:])/u;

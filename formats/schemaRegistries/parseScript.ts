@@ -4,15 +4,15 @@ import type { RegistryKeyword } from '../../config/connections/cloudConnections.
 import type { ScriptFormat } from '../../config/registry/scriptKind.ts';
 import { isRecord } from '../../model/objects.ts';
 
-/** One schema of a script, as its registry wants it. */
+/** A schema of a script, as its registry expects it. */
 export interface ScriptEntry {
-  /** Without the slash in front. */
+  /** The path without its first slash. */
   readonly queryPath: string;
   readonly subject: string;
   readonly body: Readonly<Record<string, unknown>>;
 }
 
-/** All requests of a script, or a failure before the first is sent. */
+/** Reads all requests of a script. It fails before the first one is sent. */
 export const parseScript = (
   registry: RegistryKeyword,
   given: string,
@@ -30,7 +30,7 @@ export const parseScript = (
   return blocks.map(([, line = '', text = '']) => {
     const queryPath = line.trim();
     const steps = (queryPath.split('?')[0] ?? '').split('/').map(withoutEscapes);
-    // Names come from the model, and an address takes dots as a way to somewhere else.
+    // Names come from the model, and dots in an address would lead to another place.
     if (steps.some((step) => /^\.{0,2}$/.test(step)))
       throw new Error(`A name is missing in "/${queryPath}". Give one to the entity, its container and its topic.`);
 

@@ -6,7 +6,7 @@ import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { printJson } from '../writing/jsonTexts.ts';
 import type { ScriptJob, ScriptWriter } from '../writing/writer.ts';
 
-// For each entity, the request that registers its JSON Schema.
+// Writes the request that registers the JSON Schema of each entity.
 
 export const confluentWriter: ScriptWriter = {
   entity: (job, entity) =>

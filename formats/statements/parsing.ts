@@ -25,7 +25,7 @@ class SyntaxErrorListener extends BaseErrorListener {
 
 /** The text of a node as it was written, blanks included. */
 export const sourceOf = ({ start, stop }: ParserRuleContext): string =>
-  // Tokens count code points, as only their own stream does.
+  // Offsets of tokens count code points, so only their own stream can resolve them.
   (start && stop && start.inputStream?.getTextFromRange(start.start, stop.stop)) ?? '';
 
 export const placeOf = ({ line, column }: Token): string => `line ${line}:${column}`;

@@ -146,9 +146,9 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       const found = new Map([...sheets].map(([sheet, { rows }]) => [sheet, countObjects(sheet, rows)]));
       if (model === before) return { model, boxChanges, faults, warnings, found, keptRows };
 
-      const settled = yield* makeConsistent(model, describeChange(applying, sheets, isNew));
-      yield* reportRepeatedNames(applying, settled, { sheets: sheets.values(), isNew });
-      return { model: settled, boxChanges, faults, warnings, found, keptRows };
+      const consistent = yield* makeConsistent(model, describeChange(applying, sheets, isNew));
+      yield* reportRepeatedNames(applying, consistent, { sheets: sheets.values(), isNew });
+      return { model: consistent, boxChanges, faults, warnings, found, keptRows };
     },
   };
 };

@@ -10,7 +10,7 @@ export const includesSamples = ({ options }: ScriptJob): boolean =>
 
 export const samplesTitle = 'Sample data';
 
-/** Writers that comment get deactivated fields too. Their samples must not have those. */
+/** Writers that comment also get deactivated fields, but their samples must not contain those. */
 export const withoutDeactivatedFields = (job: ScriptJob, entity: Entity): readonly [ScriptJob, Entity] => [
   { ...job, model: filterOnce(job.model, job.target) },
   filterEntity(job.target, entity, getLostDefinitionIds(job.target, job.model)).filtered,

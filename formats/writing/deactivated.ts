@@ -11,10 +11,10 @@ import { isRecord, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getKeyLinksOf, type KeyLink } from '../../modelling/keys/keyLinks.ts';
 
-/** What says nothing is on. */
+/** Items without the property are activated. */
 export const isItemActivated = (item: object): boolean => !('isActivated' in item) || item.isActivated !== false;
 
-/** A plugin says so for all its scripts, or for some versions of the database and some formats. */
+/** Whether a plugin supports comments: in all its scripts, or for some versions of the database and some formats. */
 export const isFEScriptCommentsSupported = (target: FeatureOwner, dbVersion = '', keyword = ''): boolean => {
   const feature: unknown = checkStrictlyFeatureByPath(target, 'FEScriptCommentsSupported');
   if (!isRecord(feature)) return feature === true;
@@ -23,7 +23,7 @@ export const isFEScriptCommentsSupported = (target: FeatureOwner, dbVersion = ''
   return allows(feature['versions'], dbVersion) && allows(feature['formats'], keyword);
 };
 
-/** For writers that comment: what lies in a deactivated container is deactivated. */
+/** For writers that comment: deactivates everything in deactivated containers. */
 export const inheritDeactivation = (model: Model): Model => {
   const containers = indexById(model.buckets);
   const inherit = <Item extends TreeItem & { readonly bucketId?: Id }>(item: Item): Item =>
@@ -35,12 +35,14 @@ export const inheritDeactivation = (model: Model): Model => {
   });
 };
 
-/** The model without all that is deactivated, and without the keys, relationships and views that stood on it. */
+/**
+ * The model without everything that is deactivated, and without the keys, relationships and views that depended on it.
+ */
 export const filterModelDeactivatedItems = (target: TargetConfigs, whole: Model): Model => {
   const model = inheritDeactivation(whole);
   const { buckets, collections, views, graphConnections, relationships, definitions, externalDefinitions } = model;
   const gone = new Set<Id>();
-  const keepActive = <Item extends { readonly id: Id }>(items: readonly Item[]): readonly Item[] =>
+  const removeInactive = <Item extends { readonly id: Id }>(items: readonly Item[]): readonly Item[] =>
     without(items, (item) => !isItemActivated(item) && Boolean(gone.add(item.id)));
   const filter = <Item extends TreeItem>(item: Item): Item => {
     const { filtered, deactivatedIds } = filterOnce(item, target, getLostDefinitionIds(target, model));
@@ -49,13 +51,13 @@ export const filterModelDeactivatedItems = (target: TargetConfigs, whole: Model)
   };
 
   const withoutFields = withChanges(model, {
-    ...(buckets && { buckets: keepActive(buckets) }),
-    ...(collections && { collections: mapList(keepActive(collections), filter) }),
-    ...(graphConnections && { graphConnections: mapList(keepActive(graphConnections), filter) }),
+    ...(buckets && { buckets: removeInactive(buckets) }),
+    ...(collections && { collections: mapList(removeInactive(collections), filter) }),
+    ...(graphConnections && { graphConnections: mapList(removeInactive(graphConnections), filter) }),
     ...(definitions && { definitions: filter(definitions) }),
     ...(externalDefinitions && { externalDefinitions: filter(externalDefinitions) }),
   });
-  const keptViews = views && without(keepActive(views), ({ viewOn = '' }) => gone.has(viewOn));
+  const keptViews = views && without(removeInactive(views), ({ viewOn = '' }) => gone.has(viewOn));
 
   return withChanges(withoutFields, {
     ...(keptViews && { views: mapList(keptViews, (view) => filterEntity(target, view, gone).filtered) }),
@@ -75,7 +77,7 @@ const leadsThrough = (path: IdPath | undefined, ids: ReadonlySet<Id>): boolean =
 
 interface Filtered<Item> {
   readonly filtered: Item;
-  /** Of the fields that were taken out, and of all in them. */
+  /** The ids of the removed fields, and of everything in them. */
   readonly deactivatedIds: ReadonlySet<Id>;
 }
 
@@ -83,10 +85,10 @@ const filterOnce = memoizeWith((item: TreeItem, target: TargetConfigs, gone: Rea
   filterEntity(target, item, gone),
 );
 
-/** The model's deactivated definitions, and fields of them. A reference to one would lead nowhere. */
+/** The ids of the model's deactivated definitions and their fields. References to them would have no target. */
 export const getLostDefinitionIds = (target: TargetConfigs, { definitions }: Model): ReadonlySet<Id> => {
   const ids = definitions && findLostOnce(definitions, target);
-  // Always the same one, or a change of any definition would have all entities filtered anew.
+  // Always the same set, so that a change of any definition doesn't filter all entities again.
   return ids?.size ? ids : noIds;
 };
 
@@ -96,7 +98,7 @@ const findLostOnce = memoizeWith(
 
 const noIds: ReadonlySet<Id> = new Set();
 
-/** `gone` are items elsewhere: a field that refers to one of them goes as well. */
+/** `gone` are removed items elsewhere: fields that refer to one of them are removed as well. */
 export const filterEntity = <Item extends TreeItem>(
   target: TargetConfigs,
   item: Item,
@@ -116,7 +118,7 @@ export const filterEntity = <Item extends TreeItem>(
     if (!properties && !definitions) return holder;
 
     return withChanges<TreeItem>(holder, {
-      // First, so that the fields that refer to them can follow.
+      // Definitions first, since fields that refer to them may be removed then.
       ...(definitions && { definitions: filterBelow(definitions) }),
       ...(properties && { properties: mapList(without(properties, isGone), filterBelow) }),
     }) as Holder;
@@ -131,15 +133,15 @@ const forgetKeys = <Item extends TreeItem>(target: TargetConfigs, entity: Item, 
   let result = entity;
   for (const [keyId, links] of getKeyLinksOf(target, entity)) {
     if (!ids.has(keyId)) continue;
-    for (const link of links) if (link.path.length === 1) result = forgetKey(result, link, keyId);
+    for (const link of links) if (link.path.length === 1) result = removeKey(result, link, keyId);
   }
   return result;
 };
 
 type Rows = NonNullable<Entity['indexes']>;
 
-/** An index or a key goes with the last of its fields. */
-const forgetKey = <Item extends TreeItem>(entity: Item, link: KeyLink, keyId: Id): Item => {
+/** An index or a key is removed with the last of its fields. */
+const removeKey = <Item extends TreeItem>(entity: Item, link: KeyLink, keyId: Id): Item => {
   const { parentFieldKeyword, groupItemId, fieldKeyword, logicType } = link;
   const rows = entity[parentFieldKeyword] as Rows | undefined;
   if (!isList(rows) || logicType === 'propertySourceInput') return entity;

@@ -3,7 +3,7 @@ import type { ScriptJob } from './writer.ts';
 
 type Choices = Pick<ScriptJob, 'kind' | 'options'>;
 
-/** Where a person can choose, statements that lose data are comments until they do. */
+/** Whether statements that lose data are written. If a person can choose, they are comments by default. */
 export const appliesDrops = ({ kind, options }: Choices): boolean => {
   const choices = getDropOptions(kind);
   return choices.length === 0 || choices.some(({ id }) => options.additionalOptions?.[id] === true);
@@ -13,10 +13,10 @@ export const getDropOptions = ({ additionalOptions = [] }: ScriptJob['kind']) =>
   additionalOptions.filter((option) => option.isDropInStatements);
 
 /**
- * For whoever runs the script, and whoever wonders where the statements are.
- * @param withoutThem what becomes of them until somebody wants them
+ * Explains whether the script deletes data, for the person who runs it or misses the statements.
+ * @param withoutThem the text if the statements are comments
  */
-export const tellDrops = (job: Choices, withoutThem: TextKey = 'SCRIPTS___DELETES_IN_COMMENTS'): string => {
+export const explainDrops = (job: Choices, withoutThem: TextKey = 'SCRIPTS___DELETES_IN_COMMENTS'): string => {
   const { origin, isAppliedByCommand } = job.options;
   if (appliesDrops(job)) return getText(isAppliedByCommand ? 'APPLYING___DELETES_DATA' : 'SCRIPTS___DELETES_DATA');
 

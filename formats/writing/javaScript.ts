@@ -2,7 +2,8 @@ import { getDigits } from '../../common/bson/longNumbers.ts';
 import { isRecord } from '../../model/objects.ts';
 import { commentLines } from './comments.ts';
 
-// Values as they stand in a script. What is code and what is off is told by symbols, which no model's file can hold.
+// Values as they are printed in a script. Symbols mark code and deactivated values, so no model's file can contain such
+// marks.
 const codeKey = Symbol('code');
 const offKey = Symbol('off');
 
@@ -14,7 +15,7 @@ interface Off {
   readonly [offKey]: unknown;
 }
 
-/** Stands in the script as it is, so nothing of a model may be in it that wasn't printed first. */
+/** Code that is printed as it is. It may only contain texts of a model that were printed before. */
 export const code = (text: string): Code => ({ [codeKey]: text });
 
 /** `name(…)`, as a value or as a statement. */
@@ -24,21 +25,21 @@ export const call = (name: string, ...parameters: readonly unknown[]): Code =>
 export const statement = (name: string, ...parameters: readonly unknown[]): string =>
   `${print(call(name, ...parameters))};`;
 
-/** A member of a record or a list that is printed as a comment. */
+/** The value as a member that is printed as a comment if it is deactivated. */
 export const offWhen = (isDeactivated: boolean, value: unknown): unknown =>
   isDeactivated && value !== undefined && !isOff(value) ? { [offKey]: value } : value;
 
 export const isOff = (value: unknown): value is Off => isRecord(value) && offKey in value;
 
-/** For lists and records that must not be empty: nothing without members, and off when all of them are. */
+/** For lists and records that must not be empty: nothing without members, and deactivated if all of them are. */
 export const unlessEmpty = (members: readonly unknown[] | ReadonlyMap<string, unknown>): unknown => {
   const values = [...members.values()];
   return values.length === 0 ? undefined : offWhen(values.every(isOff), members);
 };
 
 /**
- * As JSON with an indent of 4. A Map is a record that keeps the order of its keys, also of those that are numbers.
- * What is left when the comments are taken out has its commas right.
+ * Prints JSON with an indent of 4. A Map is a record that keeps the order of its keys, even if they are numbers. The
+ * commas are also right without the comments.
  */
 export const print = (value: unknown, isInComment = false): string => {
   if (value === null || typeof value !== 'object') return printPlain(value);
@@ -61,7 +62,7 @@ export const print = (value: unknown, isInComment = false): string => {
   );
 };
 
-/** A shell that reads line by line ends one at these two as well. */
+/** A shell that reads line by line also ends a line at these two characters. */
 const printPlain = (value: unknown): string =>
   getDigits(value) ??
   (JSON.stringify(value) ?? 'null').replace(/[\u2028\u2029]/g, (end) => `\\u${end.charCodeAt(0).toString(16)}`);
@@ -81,12 +82,12 @@ const printMembers = (members: readonly Member[], [open, close]: string, isInCom
   return `${open}\n${indent(lines.join('\n'))}\n${close}`;
 };
 
-/** Without brackets, this one would set the record's prototype. */
+/** Without brackets, this key would set the record's prototype. */
 const printKey = (key: string): string => (key === '__proto__' ? '["__proto__"]: ' : `${printPlain(key)}: `);
 
 export const indent = (text: string): string => `    ${text.replace(/\n(?!\n)/g, '\n    ')}`;
 
-/** Statements, each below a blank line. Those of a deactivated item are comments. */
+/** Joins statements with blank lines. Those of a deactivated item are comments. */
 export const joinStatements = (statements: readonly (string | false | undefined)[], isActivated = true): string => {
   const text = statements.filter(Boolean).join('\n\n');
   return isActivated ? text : commentLines(text);

@@ -1,9 +1,9 @@
 import { type AnyNode, type CallExpression, parse, type Program } from 'acorn';
 
-/** By name, the functions that may stand for a value: `ObjectId("…")`, `Buffer.from(…)`. */
+/** Functions that may stand for a value, by name: `ObjectId("…")`, `Buffer.from(…)`. */
 export type Constructors = Readonly<Record<string, (...parameters: never[]) => unknown>>;
 
-/** A script that is to be applied is read, never run: all that it can say is data. */
+/** Parses a script that is to be applied. It is only read, never run, so it can only contain data. */
 export const parseScript = (script: string): Program => {
   try {
     return parse(script, { ecmaVersion: 'latest', locations: true });
@@ -12,7 +12,7 @@ export const parseScript = (script: string): Program => {
   }
 };
 
-/** The value that `javaScript.ts` has printed. Whatever would have to be computed is refused. */
+/** Reads a value that `javaScript.ts` has printed. Everything that would have to be computed is refused. */
 export const readValue = (node: AnyNode, constructors: Constructors): unknown => {
   const read = (inner: AnyNode | null): unknown => inner && readValue(inner, constructors);
   if (node.type === 'Literal') return node.value;
@@ -26,7 +26,7 @@ export const readValue = (node: AnyNode, constructors: Constructors): unknown =>
   return construct ? construct(...(node.arguments.map(read) as never[])) : refuse(node);
 };
 
-/** In the order in which they stand. A record would put those first whose keys are numbers. */
+/** The members in the order of the text. A record would begin with numeric keys. */
 export const readMembers = (node: AnyNode, constructors: Constructors): readonly (readonly [string, unknown])[] =>
   (node.type === 'ObjectExpression' ? node.properties : refuse(node)).map((member) => {
     if (member.type !== 'Property') return refuse(member);
@@ -36,7 +36,7 @@ export const readMembers = (node: AnyNode, constructors: Constructors): readonly
     return [name, readValue(value, constructors)];
   });
 
-/** "db.orders.insert". A call on the way shows as "()". */
+/** "db.orders.insert". A call in the path appears as "()". */
 export const getDottedName = (node: AnyNode): string => {
   if (node.type === 'Identifier') return node.name;
   if (node.type === 'CallExpression') return `${getDottedName(node.callee)}()`;
@@ -46,7 +46,7 @@ export const getDottedName = (node: AnyNode): string => {
     : '?';
 };
 
-/** The call that a statement is, awaited or not. */
+/** The call in a statement, with or without await. */
 export const findCall = (statement: AnyNode): CallExpression | undefined => {
   const whole = statement.type === 'ExpressionStatement' ? statement.expression : undefined;
   const inner = whole?.type === 'AwaitExpression' ? whole.argument : whole;

@@ -5,7 +5,7 @@ import { getSampleDocument } from '../samples/sampleDocument.ts';
 import { printJson } from './jsonTexts.ts';
 import type { ScriptJob, ScriptWriter } from './writer.ts';
 
-/** Several documents are a list. Minified, each has a line of it. */
+/** Writes samples as JSON. Several documents become a list. If minified, each has its own line. */
 export const jsonDocumentWriter: ScriptWriter = {
   entity: async (job, entity) => printDocument(job, await createDocument(job, entity)),
   async *portions(job, entity) {
@@ -28,7 +28,7 @@ export const yamlDocumentWriter: ScriptWriter = {
   },
 };
 
-/** As many samples of an entity as were asked for, each made when the one before was taken. */
+/** As many samples of an entity as requested, each created when the one before has been written. */
 export async function* createDocuments(job: ScriptJob, entity: Entity): AsyncGenerator<unknown> {
   for (let count = 0; count < (job.options.numberOfDocuments ?? 1); count += 1) {
     await job.progress(getNameInDatabase(entity));

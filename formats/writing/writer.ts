@@ -13,72 +13,81 @@ import type { DefinitionsRender, SchemaType } from '../jsonSchema/writeSchema.ts
 import type { EvaluateFakes } from '../samples/sampleDocument.ts';
 
 /**
- * What writes one kind of script. It makes texts and knows nothing of panels, files or commands.
- * A level that it leaves out is put together from the one below: a container of its entities and views, the model of
- * its containers. Which levels a person is offered stands in the kind's configuration.
+ * Writes one kind of script. It creates texts, and knows nothing of panels, files or commands. A level that it leaves
+ * out is composed of the one below: a container of its entities and views, the model of its containers. The kind's
+ * configuration says which levels are offered to a person.
  */
 export interface ScriptWriter {
-  /** An edge of a graph comes as an entity. So does a view, where there is no `view`. */
+  /** An edge of a graph is passed as an entity. So is a view, if there is no `view`. */
   readonly entity?: (job: ScriptJob, entity: Entity) => Written;
   readonly view?: (job: ScriptJob, view: View) => Written;
   readonly container?: (job: ScriptJob, chosen: ChosenContainer) => Written;
   readonly model?: (job: ScriptJob, containers: readonly ChosenContainer[]) => Written;
-  /** Where there is this, files by entity are made with it: the container's own, and one for each entity and view. */
+  /** Needed for one file per entity: returns the container's own script, and one for each entity and view. */
   readonly separated?: (job: ScriptJob, chosen: ChosenContainer) => SeparatedScripts | Promise<SeparatedScripts>;
-  /** Of a delta model: what brings the old one up to date. Without this, it is written like any other model. */
+  /** Writes the script that updates the old model of a delta. Without this, a delta model is written like any other. */
   readonly alter?: (job: ScriptJob, delta: Delta) => Written;
-  /** The model's definitions, where they make a document of their own. */
+  /** Writes the model's definitions, if they are a separate document. */
   readonly definitions?: (job: ScriptJob) => Written;
-  /** In place of `entity` for a file that may be larger than memory: each portion is made when the last is written. */
+  /**
+   * Replaces `entity` for files that may be larger than memory: each portion is created when the last one has been
+   * written.
+   */
   readonly portions?: (job: ScriptJob, entity: Entity) => AsyncIterable<string>;
-  /** What is wrong with a script of this kind. */
+  /** Finds the faults in a script of this kind. */
   readonly validate?: (job: ScriptJob, script: string) => readonly ScriptMessage[] | Promise<readonly ScriptMessage[]>;
 }
 
 export interface ScriptJob {
   readonly target: TargetConfigs;
   /**
-   * The whole model, to look things up in; it is what `prepareModel` made of it. Writers that comment find
-   * `isActivated: false` on all that is off, also on what lies in a deactivated container. Others find none of that.
+   * The whole model, for lookups, as `prepareModel` returned it. For writers that comment, everything deactivated has
+   * `isActivated: false`, including the content of deactivated containers. Other writers don't get such items.
    */
   readonly model: Model;
-  /** For files that hold pictures of the diagrams. */
+  /** For files with pictures of the diagrams. */
   readonly layout?: ErdLayout | undefined;
-  /** Opens the model wherever this application is, for files that lead back to it. */
+  /** An address that opens the model on any computer with this application, for files with links to it. */
   readonly modelLink?: string | undefined;
   readonly kind: ScriptKind;
-  /** One of the kind's `options`, where it has any. */
+  /** One of the kind's `options`, if it has any. */
   readonly format: ScriptFormat | undefined;
   readonly options: ScriptOptions;
-  /** To be awaited for each entity and view of a container: it lets the window draw, and throws after a cancel. */
+  /**
+   * To be awaited for each entity and view of a container: it lets the window draw, and throws after a cancellation.
+   */
   readonly progress: (name: string) => Promise<void>;
-  /** Where the script goes into a file: a definition of another one, with its link as it leads from there. */
+  /** For scripts that are saved to a file: the definition of another file, with its link relative to the script. */
   readonly seenFromFile?: ((definition: Definition) => Definition) | undefined;
-  /** A sentence for the person about a script that runs, but may not do what they mean. */
+  /** Reports a sentence about a script that runs, but may not do what the person expects. */
   readonly warn?: ((warning: string) => void) | undefined;
-  /** For `getSampleDocument`. Absent where no stranger's code can run. */
+  /** For `getSampleDocument`. Missing where no foreign code can run. */
   readonly evaluateFakes?: EvaluateFakes | undefined;
-  /** Runs a method of the target's plugin, in a process of its own. */
+  /** Runs a method of the target's plugin in its own process. */
   readonly callPlugin: (method: string, data: unknown) => Promise<unknown>;
 }
 
-/** What a person chose. */
+/** The person's choices. */
 export interface ScriptOptions {
   /** "ui": for a panel. */
   readonly origin?: 'ui' | 'menu' | 'terminal';
-  /** It runs as soon as it is written, and nobody reads it before. */
+  /** Whether it runs immediately, without anybody reading it before. */
   readonly isAppliedByCommand?: boolean;
-  /** The script that brings existing objects up to date, in place of the one that creates them. */
+  /** Whether to write the script that updates existing objects, instead of the one that creates them. */
   readonly isUpdate?: boolean;
-  /** The kind's switches by id: `minify`, `includeSamples`. A writer gets them all, as chosen or as usual. */
+  /**
+   * The kind's switches by id: `minify`, `includeSamples`. A writer gets all of them, as chosen or with their defaults.
+   */
   readonly additionalOptions?: Readonly<Record<string, unknown>>;
-  /** By keyword. A writer gets all that the kind has; what is ignored is gone from the model by then. */
+  /**
+   * Choices by keyword. A writer gets all options of the kind. Ignored parts have been removed from the model by then.
+   */
   readonly scriptGenerationOptions?: Readonly<Record<string, GenerationChoice>>;
   readonly sortPrimaryKeysToTop?: boolean;
-  /** For checking a script that refers to files beside the model's. */
+  /** For validating a script that refers to files in the model's folder. */
   readonly modelDirectory?: string | undefined;
 
-  /** Samples for each entity. One when left out. */
+  /** The number of samples for each entity, one by default. */
   readonly numberOfDocuments?: number;
   readonly fakerLocalization?: string;
   readonly jsonDataType?: 'json' | 'bson';
@@ -89,9 +98,9 @@ export interface ScriptOptions {
   readonly quotingType?: QuotingType;
 }
 
-/** A container with what was chosen in it, in the model's order. */
+/** A container with its chosen objects, in the model's order. */
 export interface ChosenContainer {
-  /** Absent for what lies in none; that comes first. */
+  /** Nothing for objects without a container, which come first. */
   readonly container?: Container;
   readonly entities: readonly Entity[];
   readonly views: readonly View[];
@@ -99,13 +108,13 @@ export interface ChosenContainer {
 
 export type Written = Script | Promise<Script>;
 
-/** Several parts are tabs in a panel, and follow each other in a file: the statements, then "Sample data". */
+/** Several parts are tabs in a panel, and are joined in a file: the statements, then "Sample data". */
 export type Script = string | readonly ScriptPart[];
 
 export interface ScriptPart {
   readonly title?: string;
   readonly script: string;
-  /** An entity's file is called so, and stands outside of its container's folder. */
+  /** The name of an entity's file, which is then outside of its container's folder. */
   readonly fileName?: string;
 }
 
@@ -124,7 +133,7 @@ export interface ScriptMessage {
   /** "error", "warning", "info" or "success". */
   readonly type: string;
   readonly title: string;
-  /** Where in the script. */
+  /** The place in the script. */
   readonly label?: string;
   readonly context?: string;
 }

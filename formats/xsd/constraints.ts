@@ -5,7 +5,7 @@ import { childOf, childrenOf, getForeignAttribute, splitName, type XmlNode } fro
 /** Fields of an element: a key, or one end of a relationship. */
 export interface Selection {
   readonly element: XmlNode | undefined;
-  /** For each field the names that lead to it. */
+  /** The path of names for each field. */
   readonly fields: readonly (readonly string[])[];
 }
 
@@ -22,9 +22,9 @@ interface ForeignKey {
 }
 
 export interface Constraints {
-  /** One for each element that a key selects. */
+  /** One key for each element that a selector matches. */
   readonly keys: readonly Key[];
-  /** Key references, then the relationships of annotations. */
+  /** Key references, and then the relationships of annotations. */
   readonly foreignKeys: readonly ForeignKey[];
 }
 
@@ -36,7 +36,7 @@ export const readConstraints = (schemas: SchemaSet): Constraints => {
     const hasKey = (element: XmlNode) => listMembers(schemas, element).some((each) => nameOf(each) === fields[0]?.[0]);
     const reached = selectElements(schemas, owner, xpath);
     const found = reached.length > 1 ? reached.filter(hasKey) : reached;
-    // A path may also name what only substitutes for a member.
+    // A path may also name an element that only substitutes for a member.
     return (found.length > 0 ? found : [byName.get(toNames(xpath).at(-1))?.[0]]).map((element) => ({
       element,
       fields,
@@ -61,7 +61,10 @@ export const readConstraints = (schemas: SchemaSet): Constraints => {
   return { keys: [...declared, ...annotated.keys], foreignKeys: [...references, ...annotated.foreignKeys] };
 };
 
-/** Schemas that are mapped to a database tell its keys in words of their own: `sql:relationship`, `msdata:Relationship`. */
+/**
+ * Reads the keys of schemas that are mapped to a database, which are written as annotations: `sql:relationship`,
+ * `msdata:Relationship`.
+ */
 const readAnnotations = ({ nodes }: SchemaSet, elements: readonly XmlNode[]): Constraints => {
   const tables = new Map(elements.map((node) => [getForeignAttribute(node, 'relation') ?? nameOf(node), node]));
   const endOf = (node: XmlNode, side: string): Selection => ({

@@ -7,17 +7,21 @@ import { draftNamedValue, draftSimpleType, toValue, type Typing, warnOfUnknownNa
 import { childOf, childrenOf, getForeignAttribute, splitName, type XmlNode } from './xmlTree.ts';
 
 export interface Drafting extends Typing {
-  /** A reference to the definition of a declaration. Nothing is worked out for it here, so recursion is harmless. */
+  /**
+   * Creates a reference to the definition of a declaration. Nothing is resolved for it here, so recursion is harmless.
+   */
   readonly refer: (declaration: XmlNode) => FieldDraft;
   /** The elements that become entities. */
   readonly entities: ReadonlyMap<XmlNode, Id>;
   readonly isNormalizing: boolean;
-  /** By the id of a field: the element or attribute that it was made of. */
+  /** The element or attribute that each field was created from, by the id of the field. */
   readonly origins: Map<Id, Origin>;
-  /** Set while base types and groups are written out in place: those that have been, for each is taken once. */
+  /**
+   * Set while base types and groups are replaced by their members: those that were replaced, since each is used once.
+   */
   readonly inlined?: Set<XmlNode>;
   readonly isInherited?: boolean;
-  /** What the sequences, choices and groups around say about each of their members. */
+  /** Whether the sequences, choices and groups around make each of their members optional. */
   readonly isOptional?: boolean;
   readonly isRepeated?: boolean;
 }
@@ -28,7 +32,7 @@ interface Origin {
   readonly isInherited: boolean;
 }
 
-/** What a global declaration holds, without a name. */
+/** The content of a global declaration, without a name. */
 export const draftDeclaration = (drafting: Drafting, node: XmlNode): FieldDraft => {
   const draft = ['element', 'attribute'].includes(node.name)
     ? draftContent(drafting, node)
@@ -41,7 +45,7 @@ export const draftDeclaration = (drafting: Drafting, node: XmlNode): FieldDraft 
 
 export const draftComplexType = (drafting: Drafting, type: XmlNode): FieldDraft => {
   const children = draftMembers(drafting, type);
-  // By now it has the members of the base types and groups that were written out in it, and so their wildcards too.
+  // By now it has the members of the base types and groups that were replaced, and so their wildcards as well.
   const additionalProperties = [type, ...(drafting.inlined ?? [])].some((each) =>
     hasWildcard(getDerivation(each) ?? each),
   );
@@ -64,10 +68,10 @@ export const findComplexType = (schemas: SchemaSet, start: XmlNode): XmlNode | u
   return own?.name === 'complexType' ? own : undefined;
 };
 
-/** An element that tells no type has that of the head of its group. */
+/** An element without a type has that of the head of its group. */
 const findTypedElement = ({ find }: SchemaSet, start: XmlNode): XmlNode => {
   const passed = new Set([start]);
-  // The loop also reaches the heads that it adds.
+  // The loop also visits the heads that are added here.
   for (const element of passed) {
     const { type, substitutionGroup = '' } = element.attributes;
     if (type || childOf(element, 'complexType', 'simpleType')) return element;
@@ -84,7 +88,7 @@ const draftMembers = (drafting: Drafting, type: XmlNode): readonly FieldDraft[] 
     .map((node) => draftMember({ ...drafting, isOptional: false, isRepeated: false }, node));
   const content = holder.children.filter(isParticle).flatMap((node) => draftParticle(drafting, node));
   const groups = childrenOf(holder, 'attributeGroup').flatMap((node) => draftParticle(drafting, node));
-  // Many schemas declare a text with attributes as mixed content that has no elements.
+  // Many schemas declare a text with attributes as mixed content without elements.
   const isText = type.attributes['mixed'] === 'true' && content.length === 0;
   const text: readonly FieldDraft[] = isText ? [{ kind: 'string', name: 'value' }] : [];
   if (!derivation) return [...text, ...attributes, ...content, ...groups];
@@ -104,12 +108,12 @@ const draftBase = (drafting: Drafting, type: XmlNode, derivation: XmlNode): read
 
   const text = childOf(type, 'simpleContent') && { ...draftSimpleType(drafting, type), name: 'value' };
   if (!base && !text && splitName(name).local !== 'anyType') warnOfUnknownName(drafting, name, derivation);
-  // A restriction repeats the elements that it keeps, but not the attributes.
+  // A restriction repeats the remaining elements, but not the attributes.
   const attributes = childrenOf(getDerivation(base) ?? base, 'attribute').map((node) => draftMember(drafting, node));
   return [...(text ? [withValues(text, { required: true })] : []), ...attributes];
 };
 
-/** A base type or a group: its members, or a reference that is called after it. */
+/** Includes a base type or a group: its members, or a reference with its name. */
 const include = (drafting: Drafting, declaration: XmlNode): readonly FieldDraft[] => {
   const { inlined, refer, isNormalizing, isOptional, isRepeated } = drafting;
   if (inlined?.has(declaration)) return [];
@@ -144,17 +148,17 @@ const draftParticle = (outer: Drafting, node: XmlNode): readonly FieldDraft[] =>
 };
 
 const draftChoice = (drafting: Drafting, node: XmlNode): readonly FieldDraft[] => {
-  // Groups stay references here: written out for each alternative, they could multiply without end.
+  // Groups stay references here: they could multiply endlessly if they were replaced for each alternative.
   const fields = draftAlternatives({ ...drafting, inlined: undefined }, node);
   if (fields.length === 0) return [];
 
-  // As columns, the fields stand beside each other, and only their own occurrence counts.
+  // As columns, the fields are independent of each other, and only their own occurrence counts.
   if (drafting.isNormalizing || checkFeature(drafting.target, 'disableChoices')) return [toChoice('anyOf', fields)];
 
   const mayBeEmpty = drafting.isOptional || canBeEmpty(node);
   const mayMix = drafting.isRepeated || canHaveSeveral(node);
   const withRequired = (required: boolean) => fields.map((field) => withValues(field, { required }));
-  // Nothing is left to choose. Where one alternative is enough, the fields of the others could hold anything.
+  // Nothing is left to choose. If one alternative is enough, the fields of the others could have any content.
   if (mayBeEmpty && (mayMix || fields.length === 1)) return [toChoice('allOf', withRequired(false))];
 
   const choice = toChoice(mayMix ? 'anyOf' : 'oneOf', withRequired(true));
@@ -173,13 +177,13 @@ const noneOfOthers: FieldDraft = {
   children: [{ kind: 'choice', choice: 'not' }],
 };
 
-/** The members of a sequence or a choice inside of it are alternatives each. */
+/** The members of a sequence or a choice inside are separate alternatives. */
 const draftAlternatives = (drafting: Drafting, node: XmlNode): readonly FieldDraft[] =>
   listMembers(node).flatMap((member) =>
     isNested(member) ? draftAlternatives(withOccurrence(drafting, member), member) : draftParticle(drafting, member),
   );
 
-/** Kind by kind: those of its own kind first, groups last. */
+/** The members by kind: those of its own kind first, groups last. */
 const listMembers = (node: XmlNode): readonly XmlNode[] => {
   const [own, other] = node.name === 'choice' ? ['choice', 'sequence'] : ['sequence', 'choice'];
 
@@ -189,7 +193,7 @@ const listMembers = (node: XmlNode): readonly XmlNode[] => {
 const isNested = ({ name, attributes }: XmlNode): boolean =>
   (name === 'choice' || name === 'sequence') && attributes['maxOccurs'] !== '0';
 
-/** Whether a document may have none of the fields. What a wildcard stands for is none of them. */
+/** Whether a document may have none of the fields. Content for a wildcard doesn't count. */
 const canBeEmpty = (node: XmlNode): boolean => {
   if (node.attributes['minOccurs'] === '0' || node.name === 'any') return true;
 
@@ -212,7 +216,7 @@ const withOccurrence = (drafting: Drafting, node: XmlNode): Drafting => ({
   isRepeated: drafting.isRepeated || repeats(node),
 });
 
-/** An element or an attribute where it is used. */
+/** The field for an element or an attribute in the place where it is used. */
 const draftMember = (outer: Drafting, node: XmlNode): FieldDraft => {
   const { isOptional, isRepeated = false, isInherited = false } = withOccurrence(outer, node);
   const { ref, name = splitName(ref ?? '').local, use, minOccurs, maxOccurs } = node.attributes;
@@ -224,7 +228,7 @@ const draftMember = (outer: Drafting, node: XmlNode): FieldDraft => {
   const declaration = global ?? node;
   outer.origins.set(id, { declaration, isRepeated, isInherited });
   const content = global || outer.entities.has(node) ? outer.refer(declaration) : draftContent(outer, node);
-  // An element without a value is there in a document, and nothing in a column or a field.
+  // An element without a value exists in a document, but not in a column or a field.
   const isNillable = !isRepeated && ['true', '1'].includes(declaration.attributes['nillable'] ?? '');
   const own = { ...describe(node), required: isElement ? !isOptional && !isNillable : use === 'required' };
   if (!isRepeated) return withValues({ ...content, id, name }, own);

@@ -1,20 +1,20 @@
 import { isExpression } from '../../config/values/checks/expressions.ts';
 
 /**
- * The regular expression for the patterns of a type, of which a value has to fit one. Nothing where it can't be written:
- * another one would refuse sound values without a word.
+ * The regular expression for the patterns of a type, of which a value has to match one. Nothing if it can't be written:
+ * another one would refuse valid values without notice.
  */
 export const toExpression = (patterns: readonly string[]): string | undefined => {
   const sources = patterns.map(rewrite);
   const source = sources.join('|');
-  // In XML Schema, a pattern covers the whole value.
+  // In XML Schema, a pattern applies to the whole value.
   const expression = source.includes('|') ? `^(${source})$` : `^${source}$`;
   return !sources.includes(undefined) && isExpression(expression) ? expression : undefined;
 };
 
-/** XML Schema has classes for the characters of names, and classes from which another one is taken away. */
+/** Replaces what only XML Schema has: classes for the characters of names, and classes without some characters. */
 const rewrite = (pattern: string): string | undefined => {
-  // The blocks of Unicode have no names elsewhere.
+  // Only XML Schema has names for the blocks of Unicode.
   if (/\\p\{Is/i.test(pattern)) return undefined;
   let written = '';
   for (let at = 0; at < pattern.length;) {
@@ -36,11 +36,11 @@ const readCharacter = (pattern: string, at: number): Part => {
   const [, isNegated, name = ''] = /^\\([IC])?([ic])?$/.exec(text) ?? [];
   const characters = nameClasses[isNegated?.toLowerCase() ?? name];
   if (characters) return { text: `[${isNegated ? '^' : ''}${characters}]`, end: at + 2 };
-  // Read as Unicode, a pattern may escape a hyphen only in a class.
+  // In Unicode mode, a hyphen may only be escaped within a class.
   return { text: text === '\\-' ? '-' : text, end: at + text.length };
 };
 
-/** `[\i-[:]]` is a character of \i that is no colon. */
+/** `[\i-[:]]` is a character of \i except the colon. */
 const readClass = (pattern: string, start: number): Part | undefined => {
   let text = '[';
   let excluded = '';
@@ -54,7 +54,7 @@ const readClass = (pattern: string, start: number): Part | undefined => {
       continue;
     }
     const character = pattern[at] === '\\' ? pattern.slice(at, at + 2) : (pattern[at] ?? '');
-    // All but these can't stand beside others.
+    // All others can't be combined in a class.
     if (/^\\[IC]$/.test(character)) return undefined;
     text += (/^\\[ic]$/.test(character) && nameClasses[character.slice(1)]) || character;
     at += character.length;

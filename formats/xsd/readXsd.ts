@@ -15,9 +15,9 @@ import { selectElements } from './selectors.ts';
 import { getForeignAttribute, type XmlNode } from './xmlTree.ts';
 
 /**
- * Global elements with a complex type become entities, and so do those that keys select. All other global
- * declarations become model definitions. An entity has the members of its base types and groups itself, since keys
- * lie among them; a definition refers to theirs.
+ * Reads an XML Schema. Global elements with a complex type become entities, and so do those that keys select. All other
+ * global declarations become model definitions. Entities contain the members of their base types and groups, since keys
+ * refer to them, while definitions refer to those of others.
  */
 export const readXsd: Reader = async (given) => {
   const schemas = await loadSchemaSet(given);
@@ -26,12 +26,12 @@ export const readXsd: Reader = async (given) => {
   const entities = new Map(
     (asDefinitions ? [] : findEntities(schemas, constraints)).map((node) => [node, getNewGuid()]),
   );
-  // Normalization keeps only what entities use, which would be nothing.
+  // Normalization only keeps definitions that entities use, and here there would be none.
   const request = entities.size > 0 ? given : { ...given, options: { ...given.options, normalization: false } };
   const { drafting, define, draftDefinitions } = startDrafting(request, schemas, entities);
 
   schemas.declarations.filter((node) => !entities.has(node)).forEach(define);
-  // A trial of its own, or the definitions that a wrapper asks for would stay.
+  // A separate trial, since the definitions that a wrapper requests would stay otherwise.
   const trial = startDrafting(request, schemas, entities).drafting;
   const kept = [...entities].filter(([element]) => !isMereWrapper(trial, element));
   const drafts = new Map(kept.map(([element, id]) => [element, draftEntity(drafting, element, id)]));
@@ -40,18 +40,18 @@ export const readXsd: Reader = async (given) => {
 
   const options = { ...request.options, invertsDocuments: true };
   const result = buildParts({ ...request, options }, { ...joined, definitions }, schemas.warnings);
-  // A group of details, which polyglot models have, isn't enough: subtypes there would repeat the fields of their head.
+  // A group of details, as in polyglot models, isn't enough: subtypes would repeat the fields of their head.
   if (!checkFeature(request.target, 'nestedCollections')) return result;
 
   const collections = setParentChildCollectionIds(drafting, result.parts.collections ?? []);
   return { ...result, parts: { ...result.parts, collections } };
 };
 
-/** Where entities can be nested, the members of a substitution group stand in its head. */
+/** In targets with nested entities, the members of a substitution group are nested in its head. */
 const setParentChildCollectionIds = (drafting: Drafting, collections: readonly Entity[]): readonly Entity[] => {
   const built = indexById(collections);
   const parents = new Map<Id, Id | undefined>();
-  // A head may have been left out as a mere wrapper, and a damaged schema may let heads substitute for each other.
+  // A head may have been left out as a mere wrapper, and in a damaged schema, heads may substitute for each other.
   for (const [element, id] of drafting.entities) {
     const head = built.get(findHead(drafting, element) ?? '')?.id;
     let above = head;
@@ -88,7 +88,7 @@ const findEntities = (schemas: SchemaSet, { keys, foreignKeys }: Constraints): r
   return [...elements].filter((element) => findComplexType(schemas, element));
 };
 
-/** All that such a root holds are tables, with keys or without. */
+/** All elements in such a root are tables, with keys or without. */
 const isDataSet = (element: XmlNode): boolean => getForeignAttribute(element, 'IsDataSet') === 'true';
 
 const startDrafting = ({ target, options }: ReadRequest, schemas: SchemaSet, entities: ReadonlyMap<XmlNode, Id>) => {
@@ -101,7 +101,7 @@ const startDrafting = ({ target, options }: ReadRequest, schemas: SchemaSet, ent
   };
   const refer = (node: XmlNode): FieldDraft => {
     const id = entities.get(node);
-    // Normalization takes it from here, and leaves no reference behind.
+    // Normalization comes next, and resolves all references.
     if (id && isNormalizing(options)) return { kind: 'reference', definition: { id, name: '' } };
 
     const type = id ? findComplexType(schemas, node) : undefined;
@@ -119,7 +119,7 @@ const startDrafting = ({ target, options }: ReadRequest, schemas: SchemaSet, ent
 
   const draftDefinitions = (): readonly FieldDraft[] => {
     const drafts: FieldDraft[] = [];
-    // The loop also reaches the definitions that it asks for.
+    // The loop also visits the definitions that are added here.
     for (const [node, definition] of defined) drafts.push({ ...draftDeclaration(drafting, node), ...definition });
     return drafts;
   };
@@ -139,7 +139,7 @@ const draftEntity = (drafting: Drafting, element: XmlNode, id: Id): EntityDraft 
   };
 };
 
-/** Schemas of databases put their tables into one root, which says nothing but that they are there. */
+/** Whether the element is a root that only contains the tables of a database, and says nothing itself. */
 const isMereWrapper = (drafting: Drafting, element: XmlNode): boolean => {
   const { origins, entities, schemas } = drafting;
   const hasConstraints = element.children.some(({ name }) => ['key', 'keyref', 'unique'].includes(name));

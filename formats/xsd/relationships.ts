@@ -9,12 +9,12 @@ import type { Constraints, Selection } from './constraints.ts';
 import type { Drafting } from './members.ts';
 import { getForeignAttribute, type XmlNode } from './xmlTree.ts';
 
-/** An entity while keys and relationships are put on it. */
+/** An entity while keys and relationships are added to it. */
 interface Table {
   readonly entity: EntityDraft;
   readonly fields: readonly Located[];
   keys: readonly Located[];
-  /** By the id of a field: what stands in its place in the end. */
+  /** The final replacement of each field, by its id. */
   readonly changes: Map<Id, readonly FieldDraft[]>;
   readonly added: FieldDraft[];
   readonly uniqueKeys: UniqueKeyDraft[];
@@ -24,7 +24,9 @@ interface Joining extends Drafting {
   readonly tables: ReadonlyMap<XmlNode | undefined, Table>;
 }
 
-/** The entities with their keys, joined by key references, SQL annotations, substitution groups and references. */
+/**
+ * Creates the entities with their keys, joined by key references, SQL annotations, substitution groups and references.
+ */
 export const createRelationships = (
   drafting: Drafting,
   entities: ReadonlyMap<XmlNode, EntityDraft>,
@@ -37,9 +39,9 @@ export const createRelationships = (
   const joined = new Set(declared.map(({ parentField, childField }) => `${parentField[0]?.[0]} ${childField[0]?.[0]}`));
   const relationships = [
     ...declared,
-    // Where entities can be nested, substitutes stand in their head instead.
+    // In targets with nested entities, substitutes are nested in their head instead.
     ...(checkFeature(drafting.target, 'nestedCollections') ? [] : joinSubstitutes(joining)),
-    // Normalization makes these itself, and keys for them where there are none.
+    // Normalization creates these itself, with keys if there are none.
     ...(drafting.isNormalizing ? [] : joinByReferences(joining, joined)),
   ];
 
@@ -116,7 +118,10 @@ const joinSubstitutes = (joining: Joining): readonly RelationshipDraft[] =>
     return [{ ...toEnds(parent.keys, children), childCardinality: '1' as const }];
   });
 
-/** What an entity holds once, it points to. What it holds many times points to it. */
+/**
+ * Joins entities by their references. An entity refers to one that it contains once. One that it contains many times
+ * refers to it.
+ */
 const joinByReferences = (joining: Joining, joined: ReadonlySet<string>): readonly RelationshipDraft[] =>
   [...joining.tables.values()].flatMap((holder) =>
     holder.fields.flatMap(({ id, field, path }): readonly RelationshipDraft[] => {

@@ -6,14 +6,17 @@ import type { SourceFile } from '../reading/sourceFile.ts';
 import { builtInTypes } from './builtInTypes.ts';
 import { childOf, childrenOf, descendantsOf, parseXml, splitName, type XmlNode } from './xmlTree.ts';
 
-/** A schema with all that it includes and imports. It names types before it tells them, so all are known first. */
+/**
+ * A schema with everything that it includes and imports. Types may be used before they are declared, so all are
+ * collected first.
+ */
 export interface SchemaSet {
   /** The global declarations of all files. */
   readonly declarations: readonly XmlNode[];
   readonly nodes: readonly XmlNode[];
-  /** What a name that stands in a node means. Nothing for the types of XML Schema itself. */
+  /** Finds what a name in a node refers to. Nothing for the types of XML Schema itself. */
   readonly find: (category: Category, name: string, at: XmlNode) => XmlNode | undefined;
-  /** The same warning at the same node is given once, however often a type is used. */
+  /** Gives a warning once for each node, however often a type is used. */
   readonly warn: (at: XmlNode, warning: ReadWarning) => void;
   readonly warnings: readonly ReadWarning[];
 }
@@ -32,7 +35,7 @@ export const loadSchemaSet = async (request: ReadRequest): Promise<SchemaSet> =>
   const { warnings, warnAt } = createPlacedWarnings(first);
   const warn: SchemaSet['warn'] = (at, warning) => warnAt(schemaOfNode.get(at) ?? first, at.offset, warning);
 
-  // The loop also reaches the schemas that it adds.
+  // The loop also visits the schemas that are added here.
   for (const schema of schemas.values()) {
     for (const node of descendantsOf(schema.root)) schemaOfNode.set(node, schema);
     for (const node of schema.root.children.filter(({ name }) => inclusions.has(name))) {
@@ -94,9 +97,9 @@ const loadSchema = async ({ target }: ReadRequest, file: SourceFile): Promise<Sc
 };
 
 const indexDeclarations = (roots: readonly XmlNode[]): Pick<SchemaSet, 'declarations' | 'find'> => {
-  // Of several with one name the first holds: a file comes before those that it includes or redefines.
+  // If several have the same name, the first counts: a file comes before those that it includes or redefines.
   const byName = new Map<string, XmlNode[]>();
-  // A schema without a namespace takes that of whoever includes it, and many files are careless about theirs.
+  // A schema without a namespace gets that of the including one, and many files are careless about theirs.
   const byLocalName = new Map<string, XmlNode[]>();
   const redefinitions = new Map<XmlNode, XmlNode>();
   for (const root of roots) {
@@ -121,7 +124,7 @@ const indexDeclarations = (roots: readonly XmlNode[]): Pick<SchemaSet, 'declarat
       const isBuiltIn = category === 'type' && isOfXmlSchema(namespace) && (prefix !== '' || builtInTypes.has(local));
       const same =
         byName.get(`${category} ${local} ${namespace}`) ?? (isBuiltIn ? [] : byLocalName.get(`${category} ${local}`));
-      // A redefinition builds on what it replaces, and calls that by their common name.
+      // A redefinition extends what it replaces, and refers to that by their common name.
       const around = at.name === 'element' ? undefined : redefinitions.get(at);
       return same?.[around ? same.indexOf(around) + 1 : 0];
     },

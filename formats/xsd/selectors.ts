@@ -3,10 +3,13 @@ import { findComplexType } from './members.ts';
 import type { SchemaSet } from './schemaSet.ts';
 import { childrenOf, splitName, type XmlNode } from './xmlTree.ts';
 
-/** The elements that a selector reaches from its owner: "people/*", ".//m:order | m:draft". */
+/**
+ * The elements that a selector matches from its owner: "people/*", ".//m:order
+ * m:draft".
+ */
 export const selectElements = (schemas: SchemaSet, owner: XmlNode, xpath = ''): readonly XmlNode[] => {
   const { inside, atAnyDepth } = getLookups(schemas);
-  const follow = (path: string): readonly XmlNode[] =>
+  const findElements = (path: string): readonly XmlNode[] =>
     toNames(path).reduce<readonly XmlNode[]>(
       (found, step, index) => {
         const lookUp = index === 0 && /^\s*\.\s*\/\//.test(path) ? atAnyDepth : inside;
@@ -15,10 +18,10 @@ export const selectElements = (schemas: SchemaSet, owner: XmlNode, xpath = ''): 
       [owner],
     );
 
-  return [...new Set(xpath.split('|').flatMap(follow))];
+  return [...new Set(xpath.split('|').flatMap(findElements))];
 };
 
-/** The elements below an element by their names, and all of them under "*". One root may have thousands of keys. */
+/** The elements below an element by their names, and all of them under "*". A root may have thousands of keys. */
 const getLookups = memoize((schemas: SchemaSet) => {
   const below = memoize((element: XmlNode) => listMembers(schemas, element).filter(isElement));
   const byName = (elements: readonly XmlNode[]) =>
@@ -28,19 +31,19 @@ const getLookups = memoize((schemas: SchemaSet) => {
     inside: memoize((element: XmlNode) => byName(below(element))),
     atAnyDepth: memoize((element: XmlNode) => {
       const all = new Set(below(element));
-      // The loop also reaches the elements that it adds.
+      // The loop also visits the elements that are added here.
       for (const above of all) for (const each of below(above)) all.add(each);
       return byName([...all]);
     }),
   };
 });
 
-/** The declarations of the elements and attributes that may stand right inside of an element. */
+/** The declarations of the elements and attributes directly inside of an element. */
 export const listMembers = (schemas: SchemaSet, element: XmlNode): readonly XmlNode[] => {
   const type = findComplexType(schemas, element);
   const holders = new Set(type && [type]);
   const members: XmlNode[] = [];
-  // The loop also reaches the particles, groups and base types that it adds.
+  // The loop also visits the particles, groups and base types that are added here.
   for (const holder of holders) {
     for (const node of holder.children) {
       const { name, attributes } = node;
@@ -56,7 +59,7 @@ export const listMembers = (schemas: SchemaSet, element: XmlNode): readonly XmlN
   return members;
 };
 
-/** For each field of a key, the names that lead to it. Of alternatives the first counts. */
+/** The path of names for each field of a key. If there are alternatives, the first counts. */
 export const readFieldPaths = (key: XmlNode): readonly (readonly string[])[] =>
   childrenOf(key, 'field').map(({ attributes }) => toNames(attributes['xpath']?.split('|')[0] ?? ''));
 
@@ -64,7 +67,7 @@ export const nameOf = ({ attributes }: XmlNode): string | undefined => attribute
 
 export const isElement = ({ name }: XmlNode): boolean => name === 'element';
 
-/** ".//m:order/@id" has "order" and "id". */
+/** ".//m:order/@id" gives "order" and "id". */
 export const toNames = (path: string): readonly string[] =>
   path
     .split('/')

@@ -12,11 +12,11 @@ import { childOf, childrenOf, splitName, type XmlNode } from './xmlTree.ts';
 export interface Typing {
   readonly target: TargetConfigs;
   readonly schemas: SchemaSet;
-  /** The types that were worked out. One that is being worked out stands here as a text, so none contains itself. */
+  /** The types that were resolved. One that is being resolved is a text here, so none contains itself. */
   readonly simpleTypes: Map<XmlNode, FieldDraft>;
 }
 
-/** A simple type with the facets of all that it derives from. */
+/** A simple type with the facets of all types that it derives from. */
 export const draftSimpleType = (typing: Typing, node: XmlNode): FieldDraft => {
   const known = typing.simpleTypes.get(node);
   if (known) return known;
@@ -27,7 +27,7 @@ export const draftSimpleType = (typing: Typing, node: XmlNode): FieldDraft => {
   return draft;
 };
 
-/** The value that the name of a type stands for. An unknown one is a text, and is reported. */
+/** The value for the name of a type. An unknown one becomes a text, and is reported. */
 export const draftNamedValue = (typing: Typing, name: string, at: XmlNode): FieldDraft => {
   const declared = typing.schemas.find('type', name, at);
   const draft = declared ? draftSimpleType(typing, declared) : builtInTypes.get(splitName(name).local);
@@ -39,7 +39,7 @@ export const draftNamedValue = (typing: Typing, name: string, at: XmlNode): Fiel
 export const warnOfUnknownName = ({ target, schemas }: Typing, name: string, at: XmlNode): void =>
   schemas.warn(at, { message: getTargetText(target, 'READING_XSD___UNKNOWN_NAME', { name }), skipped: 'type' });
 
-/** A default or a value of an enumeration, which XML has as a text. */
+/** Converts a default or a value of an enumeration, which are texts in XML. */
 export const toValue = ({ kind }: FieldDraft, text: string): unknown => {
   if (kind === 'boolean') return text === 'true' || text === '1';
 
@@ -76,7 +76,7 @@ const unite = (types: readonly FieldDraft[]): FieldDraft => {
   return { kind: 'multiple', children: isListed ? children : children.map(withoutList) };
 };
 
-/** The list of one type would hold for the others too. A pattern only speaks of texts. */
+/** An enumeration of one type would apply to the others, too. A pattern only affects texts. */
 const withoutList = ({ values: { enum: list, ...values } = {}, ...draft }: FieldDraft): FieldDraft => {
   const isText = Array.isArray(list) && draft.kind === 'string';
   const pattern = isText && `^(${list.map((each) => escapeExpression(String(each))).join('|')})$`;

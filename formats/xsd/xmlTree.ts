@@ -1,23 +1,23 @@
 import { XMLParser, XMLValidator } from 'fast-xml-parser';
 import type { Place } from '../reading/readFailure.ts';
 
-/** An element with its prefix resolved, so that nobody has to know whether a file writes "xs:", "xsd:" or nothing. */
+/** An element with its prefix resolved, so that it doesn't matter whether a file writes "xs:", "xsd:" or nothing. */
 export interface XmlNode {
   readonly name: string;
   readonly namespace: string | undefined;
   readonly attributes: Readonly<Record<string, string | undefined>>;
   readonly children: readonly XmlNode[];
   readonly text: string;
-  /** The namespaces of the prefixes that hold here. Names in the values of attributes need them too. */
+  /** The namespaces of the prefixes that are valid here. Names in the values of attributes need them, too. */
   readonly scope: ReadonlyMap<string, string>;
-  /** Where it begins in the text. */
+  /** Its start in the text. */
   readonly offset: number;
 }
 
 interface XmlFault {
   readonly fault: string;
   readonly place: Place;
-  /** It may be well-formed all the same. */
+  /** The file may be well-formed nevertheless. */
   readonly isTooDeep?: boolean;
 }
 
@@ -33,19 +33,22 @@ export const parseXml = (given: string): XmlNode | XmlFault => {
     const [root] = toNodes(parser.parse(text), new Map());
     return root ?? { fault: 'Start tag expected.', place: {} };
   } catch (error) {
-    // Entities that are external or that multiply, and nesting without end.
+    // External or multiplying entities, and endless nesting.
     const { message } = error as Error;
     return { fault: message, place: {}, isTooDeep: message.startsWith('Maximum nested tags') };
   }
 };
 
-/** Of a text that ends too early, the validator lists the tags as JSON. The last one was to be closed first. */
+/** If a text ends too early, the validator lists the open tags as JSON. The last one should have been closed first. */
 const describeOpenTags = (message: string): string | undefined => {
   const tag = /"([^"]+)"\s*\]' found\.$/.exec(message)?.[1];
   return tag && `<${tag}> is not closed.`;
 };
 
-/** Old schemas have them in their DOCTYPE, and the parser refuses them. Blanks keep all else in its place. */
+/**
+ * Old schemas have parameter entities in their DOCTYPE, which the parser refuses. They are replaced by blanks, so that
+ * all places stay the same.
+ */
 const withoutParameterEntities = (text: string): string => {
   const start = text.indexOf('<!DOCTYPE');
   const length = start === -1 ? -1 : text.slice(start).search(/\]\s*>/);
@@ -72,7 +75,7 @@ export const childOf = (node: XmlNode | undefined, ...names: readonly string[]):
 export const descendantsOf = (node: XmlNode): readonly XmlNode[] =>
   node.children.flatMap((child) => [child, ...descendantsOf(child)]);
 
-/** An attribute of another vocabulary, under whichever prefix the file gives it. */
+/** An attribute of another namespace, whichever prefix the file has for it. */
 export const getForeignAttribute = ({ attributes }: XmlNode, name: string): string | undefined =>
   Object.entries(attributes).find(([key]) => key.endsWith(`:${name}`))?.[1];
 
@@ -85,7 +88,7 @@ const parser = new XMLParser({
   htmlEntities: true,
   ignorePiTags: true,
   captureMetaData: true,
-  // An element in another takes three tags or more. This is beyond what a model can hold.
+  // An element inside of another needs three tags or more, so this is more than a model can hold.
   maxNestedTags: 1000,
 });
 
@@ -119,6 +122,6 @@ const toNodes = (list: readonly Parsed[], outer: ReadonlyMap<string, string>): r
 
 const getTag = (parsed: Parsed): string | undefined => Object.keys(parsed).find((key) => !/^[:#?]/.test(key));
 
-/** Documentation may hold markup. */
+/** Documentation may contain markup. */
 const getText = (content: readonly Parsed[]): string =>
   content.map((parsed) => parsed['#text'] ?? getText((parsed[getTag(parsed) ?? ''] ?? []) as Parsed[])).join('');

@@ -48,7 +48,7 @@ const fixKeyReferences = (target: TargetConfigs, entity: Entity, path: readonly 
     named.add(reference?.id);
     return reference ? withChanges(row, { keyId: reference.id }) : row;
   };
-  const followed = mapPropertyByStructurePaths(entity, path, (rows) =>
+  const redirected = mapPropertyByStructurePaths(entity, path, (rows) =>
     Array.isArray(rows) ? mapList(rows, redirect) : rows,
   );
   const fieldKeyword = path.at(-1) ?? '';
@@ -57,7 +57,7 @@ const fixKeyReferences = (target: TargetConfigs, entity: Entity, path: readonly 
       ? setCompositeField({ target, field, fieldKeyword, value: true })
       : field;
 
-  return withChanges(followed, { properties: entity.properties && mapProperties(entity.properties, mark) });
+  return withChanges(redirected, { properties: entity.properties && mapProperties(entity.properties, mark) });
 };
 
 /**

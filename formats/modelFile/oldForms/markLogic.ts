@@ -46,7 +46,7 @@ const holdsContent = ({ content, type }: Field): boolean => Boolean(content) && 
 const withoutKeys = (entity: Entity): Entity => {
   const { properties = [] } = entity;
   const keys = properties.filter(isKey);
-  const told = ['contentType', '_format'].flatMap((keyword) =>
+  const formatValues = ['contentType', '_format'].flatMap((keyword) =>
     keys.filter((key) => key[keyword] && !holdsContent(key)).map((key) => [keyword, key.sample]),
   );
   // If a file has several such keys, the content of all of them is kept.
@@ -54,7 +54,7 @@ const withoutKeys = (entity: Entity): Entity => {
 
   return {
     ...entity,
-    ...Object.fromEntries(told),
+    ...Object.fromEntries(formatValues),
     properties: [...properties.filter((field) => !isKey(field)), ...content],
   };
 };

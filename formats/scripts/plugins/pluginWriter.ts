@@ -1,7 +1,7 @@
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import type { ScriptKind } from '../../../config/registry/scriptKind.ts';
 import { isRecord, textOf } from '../../../model/objects.ts';
-import { getDropOptions, tellDrops } from '../../writing/drops.ts';
+import { getDropOptions, explainDrops } from '../../writing/drops.ts';
 import type { NamedScript, ScriptJob, ScriptMessage, ScriptPart, ScriptWriter } from '../../writing/writer.ts';
 import {
   collectContainerData,
@@ -44,7 +44,7 @@ export const createPluginWriter = ({ separateBucket, validation }: ScriptKind): 
 const tellPluginDrops = async (job: ScriptJob, collect: () => Promise<object>): Promise<void> => {
   if (!job.model.compMode || getDropOptions(job.kind).length === 0) return;
   const isDrop = await callIfThere(job, 'isDropInStatements', await collect());
-  if (isDrop === true) job.warn?.(tellDrops(job, 'SCRIPTS___WOULD_DELETE'));
+  if (isDrop === true) job.warn?.(explainDrops(job, 'SCRIPTS___WOULD_DELETE'));
 };
 
 /** Without an answer, the plugin has no such method. */

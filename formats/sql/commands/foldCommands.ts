@@ -27,11 +27,11 @@ export const foldScripts = (
 ): ParsedDdl => {
   const script = createScript(defaultSchemaName);
   for (const { path, commands } of scripts) {
-    const told = script.warnings.length;
+    const warningCount = script.warnings.length;
     for (const command of commands) carryOut(script, command);
     if (path === undefined) continue;
-    const news = script.warnings.splice(told);
-    for (const warning of news) script.warnings.push({ ...warning, place: { ...warning.place, file: path } });
+    const newWarnings = script.warnings.splice(warningCount);
+    for (const warning of newWarnings) script.warnings.push({ ...warning, place: { ...warning.place, file: path } });
   }
 
   const joins = [...script.relationships].map(({ relationship, child, parent: known }): Join => {

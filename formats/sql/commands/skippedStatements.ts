@@ -26,8 +26,8 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
   const getLine = createLineCounter(script);
   const getHead = ({ offset }: SkippedStatement): string =>
     script.slice(offset, offset + headLength).replace(batchEnd, '');
-  const told = all.filter((each) => each.unread === 'clause' || !isNoLoss(getHead(each)));
-  const kinds = Map.groupBy(told, (each) => {
+  const reported = all.filter((each) => each.unread === 'clause' || !isNoLoss(getHead(each)));
+  const kinds = Map.groupBy(reported, (each) => {
     if (each.unread === 'clause') return `The clause ${nameClause(getHead(each))} can't be read, and`;
     return nameStatement(getHead(each)) + (each.unread ? " can't be read, and" : '');
   });

@@ -11,17 +11,17 @@ import { sourceOf } from '../parsing.ts';
 
 interface IndexKey {
   readonly name: string;
-  /** The name isn't a field's, nor a way to one. */
+  /** Whether the name is an expression, and neither a field nor a path. */
   readonly isExpression?: boolean;
   readonly type: 'ascending' | 'descending';
-  /** The index also lists documents that lack the field. */
+  /** Whether the index also contains documents without the field. */
   readonly includesMissing?: boolean;
 }
 
-/** An item of a bucket's `indexes`, and the bucket that it belongs to. */
+/** An entry of a bucket's `indexes`, with its bucket. */
 export interface IndexRecord {
   readonly bucketName: string;
-  /** With its scope. None for the one that each bucket begins with. */
+  /** The collection with its scope. Nothing for the default one of each bucket. */
   readonly collectionName?: string;
   readonly indxName: string;
   readonly isActivated: boolean;
@@ -89,7 +89,7 @@ const readKeyspace = (keyspace: Named_keyspace_refContext): Pick<IndexRecord, 'b
 const keyMembers = (statement: Create_indexContext) => {
   const terms = statement.index_terms();
   const keys = terms.index_term();
-  // The order of keys and their directions matter, so a list with an array in it stays one text.
+  // The order of keys and their directions matter, so a list that includes an array stays one text.
   if (keys.some(isArrayKey)) return { indxType: 'Array', arrayExpr: sourceOf(terms) } as const;
   if (keys.every(isMetadataKey)) return { indxType: 'Metadata', metadataExpr: sourceOf(terms) } as const;
   return { indxType: 'Secondary', indxKey: keys.map(readKey) } as const;
@@ -116,14 +116,14 @@ const readKey = (key: Index_termContext): IndexKey => {
   };
 };
 
-/** Without the quotes or parentheses around the whole: `(a) || (b)` has none. */
+/** The name without quotes or parentheses around the whole: `(a) || (b)` has none. */
 const nameOf = (expression: ExprContext): string => {
   const text = sourceOf(expression);
   const operand = expression.c_expr();
   const inner = operand?.paren_expr()?.expr();
   if (inner) return isField(inner) ? nameOf(inner) : sourceOf(inner);
   if (operand?.literal()?.STR()) return text.slice(1, -1);
-  // Without its quotes, `a.b` would be a way to b.
+  // Without its quotes, `a.b` would be the path to b.
   return operand?.IDENT() && !/[.`(]/.test(unquoted(text)) ? unquoted(text) : text;
 };
 
@@ -134,7 +134,7 @@ const partitionMembers = (partition: Index_partitionContext) => {
     : ({ partitionByHash: 'Expression', partitionByHashExpr: sourceOf(partition.exprs()) } as const);
 };
 
-/** A name, or a path of names. */
+/** Whether it is a name, or a path of names. */
 const isField = (expression: ExprContext): boolean => {
   const step = expression.nested_access();
   const parent = expression.expr(0);
@@ -150,7 +150,7 @@ const readOptions = (clause: Index_withContext): IndexOptions => {
   const [build, replicas, partitions, nodes] = ['defer_build', 'num_replica', 'num_partition', 'nodes'].map((name) =>
     values.get(name),
   );
-  // One node may stand without a list.
+  // A single node may be given without a list.
   const nodeNames = nodes?.c_expr()?.construction_expr()?.array()?.exprs()?.expr() ?? (nodes ? [nodes] : []);
   return {
     ...(build && { defer_build: /^true$/i.test(sourceOf(build)) }),

@@ -2,8 +2,8 @@ import { type IndexRecord, primaryIndexRecord, secondaryIndexRecord } from './in
 import { readStatements } from './readStatements.ts';
 
 /**
- * The indexes that a N1QL script creates, or that a server lists as definitions joined by semicolons. Each names its
- * bucket: a server lists those of the whole cluster. Throws when any part of the text can't be read.
+ * Reads the indexes that a N1QL script creates, or that a server returns as definitions joined by semicolons. Each
+ * names its bucket, since a server returns those of the whole cluster. Throws if any part of the text can't be read.
  */
 export const parseIndexesFromN1qlStatements = (text: string): readonly IndexRecord[] =>
   readStatements(text).flatMap((input) => {

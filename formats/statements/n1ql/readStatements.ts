@@ -3,11 +3,11 @@ import { N1qlLexer } from '../../../build/parsers/n1ql/N1qlLexer.js';
 import { type InputContext, N1qlParser } from '../../../build/parsers/n1ql/N1qlParser.js';
 import { placeOf, reportErrorsOf } from '../parsing.ts';
 
-/** The inputs of a N1QL script. Throws at the first thing that the grammar doesn't know, so that nothing gets lost. */
+/** The statements of a N1QL script. Throws at the first part that the grammar doesn't know, so that nothing is lost. */
 export const readStatements = (text: string): readonly InputContext[] => {
   const lexer = new N1qlLexer(CharStream.fromString(text));
   reportErrorsOf(lexer, fail);
-  // The grammar knows comments only between statements, but people write them anywhere.
+  // The grammar only allows comments between statements, but people write them anywhere.
   const tokens = lexer.getAllTokens().filter(({ type }) => !commentTypes.includes(type));
   if (tokens.length === 0) return [];
 
@@ -30,7 +30,10 @@ const fail = (message: string): never => {
 
 const refuse = (token: Token): never => fail(`${placeOf(token)} unexpected '${token.text}'`);
 
-/** `CREATE INDEX i ON b(x) WERE y > 1` would else be an index without a filter, and expressions that nobody reads. */
+/**
+ * Without this check, `CREATE INDEX i ON b(x) WHERE y > 1` would be read as an index without a filter, followed by
+ * unused expressions.
+ */
 const refuseLeftovers = (input: InputContext, position: number, inputs: readonly InputContext[]) => {
   const previous = inputs[position - 1];
   const follows = previous?.stmt_body()?.stmt()?.ddl_stmt()?.index_stmt() && previous.SEMI().length === 0;

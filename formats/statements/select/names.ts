@@ -5,7 +5,7 @@ import type { QualifiedIdentifierContext } from '../../../build/parsers/select/S
 export const namesOf = (name: QualifiedIdentifierContext): string[] =>
   [name.identifier() ?? [], name.nameBehindDot()].flat().map(nameOf);
 
-/** A name as it is stored: without its quotes, and with doubled ones inside single again. */
+/** The stored name: without quotes, and with doubled quotes inside made single. */
 export const nameOf = (identifier: ParserRuleContext): string => withoutQuotes(identifier.getText());
 
 export const withoutQuotes = (text: string): string => {

@@ -5,12 +5,15 @@ const S = SQLSelectParser;
 
 interface Parentheses {
   readonly open: Token;
-  /** Whether it begins what surrounds it, or a condition: `((a OR b) OR c)`, `a OR (b OR c)`. */
+  /**
+   * Whether the parentheses are unnecessary, because they enclose the start of the surrounding text, or a condition:
+   * `((a OR b) OR c)`, `a OR (b OR c)`.
+   */
   readonly isNeedless: boolean;
   isListOrQuery: boolean;
 }
 
-/** Hides from the parser the parentheses that only say in which order conditions apply. */
+/** Hides parentheses from the parser that only order conditions. */
 export const hideNeedlessParentheses = (tokens: CommonTokenStream): void => {
   tokens.fill();
   const openOnes: Parentheses[] = [];

@@ -15,8 +15,8 @@ import type { SelectStatementAst } from './selectStatement.ts';
 import { TolerantSelectParser } from './tolerantParser.ts';
 
 /**
- * What a SELECT statement of any dialect reads: its tables and its select items. A syntax error costs only what it
- * stands in; it is handed to `onSyntaxError` ("line 2:7 …"), or written to the console.
+ * Reads the tables and the select items of a SELECT statement in any dialect. A syntax error only loses the part that
+ * contains it; it is passed to `onSyntaxError` ("line 2:7 …"), or written to the console.
  */
 export const parseSelectStatement = (
   sqlText: string,
@@ -42,7 +42,7 @@ interface Parse {
   readonly errors: readonly string[];
 }
 
-/** In some dialects '\' is a whole text, in others it is an open one. Nobody says which dialect this is. */
+/** In some dialects '\' is a complete text, in others an open one. The dialect isn't known here. */
 const parseAnyway = (text: string): Parse => {
   const parsed = parse(text);
   if (isSound(parsed) || !text.includes('\\')) return parsed;
@@ -62,14 +62,14 @@ const parse = (text: string): Parse => {
   try {
     return { lexicalErrors, ...parseTokens(tokens) };
   } catch (error) {
-    // The parser calls itself for each parenthesis, and a long chain of conditions may have one for each.
+    // The parser is recursive, and a long chain of conditions may have a pair of parentheses for each.
     if (!(error instanceof RangeError)) throw error;
     hideNeedlessParentheses(tokens);
     return { lexicalErrors, ...parseTokens(tokens) };
   }
 };
 
-/** `t.from` is a column, while `t. FROM t` lacks one. The grammar sees no blanks. */
+/** `t.from` is a column, while `t. FROM t` lacks one. The grammar ignores blanks. */
 const nameFromsBehindDots = (tokens: CommonTokenStream): void => {
   tokens.fill();
   let previous: Token | undefined;
@@ -80,7 +80,7 @@ const nameFromsBehindDots = (tokens: CommonTokenStream): void => {
   }
 };
 
-/** INTERSECT, EXCEPT and MINUS join queries as UNION does. Before anything else they are names: `* EXCEPT (a)`. */
+/** INTERSECT, EXCEPT and MINUS join queries like UNION. In all other places they are names: `* EXCEPT (a)`. */
 const joinQueries = (tokens: CommonTokenStream): void => {
   const all = tokens.getTokens();
   for (const [place, token] of all.entries()) {
@@ -109,7 +109,7 @@ const parseTokens = (tokens: CommonTokenStream): Pick<Parse, 'query' | 'errors'>
   return { query: parser.query(), errors };
 };
 
-/** Ten times faster than the full prediction, and enough for nearly every valid statement. */
+/** This is ten times faster than the full prediction, and works for nearly every valid statement. */
 const parseQuickly = (tokens: CommonTokenStream): QueryContext | undefined => {
   const parser = new SQLSelectParser(tokens);
   parser.removeErrorListeners();

@@ -5,7 +5,10 @@ interface Pivot {
   readonly added: readonly string[];
 }
 
-/** `(SUM(price) AS total, … FOR year IN (2020, 2021 AS last))`. Read from its text: each dialect adds words of its own. */
+/**
+ * Reads `(SUM(price) AS total, … FOR year IN (2020, 2021 AS last))` from its text, since each dialect has additional
+ * words.
+ */
 export const readPivot = (text: string): Pivot => {
   const [, values = '', keys = '', list = ''] = /^\((.*)\sFOR\s+(.+?)\s+IN\s*\((.*)\)[^)]*\)$/is.exec(text) ?? [];
   const aggregates = values.match(member) ?? [];
@@ -20,7 +23,7 @@ export const readPivot = (text: string): Pivot => {
 
 const readLastName = (text: string): string => {
   const last = text.match(name)?.at(-1) ?? '';
-  // A text becomes a name with its quotes, unless it has another one.
+  // Without another name, a text becomes a name including its quotes.
   return last.startsWith("'") ? last : withoutQuotes(last);
 };
 

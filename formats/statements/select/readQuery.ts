@@ -25,12 +25,12 @@ import { changeStar, readSelectItem } from './readSelectItem.ts';
 import { type FromItem, isColumn, type SelectItem, type SelectStatementAst } from './selectStatement.ts';
 import { type Source, asSource, combine, isStar, without } from './sources.ts';
 
-/** The queries that WITH gave a name, by that name in lower case. */
+/** The queries that WITH defines, by their names in lower case. */
 type KnownQueries = ReadonlyMap<string, SelectStatementAst>;
 
 const nothing: SelectStatementAst = { from: [], selectItems: [] };
 
-// After an error any node may lack children, whatever its type says: hence the many question marks.
+// After an error any node may lack children, despite its type. That is why there are so many question marks.
 
 /** Of a UNION only the first query counts, since it names the columns. */
 export const readQuery = (query: QueryContext): SelectStatementAst =>
@@ -84,7 +84,7 @@ const readSpecification = (query: QuerySpecificationContext, known: KnownQueries
   return columns && items.length === 1 && items.some(isStar) ? asSource({ query: result, columns }).query : result;
 };
 
-/** `* … PIVOT (…)` and `* … UNPIVOT (…)` show new columns in place of those that they are made of. */
+/** In `* … PIVOT (…)` and `* … UNPIVOT (…)`, new columns replace those that they are made of. */
 const pivotStar = (items: readonly SelectItem[], pivot: UnpivotClauseContext): readonly SelectItem[] => {
   if (!items.some(isStar)) return items;
   const pivoted = pivot.anyParentheses();
@@ -98,7 +98,7 @@ const readUnpivot = (pivot: UnpivotClauseContext) => ({
   added: pivot.identifier().map(nameOf),
 });
 
-/** `FROM t PIVOT (…) AS p` gives a name to all that stands before it, and to the new columns. */
+/** `FROM t PIVOT (…) AS p` names the whole source, including the new columns. */
 const withoutQualifier = (item: SelectItem, names: readonly string[]): SelectItem => {
   if (!isColumn(item) || !names.some((name) => name.toLowerCase() === item.tableName?.toLowerCase())) return item;
   const { tableName: _tableName, ...column } = item;
@@ -108,14 +108,14 @@ const withoutQualifier = (item: SelectItem, names: readonly string[]): SelectIte
 const readItems = (query: QuerySpecificationContext): readonly SelectItem[] => {
   const list = query.selectItemList();
   const star = list?.MULT_OPERATOR() ? changeStar({ name: '*' }, list.starChange()) : [];
-  // What was read behind an error hangs beside the list.
+  // Items behind an error are attached beside the list.
   const items = [...(list?.selectItem() ?? []), ...query.getRuleContexts(SelectItemContext)];
   return [...star, ...items.flatMap((item) => changeStar(readSelectItem(item), item.starChange()))];
 };
 
 type TableNode = SingleTableContext | DerivedTableContext | TableFunctionContext | OpenSubqueryContext;
 
-/** The tables of a FROM clause in their order, out of all joins and parentheses. */
+/** The tables of a FROM clause in their order, from all joins and parentheses. */
 const tablesIn = (node: ParseTree): readonly TableNode[] => {
   if (node instanceof SingleTableContext || node instanceof DerivedTableContext) return [node];
   if (node instanceof TableFunctionContext || node instanceof OpenSubqueryContext) return [node];

@@ -13,17 +13,20 @@ import { nameOf, namesOf } from './names.ts';
 import { isColumn, type SelectItem } from './selectStatement.ts';
 import { without } from './sources.ts';
 
-/** A column keeps being one in parentheses, under a cast or a collation, and when only a part of its value is read. */
+/**
+ * Reads a select item. It is still a column in parentheses, with a cast or a collation, or if only a part of its value
+ * is read.
+ */
 export const readSelectItem = (item: SelectItemContext): SelectItem => {
   const { expression, ...alias } = splitOffName(item);
   const column = expression && columnOf(expression);
   if (column) return { ...readColumn(column), ...alias };
   const text = sourceOf(expression ?? item);
-  // `a, *` is an error, but what it means is no question.
+  // `a, *` is an error, but its meaning is clear.
   return text.startsWith('*') ? { name: '*' } : { expression: text, ...alias };
 };
 
-/** All columns but some, and some under other names. */
+/** A star without some columns, and with other names for some. */
 export const changeStar = (item: SelectItem, changes: readonly StarChangeContext[]): readonly SelectItem[] => {
   if (!isColumn(item) || changes.length === 0) return [item];
   const excluded = changes.flatMap(
@@ -39,7 +42,7 @@ interface NamedValue {
   readonly alias?: string;
 }
 
-/** `a AS b`, SQL Server's `b = a`, and Teradata's `a (TITLE 'A', NAMED b)`. */
+/** Splits off the name in `a AS b`, SQL Server's `b = a`, and Teradata's `a (TITLE 'A', NAMED b)`. */
 const splitOffName = (item: SelectItemContext): NamedValue => {
   const aliasName = item.selectAlias()?.identifier() ?? item.selectAlias()?.clauseWord();
   const whole = item.expr();
@@ -58,14 +61,14 @@ const splitOffName = (item: SelectItemContext): NamedValue => {
 
 const attributes = /^\(\s*(?:NAMED\s+["\w]|(?:TITLE|FORMAT)\s*')/i;
 
-/** The node that all which only wrap it stand for. */
+/** The node inside of all nodes that only wrap it. */
 const coreOf = (node: ParseTree): ParseTree => {
   const onlyChild = node.getChildCount() === 1 ? node.getChild(0) : undefined;
   return onlyChild && !(node instanceof QualifiedIdentifierContext) ? coreOf(onlyChild) : node;
 };
 
 const columnOf = (node: ParseTree): QualifiedIdentifierContext | undefined => {
-  // 'AWS' could be a name too, as MySQL has it in an alias.
+  // 'AWS' could also be a name, since MySQL allows quoted texts as aliases.
   if (node instanceof QualifiedIdentifierContext) return node.getText().startsWith("'") ? undefined : node;
   if (node instanceof ExprListWithParenthesesContext) {
     const [only, ...others] = node.exprList()?.expr() ?? [];

@@ -1,6 +1,6 @@
-/** What a SELECT statement reads. */
+/** The tables and columns of a SELECT statement. */
 export interface SelectStatementAst {
-  /** Every table or view that columns can come from, those inside of derived tables and WITH clauses included. */
+  /** All tables and views that columns can come from, including those in derived tables and WITH clauses. */
   readonly from: readonly FromItem[];
   readonly selectItems: readonly SelectItem[];
 }
@@ -18,14 +18,14 @@ export type SelectItem = ColumnItem | ExpressionItem;
 export interface ColumnItem {
   /** "*" for all columns, of one table if there is a `tableName`. */
   readonly name: string;
-  /** A table of `from`, or its alias. */
+  /** The name of a table in `from`, or its alias. */
   readonly tableName?: string;
   readonly alias?: string;
-  /** The columns that are not among all: `* EXCLUDE (a)`. */
+  /** Columns that a star leaves out: `* EXCLUDE (a)`. */
   readonly except?: readonly string[];
 }
 
-/** An item that is no column of any table. */
+/** An item that isn't a column of any table. */
 interface ExpressionItem {
   readonly expression: string;
   readonly alias?: string;
@@ -33,5 +33,8 @@ interface ExpressionItem {
 
 export const isColumn = (item: SelectItem): item is ColumnItem => 'name' in item;
 
-/** More than a database allows. Queries that each take the stars of the one before twice would fill any memory. */
+/**
+ * More columns than a database allows. If each query uses the stars of the one before twice, they would fill any
+ * memory.
+ */
 export const mostColumns = 5000;

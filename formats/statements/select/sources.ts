@@ -8,7 +8,7 @@ import {
   mostColumns,
 } from './selectStatement.ts';
 
-/** What a query reads from: a table, or another query under a name. */
+/** The source of a query: a table, or another query with a name. */
 export type Source = FromItem | QuerySource;
 
 export interface QuerySource {
@@ -25,9 +25,9 @@ interface QueryParts {
   readonly items: readonly SelectItem[];
 }
 
-/** Leads columns that come from another query back to the table that this one reads them from. */
+/** Finds the tables behind columns that come from inner queries. */
 export const combine = ({ sources, items }: QueryParts): SelectStatementAst => ({
-  // Nothing outside of a query can use the aliases in it, but may use the same ones.
+  // Aliases are only valid within their query, and other queries may use the same ones.
   from: uniqueByContent(
     sources.flatMap((source) => (isQuery(source) ? source.query.from.map(withoutAlias) : [source])),
   ),
@@ -35,8 +35,8 @@ export const combine = ({ sources, items }: QueryParts): SelectStatementAst => (
 });
 
 /**
- * A query as others see it, who know nothing of its aliases. `columns` may give its columns other names, and are all
- * that is known of a list of values or a function.
+ * A query as seen from outside, without its aliases. `columns` may rename its columns. For a list of values or a
+ * function, nothing else is known.
  */
 export const asSource = ({ alias, query, columns = [] }: NamedQuery): QuerySource => {
   const given = query.selectItems.length > 0 ? query.selectItems : columns.map((expression) => ({ expression }));
@@ -49,7 +49,7 @@ export const asSource = ({ alias, query, columns = [] }: NamedQuery): QuerySourc
   return { ...(alias !== undefined && { alias }), query: { from: query.from, selectItems } };
 };
 
-/** What is left of a list without the columns of these names. */
+/** The items without the columns of these names. */
 export const without = (items: readonly SelectItem[], names: readonly string[] = []): readonly SelectItem[] =>
   names.length === 0
     ? items
@@ -95,11 +95,11 @@ const resolveBareName = (item: ColumnItem, sources: readonly Source[]): readonly
     return without(all, item.except);
   }
   const named = queries.map((source) => namedColumn(source, item)).find((column) => column !== undefined);
-  // With other tables beside it, a star may or may not hold the column.
+  // If there are other tables, it isn't certain that the star contains the column.
   return [named ?? (sources.length === 1 ? starColumn(queries[0], item) : undefined) ?? item];
 };
 
-/** What a query gives under the name that an item asks for. */
+/** The item of a query with the name that the outer one uses. */
 const namedColumn = ({ query }: QuerySource, item: ColumnItem): SelectItem | undefined => {
   const inner = query.selectItems.find((candidate) => same(outerName(candidate), item.name));
   return inner && renamed(inner, item.alias ?? item.name);

@@ -10,7 +10,7 @@ import {
 
 const S = SQLSelectParser;
 
-/** What may follow the tables of a query. */
+/** Words that may come behind the tables of a query. */
 const afterTables = new Set([
   S.EOF,
   S.SEMICOLON_SYMBOL,
@@ -31,7 +31,7 @@ const afterTables = new Set([
   S.LOCK_SYMBOL,
 ]);
 const afterItems = new Set([...afterTables, S.FROM_SYMBOL]);
-/** Where an item with something unknown in it ends. GROUP doesn't: `listagg(…) WITHIN GROUP (…)`. */
+/** Words that end an unknown item. GROUP isn't one of them: `listagg(…) WITHIN GROUP (…)`. */
 const endsAnyItem = new Set([S.COMMA_SYMBOL, S.FROM_SYMBOL, S.INTO_SYMBOL, S.UNION_SYMBOL, S.SEMICOLON_SYMBOL]);
 const names = new Set([S.IDENTIFIER, S.DOUBLE_QUOTED_TEXT, S.BACK_TICK_QUOTED_ID, S.BRACKET_QUOTED_TEXT]);
 const endsValue = new Set([...names, S.CLOSE_PAR_SYMBOL, S.END_SYMBOL, S.INT_NUMBER, S.SINGLE_QUOTED_TEXT]);
@@ -39,8 +39,8 @@ const betweenItems = new Set([S.COMMA_SYMBOL]);
 const betweenTables = new Set([S.COMMA_SYMBOL, S.JOIN_SYMBOL, S.STRAIGHT_JOIN_SYMBOL]);
 
 /**
- * Reads what it can of a statement with errors, which it reports. Something unknown costs the select item, the join or
- * the subquery that it stands in, and nothing else: views come from every dialect, and each has words of its own.
+ * Reads as much as possible of a statement with errors, which it reports. An unknown part only loses its select item,
+ * join or subquery, since views come from every dialect, and each has its own words.
  */
 export class TolerantSelectParser extends SQLSelectParser {
   override selectItemList(): SelectItemListContext {
@@ -64,7 +64,8 @@ export class TolerantSelectParser extends SQLSelectParser {
     if (this.numberOfSyntaxErrors === errors && isComplete) return item;
 
     if (this.numberOfSyntaxErrors === errors) this.#reportToken();
-    // Half an expression may look like a column. Only all columns stay what they are: `t.* EXCEPT (a)`.
+    // A part of an expression may look like a column, so items with an error are dropped. Only a star keeps its
+    // meaning: `t.* EXCEPT (a)`.
     item.children.length = item.expr()?.getText().endsWith('.*') ? 1 : 0;
     this.#skip({ from: start, until: (type) => endsAnyItem.has(type) });
     this.#readNameOf(item, start);
@@ -72,7 +73,7 @@ export class TolerantSelectParser extends SQLSelectParser {
     return item;
   }
 
-  /** Whatever an expression holds, the last word behind it or behind AS is the column's name. */
+  /** The last word behind an expression, or behind AS, is the column's name, whatever the expression contains. */
   #readNameOf(item: SelectItemContext, start: number): void {
     const before = this.inputStream.LT(-2);
     const last = this.inputStream.LT(-1);
@@ -97,7 +98,8 @@ export class TolerantSelectParser extends SQLSelectParser {
   override tableFactor(): TableFactorContext {
     const start = this.inputStream.index;
     const table = super.tableFactor();
-    // Behind two parentheses, only what follows the second one's end tells whether they hold a query or a join.
+    // With two parentheses at the start, only the text behind the second one's end shows whether they contain a query
+    // or a join.
     if (!hasNodes(table) && this.inputStream.get(start).type === S.OPEN_PAR_SYMBOL) {
       this.inputStream.seek(start + 1);
       this.errorHandler.reset(this);
@@ -107,7 +109,7 @@ export class TolerantSelectParser extends SQLSelectParser {
     return table;
   }
 
-  /** Goes on behind the next separator when something else follows an item than a separator or an end. */
+  /** Continues behind the next separator if an item is followed by something unknown. */
   #readOn({ separators, ends, readNext }: ListReading): void {
     while (!ends.has(this.inputStream.LA(1))) {
       if (!separators.has(this.inputStream.LA(1))) this.#reportToken();
@@ -128,7 +130,7 @@ export class TolerantSelectParser extends SQLSelectParser {
     this.notifyErrorListeners(`unexpected '${token.text}'`, token, null);
   }
 
-  /** Moves to the first such token outside of parentheses. */
+  /** Moves to the first of these tokens outside of parentheses. */
   #skip({ from, until }: { readonly from: number; readonly until: (type: number) => boolean }): void {
     const tokens: TokenStream = this.inputStream;
     let depth = 0;

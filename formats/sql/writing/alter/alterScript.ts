@@ -5,7 +5,7 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { type Delta, deltaGroups } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
-import { appliesDrops, tellDrops } from '../../../writing/drops.ts';
+import { appliesDrops, explainDrops } from '../../../writing/drops.ts';
 import { describeTable } from '../describeTable.ts';
 import type { Change, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
@@ -36,7 +36,7 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
     change.losesData && !applies ? { schema, change: { ...change, isActivated: false } } : { schema, change },
   );
   const losing = steps.flatMap(({ change }) => (change.losesData ? change : []));
-  const note = job.provider.isDropInStatements(losing) ? tellDrops(job) : '';
+  const note = job.provider.isDropInStatements(losing) ? explainDrops(job) : '';
   if (note) job.warn?.(note);
   const notes = [note, standing.note].map((each) => commentLines(each, '-- '));
   const statements = writeSteps(job, written);

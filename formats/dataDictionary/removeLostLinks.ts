@@ -15,19 +15,19 @@ import { isReference, isThere } from '../../modelling/navigation.ts';
 import type { PartsRequest } from '../reading/reader.ts';
 
 /**
- * People delete assets in the dictionary, while others still tell of what those were. Nothing leads to them any more:
- * keys, relationships and views let them go, and a reference becomes a field of its own.
+ * Removes links to assets that people have deleted in the dictionary, while others still refer to them. Keys,
+ * relationships and views lose them, and a reference becomes a field of its own.
  */
-export const forgetLost = (
+export const removeLostLinks = (
   { target, model: before }: Pick<PartsRequest, 'target' | 'model'>,
   model: Model,
   warn: (message: string) => void,
 ): Model => {
   const withoutWay = (field: Field, ownerId?: Id): Field => {
     const { refType, refIdPath = [] } = field;
-    // A column may have been moved away from the definitions of its entity.
+    // A column may have been moved to another entity, without the definitions of its own.
     const isInReach = refType !== 'internal' || refIdPath[0] === ownerId;
-    // A model that is read into still has what was deleted here.
+    // If the domain is read into a model, that still has what was deleted here.
     if (!isReference(field) || (isInReach && [model, before].some((each) => isThere(each, refIdPath)))) return field;
     warn(getTargetText(target, 'DATA_DICTIONARY___REFERENCE_LOST', { name: field.name ?? '' }));
     return { ...omit(field, aboutDefinition), type: getDefaultType(target) };
@@ -43,7 +43,7 @@ export const forgetLost = (
       ),
     }),
     ...(definitions && {
-      // A column that was moved here is no end of a relationship any more.
+      // A column that was moved here is no longer an end of a relationship.
       definitions: mapFieldsBelow(definitions, (field) => omit(withoutWay(field), relationshipLinkKeys)),
     }),
     views: mapList(views, (view) => (view.viewOn && !entities.has(view.viewOn) ? { ...view, viewOn: '' } : view)),
