@@ -1,4 +1,5 @@
 import { readCsv } from '../../common/csv.ts';
+import { splitWords } from '../../modelling/names/splitWords.ts';
 
 interface GlossaryTerm {
   readonly name: string;
@@ -38,13 +39,11 @@ export const readGlossary = (text: string): Glossary => {
   return { terms, synonyms, longestTerm };
 };
 
-const splitWords = (name: string): readonly string[] =>
-  name
-    .replace(/(\p{Ll}|\d)(\p{Lu})/gu, '$1 $2')
-    .toLowerCase()
-    .match(/[\p{L}\d]+/gu) ?? [];
+/** In lower case, and without signs such as brackets. */
+const listWords = (name: string): readonly string[] =>
+  splitWords(name).flatMap((word) => word.toLowerCase().match(/[\p{L}\d]+/gu) ?? []);
 
-export const toKey = (name: string): string => splitWords(name).join(' ');
+export const toKey = (name: string): string => listWords(name).join(' ');
 
 export interface NamePart {
   readonly words: string;
@@ -55,7 +54,7 @@ export interface NamePart {
 
 /** A name as the terms that it is made of. Where terms of several words fit, the longest is meant. */
 export const readName = ({ terms, synonyms, longestTerm }: Glossary, name: string): readonly NamePart[] => {
-  const words = splitWords(name);
+  const words = listWords(name);
   const parts: NamePart[] = [];
   for (let start = 0, length; start < words.length; start += length) {
     const getKey = (count: number) => words.slice(start, start + count).join(' ');

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { dynamoDbTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { builtInRules } from './builtInRules.ts';
-import { readGlossary } from './glossary.ts';
+import { readGlossary, readName } from './glossary.ts';
 import { loadRegExpRulesConfigs, readPropertyRules } from './ruleFiles.ts';
 import { getRuleName } from './ruleNames.ts';
 import { verifyModel, writeReport, type Verification } from './verifyModel.ts';
@@ -71,6 +71,11 @@ test('a name is read by the terms of the glossary', async () => {
     },
     { details: 'CUST' },
   ]);
+});
+
+test.each(['URLPath', 'url_path', 'URL path'])('the glossary finds its terms in %s', (name) => {
+  const glossary = readGlossary('name\nURL\npath\n');
+  expect(readName(glossary, name).map(({ term }) => term?.name)).toEqual(['URL', 'path']);
 });
 
 test('rules of a file: an expression that is none is compared as text, and other categories are skipped', async () => {

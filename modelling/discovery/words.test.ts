@@ -4,6 +4,7 @@ import { findDoppelganger, readColumnName, tokenize } from './words.ts';
 test.each([
   ['ShipToAddressID', 'ship to address', 'id'],
   ['categoryIDs', 'category', 'id'],
+  ['imageURLs', 'image url', ''],
   ['customerid', 'customer', 'id'],
   ['FK_ADDRESSES', 'address', 'id'],
   ['id_dueño', 'dueño', 'id'],

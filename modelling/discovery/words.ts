@@ -1,5 +1,6 @@
 import { distance as getLevenshteinDistance } from 'fastest-levenshtein';
 import { memoize } from '../../common/memoize.ts';
+import { splitWords } from '../names/splitWords.ts';
 import {
   aboutIdWords,
   gluedEndings,
@@ -12,17 +13,15 @@ import {
 
 /** The words of a name in any spelling, in lower case and in the singular: "ShipToAddressIDs" is ship, to, address, id. */
 export const tokenize = (name: string): readonly string[] =>
-  (
-    name
-      .slice(-longestName)
-      .replace(/IDs(?!\p{Ll})/u, 'Id')
-      .match(wordPattern) ?? []
-  ).map((word) => toSingular(word.toLowerCase()));
+  splitWords(name.slice(-longestName))
+    .flatMap((word) => word.toLowerCase().match(lettersOrDigits) ?? [])
+    .map(toSingular);
 
 /** Words are compared each with each, which a name of thousands of them would keep at for hours. */
 const longestName = 128;
 
-const wordPattern = /\p{Lu}+(?!\p{Ll})|\p{Lu}?\p{Ll}+|\p{Lo}+|\d+/gu;
+/** Scripts without capitals have words of their own beside Latin ones. */
+const lettersOrDigits = /\p{Ll}+|\p{Lo}+|\d+/gu;
 
 const toSingular = (word: string): string =>
   irregularPlurals.get(word) ??

@@ -36,11 +36,3 @@ export const businessCases = {
 
 export type TechnicalCase = 'none' | keyof typeof technicalCases;
 export type BusinessCase = 'none' | keyof typeof businessCases;
-
-/**
- * Splits a name into words: "orderID", "order_id" and "Order ID" have the same two. Digits belong to the word before
- * them.
- */
-export const splitWords = (name: string): readonly string[] => name.split(betweenWords).filter(Boolean);
-
-const betweenWords = /[\s_./-]+|(?<=[\p{Ll}\p{N}])(?=\p{Lu})|(?<=\p{Lu})(?=\p{Lu}(?!s(?!\p{Ll}))\p{Ll})/u;

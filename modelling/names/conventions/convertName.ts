@@ -1,5 +1,6 @@
 import { memoize } from '../../../common/memoize.ts';
-import { businessCases, splitWords, technicalCases, type CaseStyle } from './cases.ts';
+import { splitWords } from '../splitWords.ts';
+import { businessCases, technicalCases, type CaseStyle } from './cases.ts';
 import type { NamingConvention, TechnicalConversion } from './namingOptions.ts';
 import { translateWords } from './vocabulary.ts';
 

@@ -1,7 +1,7 @@
 import { readCsv } from '../../../common/csv.ts';
 import { memoize } from '../../../common/memoize.ts';
 import type { NameKind } from '../../labels/objectName.ts';
-import { splitWords } from './cases.ts';
+import { splitWords } from '../splitWords.ts';
 
 /** Words and phrases of the business with their technical terms. */
 export type Vocabulary = readonly Readonly<Record<NameKind, string>>[];
