@@ -48,13 +48,13 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const field = findChild(model, path);
   if (!field) return unmoved;
 
-  const takeOut = (children: readonly Field[]): readonly Field[] => children.filter(({ id }) => id !== field.id);
+  const withoutMoved = (children: readonly Field[]): readonly Field[] => children.filter(({ id }) => id !== field.id);
   if (isSamePath(parentPath, path.slice(0, -1))) {
     // In one change: a reference that is without fields of its own for a moment would forget their order.
-    const reorder = (children: readonly Field[]) => takeOut(children).toSpliced(place.index ?? Infinity, 0, field);
+    const reorder = (children: readonly Field[]) => withoutMoved(children).toSpliced(place.index ?? Infinity, 0, field);
     return { model: changeChildren(model, parentPath, reorder), path };
   }
-  const taken = changeChildren(model, path.slice(0, -1), takeOut);
+  const taken = changeChildren(model, path.slice(0, -1), withoutMoved);
   if (taken === model) return unmoved;
 
   const staysInOwner = path[0] === parentPath[0];

@@ -12,12 +12,12 @@ import { getFieldSources, getModelSources, type FieldSource } from './sources.ts
  * file has the sources of its definition.
  */
 export const getEntitySources = (model: Model, entity: TreeItem): readonly FieldSource[] => {
-  const followed = new Set<Id>();
+  const visited = new Set<Id>();
   const getContent = (item: TreeItem): TreeItem | undefined => {
     if (!isExternalReference(item) && !isReferenceToPolyglot(item)) return item;
 
     const definition = getDefinitionByReference(item, model, 'shown');
-    return definition && !followed.has(definition.id) && followed.add(definition.id) ? definition : undefined;
+    return definition && !visited.has(definition.id) && visited.add(definition.id) ? definition : undefined;
   };
   const gather = (item: TreeItem): readonly FieldSource[] =>
     (getContent(item)?.properties ?? []).flatMap((field) => [...getFieldSources(field).toReversed(), ...gather(field)]);

@@ -67,6 +67,6 @@ test('fields choose from their container: a copied one from its own copy, a left
 
   const buckets = [{ id: 'asia', name: 'Asia', zones: [{ id: 'south', name: 'South' }] }];
   const collections = shops.collections!.map((entity) => ({ ...entity, bucketId: 'asia' }));
-  const settled = fitToContainer({ target, model: { ...shops, buckets, collections } }, new Set(['shop']));
-  expect(settled.collections?.[0]?.properties?.[0]).not.toHaveProperty('zone');
+  const moved = fitToContainer({ target, model: { ...shops, buckets, collections } }, new Set(['shop']));
+  expect(moved.collections?.[0]?.properties?.[0]).not.toHaveProperty('zone');
 });

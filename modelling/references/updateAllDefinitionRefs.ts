@@ -33,22 +33,22 @@ export function* updateAllDefinitionRefsInSlices(
   const { buckets = [], relationships = [] } = model;
   const named: readonly TreeItem[] = [...objects, ...buckets, ...relationships];
   const users = new Map<string, IdPath[]>();
-  const note = ({ reference, path }: FoundReference): void => {
+  const addUser = ({ reference, path }: FoundReference): void => {
     if (!isListedUser(reference)) return;
     const definition = reference.refIdPath.join();
     const known = users.get(definition);
     if (known) known.push(path);
     else users.set(definition, [path]);
   };
-  for (const reference of named) note({ reference, path: [reference.id] });
+  for (const reference of named) addUser({ reference, path: [reference.id] });
   for (const item of objects) {
-    findAllReferences(item).forEach(note);
+    findAllReferences(item).forEach(addUser);
     yield;
   }
   const above = [model.id, definitions?.id ?? ''];
   for (const definition of definitions?.properties ?? []) {
-    note({ reference: definition, path: [...above, definition.id] });
-    findAllReferences(definition, above).forEach(note);
+    addUser({ reference: definition, path: [...above, definition.id] });
+    findAllReferences(definition, above).forEach(addUser);
     yield;
   }
   const repair = <Item extends TreeItem>(item: Item, { path }: Place): Item =>

@@ -4,7 +4,10 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { fitKeyActions } from './keyActions.ts';
 
 test('a rule that the target doesn’t have becomes the one that refuses too, or none', () => {
-  const said = { relationshipOnDelete: 'RESTRICT', relationshipOnUpdate: 'ARCHIVE', relationshipMatch: 'FULL' };
-  expect(fitKeyActions(exampleTarget, said)).toEqual({ relationshipOnDelete: 'NO ACTION', relationshipMatch: 'FULL' });
-  expect(fitKeyActions(jsonTarget, said)).toEqual(said);
+  const actions = { relationshipOnDelete: 'RESTRICT', relationshipOnUpdate: 'ARCHIVE', relationshipMatch: 'FULL' };
+  expect(fitKeyActions(exampleTarget, actions)).toEqual({
+    relationshipOnDelete: 'NO ACTION',
+    relationshipMatch: 'FULL',
+  });
+  expect(fitKeyActions(jsonTarget, actions)).toEqual(actions);
 });

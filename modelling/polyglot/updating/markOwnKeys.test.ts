@@ -11,7 +11,7 @@ import { asOwnItem } from '../asOwnItem.ts';
 
 // A key is written as the letters of its fields.
 
-const follow = (model: Model, key: string) => {
+const updateKeyedEntity = (model: Model, key: string) => {
   const fields = [...'abcd'].map((name) => text(name, { primaryKey: key.includes(name) }));
   return takeFrom({ target, model, polyglotModel: { ...polyglotShop, collections: [table('t', fields)] } });
 };
@@ -35,7 +35,10 @@ test.each([
   { key: 'ab', ours: '', theirs: 'abc', lists: [], marked: '', warnings: 0 },
   { key: 'ab', ours: '', theirs: '', lists: [], marked: '', warnings: 0 },
 ])('the key $key becomes $ours here and $theirs in the source', ({ key, ours, theirs, ...expected }) => {
-  const { model, warnings = [] } = follow(changeKey(follow(getEmptyModel(target), key).model, ours), theirs);
+  const { model, warnings = [] } = updateKeyedEntity(
+    changeKey(updateKeyedEntity(getEmptyModel(target), key).model, ours),
+    theirs,
+  );
   const { primaryKey, properties = [] } = asOwnItem(model, model.collections![0]!);
 
   expect({

@@ -31,14 +31,14 @@ export const moveDifferences = ({ target, model }: ModelOfTarget, former: Model)
   // duplicates.
   const findDerivedObject = (object: TreeItem, isFirst: boolean, [id]: IdPath): TreeItem | undefined =>
     indexById(derivedObjects.get(id)).get(object.id) ?? (isFirst ? derivedObjects.get(id)?.[0] : undefined);
-  const said = [...findDerivedObjects(former).values()].flatMap((objects) =>
+  const allDifferences = [...findDerivedObjects(former).values()].flatMap((objects) =>
     objects.filter(isReference).flatMap((object, index) =>
       listMovedDifferences(former, object, find)
         .flatMap((difference) => moveDifference({ target, model }, difference, find))
-        .map((difference) => ({ difference, followerId: findDerivedObject(object, index === 0, difference.path)?.id })),
+        .map((difference) => ({ difference, objectId: findDerivedObject(object, index === 0, difference.path)?.id })),
     ),
   );
-  const byObject = Map.groupBy(said, ({ followerId }) => followerId);
+  const byObject = Map.groupBy(allDifferences, ({ objectId }) => objectId);
   const changed = changeObjects(model, (objects) =>
     mapList(objects, (object) => {
       const item = findDefinition(model, getOriginId(object));
