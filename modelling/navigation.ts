@@ -7,8 +7,8 @@ import type { Model } from '../model/model.ts';
 import { isAddedInReference, resolveDiff, resolveDiffOfTree } from '../model/referenceDiff.ts';
 
 /**
- * The item at an id path, as a person sees it there: inside of a polyglot reference, with that reference's differences.
- * @param among a list in which the first id is looked up before the model's own lists are
+ * The item at an id path as it is shown: inside of a polyglot reference, with the differences of that reference.
+ * @param among a list in which the first id is looked up before the model's own lists
  */
 export const getItemByPath = (model: Model, path: IdPath, among?: readonly TreeItem[]): TreeItem | undefined => {
   const root = findRoot(model, path, among);
@@ -18,18 +18,21 @@ export const getItemByPath = (model: Model, path: IdPath, among?: readonly TreeI
   return descend({ model, item: root.item, difference, below: root.below, ofOwnDefinitions: difference?.definitions });
 };
 
-/** The item at an id path as it is stored: inside of a reference, that is the definition's own, unless it was added there. */
+/**
+ * The item at an id path as it is stored. Inside of a reference, that is the item of the definition, unless it was
+ * added there.
+ */
 export const getItemByPathWithoutResolvedReferenceDiff = (
   model: Model,
   path: IdPath,
   among?: readonly TreeItem[],
-): TreeItem | undefined => followStored(model, path, { among });
+): TreeItem | undefined => findStoredItem(model, path, { among });
 
-/** Whether a path leads to the very item that it names last. */
+/** Whether the item that a path ends with exists there. */
 export const isThere = (model: Model, path: IdPath): boolean =>
   path.length > 0 && getItemByPath(model, path)?.id === path.at(-1);
 
-/** The item that holds the addressed one among its `properties`. */
+/** The item that has the one at the path among its `properties`. */
 export const getParentField = (path: IdPath, model: Model, among?: readonly TreeItem[]): TreeItem | undefined =>
   getItemByPath(model, path.slice(0, -1), among);
 
@@ -52,8 +55,8 @@ export const getDefinitionByReference = (
 };
 
 /**
- * A polyglot definition can be a model definition here, through a reference. Its differences then hold everywhere. Those
- * of an entity's own definitions stand in that entity.
+ * The differences that the model has for a polyglot definition wherever it is used. They are stored in the model
+ * definition that refers to it or, for a definition of a derived entity, in that entity.
  */
 export const getModelDefinitionReferenceDiff = (model: Model, definition: TreeItem): ReferenceDiff | undefined =>
   (model.definitions && differencesByDefinition(model.definitions).get(definition.id)) ??
@@ -63,13 +66,13 @@ interface Descent {
   readonly model: Model;
   readonly item: TreeItem;
   readonly difference: ReferenceDiff | undefined;
-  /** The ids from below the item on. */
+  /** The ids that follow the item's in the path. */
   readonly below: IdPath;
-  /** Those that the entity at the beginning has in its own definitions. */
+  /** The differences that the entity at the beginning of the path has in its own definitions. */
   readonly ofOwnDefinitions: ReferenceDiff | undefined;
 }
 
-/** Carries the difference down level by level: only the items on the way are resolved. */
+/** Applies the differences level by level, so that only the items along the path are resolved. */
 const descend = (descent: Descent): TreeItem | undefined => {
   const { model, item, difference, below, ofOwnDefinitions } = descent;
   const [next, ...rest] = below;
@@ -101,7 +104,7 @@ const descend = (descent: Descent): TreeItem | undefined => {
   if (!child) return undefined;
 
   const entry = isAddedInReference(child) ? undefined : indexById(difference?.properties).get(next);
-  // A reference that has differences of its own may differ here, too.
+  // The reference may have been changed here as well, besides its own differences.
   const shown = child.referenceDiff && resolveDiff(child, entry);
   return shown && isReference(shown)
     ? descend({ ...descent, item: shown, difference: shown.referenceDiff, below: rest })
@@ -113,7 +116,7 @@ interface Root {
   readonly below: IdPath;
 }
 
-/** A path begins with an item of the model's lists, or with the model, a block of definitions and a definition. */
+/** Finds the item that a path begins with: one of the model's lists, a block of definitions, or a definition. */
 const findRoot = (model: Model, path: IdPath, among?: readonly TreeItem[]): Root | undefined => {
   const [first = '', second = '', third = ''] = path;
 
@@ -141,13 +144,17 @@ const rootLists = (model: Model): readonly (readonly TreeItem[] | undefined)[] =
 const blocksOf = ({ definitions, externalDefinitions, vodaravoDefinitions }: Model): readonly Definitions[] =>
   [definitions, externalDefinitions, vodaravoDefinitions].filter((block) => block !== undefined);
 
-interface Following {
+interface StoredSearch {
   readonly among?: readonly TreeItem[];
-  /** The references that the walk is inside of. In a damaged file they may lead back to themselves. */
+  /** The references that are being resolved. In a damaged file, they may lead back to themselves. */
   readonly through?: ReadonlySet<Id>;
 }
 
-const followStored = (model: Model, path: IdPath, { among, through = new Set() }: Following): TreeItem | undefined => {
+const findStoredItem = (
+  model: Model,
+  path: IdPath,
+  { among, through = new Set() }: StoredSearch,
+): TreeItem | undefined => {
   const root = findRoot(model, path, among);
   let item = root?.item;
   let below = root?.below ?? [];
@@ -178,10 +185,10 @@ const findDefinition = (model: Model, reference: TreeItem, through: ReadonlySet<
   const { id, ref = '', refIdPath, refType } = reference;
   if (through.has(id)) return undefined;
 
-  const found = refIdPath && followStored(model, refIdPath, { through: new Set([...through, id]) });
+  const found = refIdPath && findStoredItem(model, refIdPath, { through: new Set([...through, id]) });
   if (found) return found as Definition;
 
-  // References inside of polyglot definitions name their definition by its id alone.
+  // References inside of polyglot definitions only have the id of their definition.
   return refType === 'vodaravo' ? indexById(model.vodaravoDefinitions?.properties).get(ref) : undefined;
 };
 
@@ -198,7 +205,7 @@ const differencesOfOwnDefinitions = memoize((entities: readonly Entity[]): Reado
   const differing = entities.filter(({ referenceDiff }) => referenceDiff?.definitions?.properties);
   if (differing.length === 0) return new Map();
 
-  // Copies of a derived entity share its definitions, and differ in them each for itself.
+  // Copies of a derived entity share its definitions, but each has its own differences.
   const copies = Map.groupBy(entities, ({ ref }) => ref);
   return new Map(
     differing

@@ -11,13 +11,16 @@ import {
   wholeWords,
 } from './wordLists.ts';
 
-/** The words of a name in any spelling, in lower case and in the singular: "ShipToAddressIDs" is ship, to, address, id. */
+/**
+ * Splits a name in any spelling into words, in lower case and in the singular: "ShipToAddressIDs" is ship, to, address,
+ * id.
+ */
 export const tokenize = (name: string): readonly string[] =>
   splitWords(name.slice(-longestName))
     .flatMap((word) => word.toLowerCase().match(lettersOrDigits) ?? [])
     .map(toSingular);
 
-/** Words are compared each with each, which a name of thousands of them would keep at for hours. */
+/** Limits the number of words, since each is compared with each. A name of thousands of words would take hours. */
 const longestName = 128;
 
 /** Scripts without capitals have words of their own beside Latin ones. */
@@ -36,15 +39,15 @@ export const tokenizeTableName = (name: string): readonly string[] => {
   return telling.length > 0 ? telling : words;
 };
 
-/** A column's name, taken apart: `ship_to_address_id` has the stem ship, to, address and the ending id. */
+/** The parts of a column's name: `ship_to_address_id` has the stem ship, to, address and the ending id. */
 export interface ColumnName {
   readonly stem: readonly string[];
-  /** The word that makes it an identifier. Empty where there is none. */
+  /** The word that makes the name an identifier. Empty where there is none. */
   readonly ending: string;
 }
 
 export const readColumnName = (tokens: readonly string[]): ColumnName => {
-  // The number in `team_id_2` only tells it from its twin.
+  // The number in `team_id_2` only distinguishes it from another column.
   const numbered = /^\d+$/.test(tokens.at(-1) ?? '') && tokens.length > 1 ? tokens.slice(0, -1) : tokens;
   const inOrder = moveRoleToFront(numbered);
   const words = [...inOrder.slice(0, -1), ...splitGlued(inOrder.at(-1) ?? '')];
@@ -56,7 +59,7 @@ export const readColumnName = (tokens: readonly string[]): ColumnName => {
   return { stem, ending: stem === words ? '' : 'id' };
 };
 
-/** `team_id_home` is `home_team_id`. */
+/** Moves a role at the end to the front, so that `team_id_home` is read like `home_team_id`. */
 const moveRoleToFront = (words: readonly string[]): readonly string[] => {
   const last = words.at(-1) ?? '';
   const isBehind = words.length > 2 && words.at(-2) === 'id' && !aboutIdWords.has(last);
@@ -68,11 +71,14 @@ const splitGlued = (word: string): readonly string[] => {
   return ending && !wholeWords.has(word) ? [word.slice(0, -ending.length), ending] : [word];
 };
 
-/** Without gaps, so that `orderitem` is `order_item`. The whole first, then with one word after the other left out. */
+/**
+ * The words joined without separators, so that `orderitem` equals `order_item`: first all of them, then without the
+ * first one, and so on.
+ */
 export const listTails = (words: readonly string[]): readonly string[] =>
   words.slice(0, mostWords).map((_, place) => words.slice(place).join(''));
 
-/** Whatever words stand side by side, without gaps. The longest first. */
+/** All groups of adjacent words, joined without separators. The longest come first. */
 export const listRuns = memoize((words: readonly string[]): readonly string[] =>
   words
     .slice(0, mostWords)
@@ -96,7 +102,10 @@ export const shortens = (short: string, long: string): boolean => {
 
 export const getAbbreviation = (words: readonly string[]): string => words.map((word) => word[0]).join('');
 
-/** Word by word, as `cost_ctr` is of `cost_center`; or all in one, as `cc` and `costctr` are. */
+/**
+ * Whether words are short for others: each for one of them, as in `cost_ctr` for `cost_center`, or one for all, as in
+ * `cc` and `costctr`.
+ */
 export const isShortForm = (short: readonly string[], long: readonly string[]): boolean => {
   if (short.length === long.length) return short.every((word, place) => shortens(word, long[place] ?? ''));
 
@@ -105,7 +114,7 @@ export const isShortForm = (short: readonly string[], long: readonly string[]): 
   return others.length === 0 && (word === getAbbreviation(long) || isGlued);
 };
 
-/** The one other name that makes a numbered pair with this: `address1` and `address2`, `phone` and `phone_b`. */
+/** Finds the name that forms a numbered pair with this one: `address1` and `address2`, `phone` and `phone_b`. */
 export const findDoppelganger = (name: string, names: readonly string[]): string | undefined => {
   const twins: string[] = [];
   for (const other of names) {

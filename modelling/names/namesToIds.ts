@@ -9,8 +9,8 @@ import { isRecord, omit } from '../../model/objects.ts';
 import { isReference } from '../navigation.ts';
 
 /**
- * Some properties of fields hold the id of a container or of a model definition, where a file can only give its name.
- * An unknown container is no value; the name of an unknown definition stays.
+ * Replaces names by ids in properties that store the id of a container or of a model definition, since a file can only
+ * contain the name. The name of an unknown container is removed, that of an unknown definition stays.
  */
 export const handleSelectHashedPropertyOnField = (target: TargetConfigs, model: Model): ((field: Field) => Field) => {
   const definitions = model.definitions?.properties;

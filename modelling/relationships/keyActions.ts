@@ -7,13 +7,15 @@ type Values = Readonly<Record<string, unknown>>;
 
 const actionKeywords = ['relationshipOnDelete', 'relationshipOnUpdate'];
 
-/** All that a foreign key says beside its fields. */
+/** The properties of a foreign key besides its fields. */
 export const keyActionKeywords = [...actionKeywords, 'relationshipMatch'];
 
-/** Where a database has no RESTRICT, this refuses a change as well. */
+/** Actions that refuse a change. Databases without RESTRICT have the other one. */
 const refusals: readonly unknown[] = ['RESTRICT', 'NO ACTION'];
 
-/** What a relationship says of deletes and updates, as the target has it. What that doesn't offer is left out. */
+/**
+ * Converts a relationship's actions on deletes and updates for the target. Those that it doesn't support are removed.
+ */
 export const fitKeyActions = <Given extends Values>(target: TargetConfigs, values: Given): Given => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category: 'relationship' });
   return actionKeywords.reduce<Values>((fitted, keyword) => {
