@@ -14,7 +14,7 @@ import { saveDecisions } from '../ui/comparing/saveDecisions.ts';
 import { commitFiles, pushCommits } from '../ui/git/actions/localChanges.ts';
 import { pullCommits } from '../ui/git/actions/merging.ts';
 import { resolveConflicts } from '../ui/git/actions/resolveConflicts.ts';
-import { followRepository } from '../ui/git/followRepository.ts';
+import { watchRepository } from '../ui/git/watchRepository.ts';
 import { cloneRepository } from '../ui/git/repository.ts';
 import { getAction } from '../ui/git/gitContext.ts';
 import { getChangedFiles } from '../ui/git/repositoryFiles.ts';
@@ -43,7 +43,7 @@ const sitDown = async (name: string, address: string) => {
   const main = openGitWindow(() => ({ username: 'ann', password: passwords.shift() ?? '' }));
   const host = { main, start: await main.request('window:start') } as unknown as Host;
   const { dispatch, getState } = createWindowStore({ services: { host }, isChecked: true });
-  dispatch(followRepository);
+  dispatch(watchRepository);
 
   const destinationFolderPath = join(folder, name);
   expect(await dispatch(cloneRepository({ repositoryUrl: address, destinationFolderPath }))).toBe(true);

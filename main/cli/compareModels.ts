@@ -15,7 +15,7 @@ import { isOneDelta } from '../../formats/delta/delta.ts';
 import { writeDelta } from '../../formats/delta/writeDelta.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
-import { tellLostItems } from '../../ui/lifecycle/opening/tellLostItems.ts';
+import { showLostItems } from '../../ui/lifecycle/opening/showLostItems.ts';
 import { addModelExtension } from '../../ui/lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../../ui/lifecycle/saving/saveGivenModel.ts';
 import { explainSavingFailure } from '../../ui/frame/dialogs/files/explainSavingFailure.ts';
@@ -118,7 +118,7 @@ const readModel = async (
   if (text === undefined) throw new Error(`${errors.NOT_IN_COMMIT}${place}`);
   const reading = readModelFile(text, window.getState().targets);
   if (reading.kind !== 'document') throw new Error(`${reading.message}\n${place}`);
-  await window.perform(tellLostItems({ lost: reading.lost, file: place }));
+  await window.perform(showLostItems({ lost: reading.lost, file: place }));
   return { document: reading.document, path: modelPath };
 };
 

@@ -23,7 +23,7 @@ export const exportToApiTarget = (apiTarget: TargetConfigs): Thunk<Promise<void>
 
     await dispatch(generate(choices)).catch((error: Error) => {
       const title = getText(isReadFailure(error) ? 'MODAL_WINDOW___ERROR' : 'MODAL_WINDOW___FE_ERROR');
-      return dispatch(tell('error', { title, message: error.message }));
+      return dispatch(showMessage('error', { title, message: error.message }));
     });
   };
 
@@ -42,7 +42,7 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
     const message = getText('MODAL_WINDOW___API_SCHEMA_SUCCESSFULLY_GENERATED', {
       target: target.target.name,
     });
-    await dispatch(tell('success', { title, message }));
+    await dispatch(showMessage('success', { title, message }));
     const { extension, filterName } = getFileInfo({ target, kindKey: 'TargetScript' });
     const documentPath = await dispatch(
       chooseFileToSave({
@@ -67,5 +67,5 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
     if (answer === 'open') await dispatch(openInNewInstanceByPath(addModelExtension(path, getState().options)));
   };
 
-const tell = (type: MessageType, words: { readonly title: string; readonly message: string }) =>
+const showMessage = (type: MessageType, words: { readonly title: string; readonly message: string }) =>
   showMessageBox({ type, ...words });

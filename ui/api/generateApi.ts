@@ -33,11 +33,13 @@ export interface ApiChoices {
   readonly template?: string | undefined;
   /** Where there is no template. */
   readonly version?: string | undefined;
-  /** How the schemas name the open model, which they then follow. They are copies when left out. */
+  /** How the schemas refer to the open model, so that they can be updated from it. Without this they are copies. */
   readonly referencePath?: 'relative' | 'absolute' | undefined;
 }
 
-/** What an API model begins as. A template that is none is a read failure that says why. */
+/**
+ * The model that an API model starts as. If the template can't be one, this fails with a read failure that says why.
+ */
 export const openTemplate = ({ apiTarget: target, template, version }: ApiChoices): Thunk<Promise<Model>> =>
   async function openTemplateAction(dispatch) {
     if (!template) return { ...getEmptyModel(target), ...(version && { dbVersion: version }) };
@@ -101,14 +103,14 @@ export const saveApiModel = (
         link: referencePath && toLink(filePath, referencePath, { currentModelPath: path, defaultModelPath: '' }),
       },
     );
-    // It is another model than its template.
+    // An id of its own, since it is another model than its template.
     const model = replaceIdsByMap({ [made.id]: getNewGuid() }, made);
     const document = await dispatch(arrangeNewObjects({ model, layout: emptyLayout }));
     await dispatch(saveProjectFromModel({ document, path }));
     return document.model;
   };
 
-/** An API model takes the place of nothing that it is made of: a template that was filled is none any more. */
+/** An API model can't replace a file that it is made of: a template that was filled can't be filled again. */
 export const refuseToReplace = (path: string, sources: readonly (string | undefined)[]): Thunk<Promise<void>> =>
   async function refuseToReplaceAction(dispatch) {
     if (await dispatch(wouldModelReplace(path, sources)))

@@ -1,4 +1,4 @@
-import { useKeptFocus } from '../frame/panes/paneFocus.tsx';
+import { useFocusRescue } from '../frame/panes/paneFocus.tsx';
 import { useLayoutEffect } from 'react';
 import { DialogHost } from '../frame/dialogs/DialogHost.tsx';
 import { Filled } from '../frame/Filled.tsx';
@@ -24,7 +24,7 @@ export const App = () => {
   const columns = useWindowState(({ panes }) => getPaneColumns(panes));
   const shown = findActivityView(activity);
   useWindowGuards();
-  useKeptFocus();
+  useFocusRescue();
   useShortcuts();
   useLayoutEffect(() => dispatch(restorePanes), [dispatch]);
   useLayoutEffect(() => {

@@ -21,7 +21,7 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
   const state = useWindowState((whole) => whole);
   const dispatch = useWindowDispatch();
   const wording = useWording();
-  const { giveFocusBack, run } = useMenuRunner();
+  const { restoreFocus, run } = useMenuRunner();
   const anchor = useMemo(() => ({ x: open.x, y: open.y, width: 0, height: 0 }), [open]);
   const own: CommandMenu = state.selection.selectedObjects.length > 1 ? menuOfSeveral : contextMenus[open.category];
   const ofDiagram = open.isOnTree ? treeDiagramMenu : boxMenu;
@@ -45,7 +45,7 @@ const ShownContextMenu = ({ open }: { readonly open: OpenContextMenu }) => {
         }}
         onClose={() => {
           close();
-          giveFocusBack();
+          restoreFocus();
         }}
       />
     )

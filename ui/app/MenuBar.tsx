@@ -28,16 +28,16 @@ export const MenuBar = () => {
   const wording = useWording();
   const bar = useRef<HTMLElement>(null);
   const [open, setOpen] = useState<OpenMenu>();
-  const { keepFocus, giveFocusBack, run } = useMenuRunner();
+  const { rememberFocus, restoreFocus, run } = useMenuRunner();
   const titles = useWindowState((state) => mainMenu.filter(({ groups }) => isMenuVisible(state, groups)), shallowEqual);
 
   const close = () => {
     setOpen(undefined);
-    giveFocusBack();
+    restoreFocus();
   };
   useDismissal(open !== undefined, () => setOpen(undefined));
   const openTitle = (button: HTMLElement, title: Title, isByKeyboard = false) => {
-    keepFocus();
+    rememberFocus();
     setOpen({ title, isByKeyboard, anchor: toRectangle(button.getBoundingClientRect()) });
   };
   useMenuKeys((letter) => {
@@ -47,7 +47,7 @@ export const MenuBar = () => {
     const button = buttons[index];
     const title = titles[index];
     if (button && title && letter) return openTitle(button, title, true);
-    keepFocus();
+    rememberFocus();
     button?.focus();
   });
   const pressKey = (event: KeyboardEvent) => {
@@ -83,14 +83,14 @@ export const MenuBar = () => {
             aria-expanded={open?.title === title}
             tabIndex={index === 0 ? 0 : -1}
             onPointerDown={(event) => {
-              // Before the press takes the focus from the text that "Paste" is meant for.
+              // Otherwise the press would take the focus from the text that "Paste" is meant for.
               event.preventDefault();
               if (open?.title === title) close();
               else openTitle(event.currentTarget, title);
             }}
             onKeyDown={(event) => {
               if (event.key !== 'Enter' && event.key !== ' ') return;
-              // The press would go on to the entry that has the focus by then.
+              // Otherwise the key would also press the entry that has the focus by then.
               event.preventDefault();
               openTitle(event.currentTarget, title, true);
             }}

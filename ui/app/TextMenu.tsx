@@ -26,7 +26,7 @@ export const TextMenu = () => {
     return () => removeEventListener('contextmenu', show);
   }, []);
 
-  // All that lies outside an open dialog is dead.
+  // Nothing outside of an open dialog can be pressed.
   const place = open?.origin.closest('dialog') ?? document.body;
   return open && createPortal(<ShownTextMenu open={open} onClose={() => setOpen(undefined)} />, place);
 };
@@ -86,7 +86,10 @@ const ShownTextMenu = ({ open, onClose }: { readonly open: OpenTextMenu; readonl
   );
 };
 
-/** An input that is left hands over its text, and may vanish. The person hasn't left it: the menu has only borrowed the focus. */
+/**
+ * Hides from an input that it loses the focus. It would hand over its text and might vanish, while the menu only
+ * borrows the focus.
+ */
 const UnnoticedLeaving = ({ origin }: { readonly origin: HTMLElement }) => {
   useLayoutEffect(() => {
     const hide = (event: FocusEvent) => {

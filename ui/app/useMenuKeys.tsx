@@ -17,7 +17,7 @@ export const useMenuKeys = (onPress: (letter?: string) => void): void => {
     const stop = new AbortController();
     const early = { signal: stop.signal, capture: true };
     let isAlone = false;
-    const forget = () => (isAlone = false);
+    const cancel = () => (isAlone = false);
     const pressKey = (event: KeyboardEvent) => {
       const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
       const isPlain = !ctrlKey && !metaKey && !shiftKey;
@@ -28,12 +28,12 @@ export const useMenuKeys = (onPress: (letter?: string) => void): void => {
     };
     const releaseKey = (event: KeyboardEvent) => {
       if (event.key === 'Alt' && isAlone) press(event);
-      forget();
+      cancel();
     };
     addEventListener('keydown', pressKey, early);
     addEventListener('keyup', releaseKey, early);
-    addEventListener('pointerdown', forget, early);
-    addEventListener('blur', forget, { signal: stop.signal });
+    addEventListener('pointerdown', cancel, early);
+    addEventListener('blur', cancel, { signal: stop.signal });
     return () => stop.abort();
   }, []);
 };

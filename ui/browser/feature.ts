@@ -1,6 +1,6 @@
 import { pick } from '../../model/objects.ts';
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { keptWithModel } from '../lifecycle/hooks.ts';
 import { browserCommands } from './browserCommands.ts';
 import { menuCommands } from './menus/menuCommands.ts';
@@ -9,7 +9,7 @@ import { navigationPaneRestored } from './navigationPane.ts';
 export const browserFeature: Feature = {
   commands: { ...browserCommands, ...menuCommands },
   hooks: [
-    hangOn(keptWithModel, {
+    addToHook(keptWithModel, {
       name: 'navigationPane',
       read: ({ navigationPane }) => pick(navigationPane, ['collapsedNodes', 'isSorted']),
       restore:

@@ -1,6 +1,6 @@
 import { useId, useState } from 'react';
 import { getFileName } from '../../common/fileName.ts';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
@@ -13,8 +13,6 @@ import type { ChosenModels, ModelsRequest } from './chooseModelsDialog.ts';
 import { openModel, type ModelPlace } from './compareFiles.ts';
 import { ErrorLine } from '../look/ErrorLine.tsx';
 
-const say = (key: TextKey) => getText(key);
-
 /** Which two models are compared: that of this window, one that was open lately, or any file. */
 export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequest, ChosenModels>) => {
   const isOpen = useWindowState(isModelOpen);
@@ -25,7 +23,7 @@ export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequ
 
   return (
     <Modal
-      title={say('MODAL_WINDOW___MODEL_COMPARISON')}
+      title={getText('MODAL_WINDOW___MODEL_COMPARISON')}
       width={560}
       onCancel={onAnswer}
       onSubmit={() => isReady && onAnswer({ left, right })}
@@ -33,23 +31,23 @@ export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequ
     >
       <div className="modal-body choose-models">
         <PlaceInput
-          label={say('MODAL_WINDOW___LEFT_MODEL')}
+          label={getText('MODAL_WINDOW___LEFT_MODEL')}
           place={left}
           other={right}
           isFirst={!isOpen}
           onChange={setLeft}
         />
         <PlaceInput
-          label={say('MODAL_WINDOW___RIGHT_MODEL')}
+          label={getText('MODAL_WINDOW___RIGHT_MODEL')}
           place={right}
           other={left}
           isFirst={isOpen}
-          problem={isSame ? say('COMPARING___SAME_MODEL') : undefined}
+          problem={isSame ? getText('COMPARING___SAME_MODEL') : undefined}
           onChange={setRight}
         />
         <ToolButton
           icon="arrowLeftRight"
-          text={say('TOOLTIPS___SWAP_MODELS')}
+          text={getText('TOOLTIPS___SWAP_MODELS')}
           isDisabled={!isReady}
           onPress={() => {
             setLeft(right);
@@ -109,7 +107,7 @@ const PlaceInput = ({ label, place, other, problem, isFirst, onChange }: PlaceIn
           value={place === openModel ? openModelValue : (place ?? '')}
           onChange={({ target }) => onChange(target.value === openModelValue ? openModel : target.value)}
         >
-          {place === undefined && <option value="">{say('COMPARING___CHOOSE')}</option>}
+          {place === undefined && <option value="">{getText('COMPARING___CHOOSE')}</option>}
           {openName !== undefined && (
             <option value={openModelValue}>{getText('COMPARING___OPEN_MODEL', { name: openName })}</option>
           )}
@@ -119,7 +117,7 @@ const PlaceInput = ({ label, place, other, problem, isFirst, onChange }: PlaceIn
             </option>
           ))}
         </select>
-        <ToolButton icon="folderOpen" text={say('DROP_FILE_AREA__CHOOSE_FILE')} onPress={() => void browse()} />
+        <ToolButton icon="folderOpen" text={getText('DROP_FILE_AREA__CHOOSE_FILE')} onPress={() => void browse()} />
       </span>
       {problem && <ErrorLine>{problem}</ErrorLine>}
     </div>

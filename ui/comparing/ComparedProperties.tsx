@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Comparison } from '../../compare/visual/comparison.ts';
 import { useWindowState } from '../frame/hooks.tsx';
 import { TabStrip } from '../frame/panes/TabStrip.tsx';
@@ -24,8 +24,6 @@ interface ComparedPropertiesProps {
   readonly onResize: (size: number) => void;
 }
 
-const say = (key: TextKey) => getText(key);
-
 /** The properties of the chosen object in the same columns. Each that differs can be decided by itself. */
 export const ComparedProperties = ({ file, shown, columns, size, isBeside, onResize }: ComparedPropertiesProps) => {
   const { comparison, decisions, showsDeviations } = file;
@@ -43,7 +41,7 @@ export const ComparedProperties = ({ file, shown, columns, size, isBeside, onRes
 
   return (
     <section className="compared-properties" style={{ flexBasis: size }}>
-      <ResizeGrip label={say('MAIN_MENU___PROPERTIES_PANE')} size={size} isBeside={isBeside} onResize={onResize} />
+      <ResizeGrip label={getText('MAIN_MENU___PROPERTIES_PANE')} size={size} isBeside={isBeside} onResize={onResize} />
       <div className="band">
         <TabStrip
           names={tabs.map(({ name }) => name)}
@@ -54,7 +52,7 @@ export const ComparedProperties = ({ file, shown, columns, size, isBeside, onRes
         />
         <span className="push" />
         <Check
-          label={say('MODEL_COMPARISON_VIEW__SHOW_ONLY_DIFFERENCES_PROPERTIES')}
+          label={getText('MODEL_COMPARISON_VIEW__SHOW_ONLY_DIFFERENCES_PROPERTIES')}
           value={onlyDifferences}
           onChange={setOnlyDifferences}
         />
@@ -71,7 +69,7 @@ export const ComparedProperties = ({ file, shown, columns, size, isBeside, onRes
             isOwn={Object.hasOwn(deviation, line.key.replace(/\/.*/, ''))}
           />
         ))}
-        {lines.length === 0 && <p className="secondary">{say('PROPERTIES_PANE___NO_PROPERTIES')}</p>}
+        {lines.length === 0 && <p className="secondary">{getText('PROPERTIES_PANE___NO_PROPERTIES')}</p>}
       </div>
     </section>
   );

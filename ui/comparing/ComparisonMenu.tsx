@@ -1,4 +1,4 @@
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Matching } from '../../compare/visual/comparison.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
@@ -10,8 +10,6 @@ import { FileList } from './FileList.tsx';
 import { changeFilter, expandBelow } from './rowActions.ts';
 import { changeControls, reloadModels, swapModels } from './runComparison.ts';
 import { saveDeltaModel } from './saveDeltaModel.ts';
-
-const say = (key: TextKey) => getText(key);
 
 /** How the models are compared and shown, and the files where there are several. */
 export const ComparisonMenu = () => {
@@ -25,12 +23,12 @@ export const ComparisonMenu = () => {
   return (
     <aside className="comparison-menu">
       <div className="band">
-        <h3>{say('MODAL_WINDOW___DISPLAY_OPTIONS')}</h3>
+        <h3>{getText('MODAL_WINDOW___DISPLAY_OPTIONS')}</h3>
         <span className="push" />
         {showsTrees && (
           <ToolButton
             icon="chevronsUpDown"
-            text={say('MODEL_COMPARISON_EXPAND_OB')}
+            text={getText('MODEL_COMPARISON_EXPAND_OB')}
             onPress={() => dispatch(expandBelow)}
           />
         )}
@@ -38,10 +36,14 @@ export const ComparisonMenu = () => {
           <>
             <ToolButton
               icon="arrowLeftRight"
-              text={say('TOOLTIPS___SWAP_MODELS')}
+              text={getText('TOOLTIPS___SWAP_MODELS')}
               onPress={() => void dispatch(swapModels)}
             />
-            <ToolButton icon="refreshCw" text={say('COMPARING___RELOAD')} onPress={() => void dispatch(reloadModels)} />
+            <ToolButton
+              icon="refreshCw"
+              text={getText('COMPARING___RELOAD')}
+              onPress={() => void dispatch(reloadModels)}
+            />
           </>
         )}
       </div>
@@ -56,12 +58,12 @@ export const ComparisonMenu = () => {
                 className="button"
                 onClick={() => dispatch(comparedFileChanged({ isText: !file.isText }))}
               >
-                {say(file.isText ? 'COMPARING___SHOW_MODELS' : 'MODEL_COMPARISON_VIEW__VIEW_TEXT_DIFF')}
+                {getText(file.isText ? 'COMPARING___SHOW_MODELS' : 'MODEL_COMPARISON_VIEW__VIEW_TEXT_DIFF')}
               </button>
               <button type="button" className="button" onClick={() => void dispatch(saveDeltaModel)}>
-                {say('MODEL_COMPARISON_VIEW__GENERATE_DELTA')}
+                {getText('MODEL_COMPARISON_VIEW__GENERATE_DELTA')}
               </button>
-              <p className="secondary">{say('COMPARING___DELTA_DIRECTION')}</p>
+              <p className="secondary">{getText('COMPARING___DELTA_DIRECTION')}</p>
             </>
           )}
         </div>
@@ -72,9 +74,9 @@ export const ComparisonMenu = () => {
 };
 
 const matchings: readonly (readonly [Matching, string])[] = [
-  ['id', say('MODEL_COMPARISON_VIEW__MATCHING_OPTION_ID')],
-  ['businessName', say('MODEL_COMPARISON_VIEW__MATCHING_OPTION_BUSINESS_NAME')],
-  ['technicalName', say('MODEL_COMPARISON_VIEW__MATCHING_OPTION_TECHNICAL_NAME')],
+  ['id', getText('MODEL_COMPARISON_VIEW__MATCHING_OPTION_ID')],
+  ['businessName', getText('MODEL_COMPARISON_VIEW__MATCHING_OPTION_BUSINESS_NAME')],
+  ['technicalName', getText('MODEL_COMPARISON_VIEW__MATCHING_OPTION_TECHNICAL_NAME')],
 ];
 
 /** Whatever changes here compares the models anew. */
@@ -82,15 +84,15 @@ const ComparingOptions = ({ file: { controls } }: { readonly file: ShownFile }) 
   const dispatch = useWindowDispatch();
   return (
     <>
-      <h4>{say('MODEL_COMPARISON_MATCHING_CRITERIA')}</h4>
+      <h4>{getText('MODEL_COMPARISON_MATCHING_CRITERIA')}</h4>
       <Choice
-        label={say('MODEL_COMPARISON_MATCHING_CRITERIA')}
+        label={getText('MODEL_COMPARISON_MATCHING_CRITERIA')}
         value={controls.matching}
         choices={matchings}
         onChange={(matching) => void dispatch(changeControls({ matching }))}
       />
       <Check
-        label={say('MODEL_COMPARISON_VIEW__IGNORE_EXTRA_PROPERTIES')}
+        label={getText('MODEL_COMPARISON_VIEW__IGNORE_EXTRA_PROPERTIES')}
         value={controls.ignoreExtraProperties}
         onChange={(ignoreExtraProperties) => void dispatch(changeControls({ ignoreExtraProperties }))}
       />
@@ -99,14 +101,14 @@ const ComparingOptions = ({ file: { controls } }: { readonly file: ShownFile }) 
 };
 
 const filters = Object.entries(differenceFilters).map(
-  ([filter, { text }]) => [filter as DifferenceFilter, say(text)] as const,
+  ([filter, { text }]) => [filter as DifferenceFilter, getText(text)] as const,
 );
-const filtersOfPolyglotUpdate = polyglotFilters.map(([filter, text]) => [filter, say(text)] as const);
+const filtersOfPolyglotUpdate = polyglotFilters.map(([filter, text]) => [filter, getText(text)] as const);
 /** Nobody else has changed the model, so nothing is in conflict. */
 const filtersOfUpdate = filters.flatMap(([filter, text]) =>
   filter === 'conflicts'
     ? []
-    : [[filter, filter === 'differences' ? say('MODEL_COMPARISON_VIEW__SHOW_IMPACTED') : text] as const],
+    : [[filter, filter === 'differences' ? getText('MODEL_COMPARISON_VIEW__SHOW_IMPACTED') : text] as const],
 );
 
 const ShowingOptions = ({ file }: { readonly file: ShownFile }) => {
@@ -118,22 +120,22 @@ const ShowingOptions = ({ file }: { readonly file: ShownFile }) => {
   const isDerived = Boolean(file.comparison?.left.model.vodaravoModelPaths?.length);
   return (
     <>
-      <h4>{say('MODEL_COMPARISON_HIGHLIGHT')}</h4>
+      <h4>{getText('MODEL_COMPARISON_HIGHLIGHT')}</h4>
       <Choice
-        label={say('MODEL_COMPARISON_HIGHLIGHT')}
+        label={getText('MODEL_COMPARISON_HIGHLIGHT')}
         value={file.filter}
         choices={choices}
         onChange={(chosen) => dispatch(changeFilter(chosen))}
       />
       {isDerived && (
         <Check
-          label={say('MODEL_COMPARISON_VIEW__HIGHLIGHT_DEVIATIONS_IN_TARGET')}
+          label={getText('MODEL_COMPARISON_VIEW__HIGHLIGHT_DEVIATIONS_IN_TARGET')}
           value={file.showsDeviations}
           onChange={(showsDeviations) => dispatch(comparedFileChanged({ showsDeviations }))}
         />
       )}
       <Check
-        label={say('MODEL_COMPARISON_PROPS_LOWER_TAB')}
+        label={getText('MODEL_COMPARISON_PROPS_LOWER_TAB')}
         value={!hasPropertiesBeside}
         onChange={(isBelow) => dispatch(propertiesPlaced(!isBelow))}
       />

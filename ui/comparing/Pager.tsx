@@ -14,19 +14,18 @@ interface PagerProps {
 
 export const Pager = ({ index, length, text, onGo }: PagerProps) => {
   const last = length - 1;
-  const say = (key: TextKey) => getText(key);
   const place = getText(text, { index: Math.min(Math.max(index, 0) + 1, length), length });
   return (
     <div className="pager" role="group" aria-label={place}>
       <ToolButton
         icon={{ drawing: chevronFirst }}
-        text={say('TOOLTIPS___FIRST')}
+        text={getText('TOOLTIPS___FIRST')}
         isDisabled={index <= 0}
         onPress={() => onGo(0)}
       />
       <ToolButton
         icon="chevronLeft"
-        text={say('TOOLTIPS___PREVIOUS')}
+        text={getText('TOOLTIPS___PREVIOUS')}
         isDisabled={index <= 0}
         onPress={() => onGo(index - 1)}
       />
@@ -35,13 +34,13 @@ export const Pager = ({ index, length, text, onGo }: PagerProps) => {
       </button>
       <ToolButton
         icon="chevronRight"
-        text={say('TOOLTIPS___NEXT')}
+        text={getText('TOOLTIPS___NEXT')}
         isDisabled={index >= last}
         onPress={() => onGo(index + 1)}
       />
       <ToolButton
         icon={{ drawing: chevronLast }}
-        text={say('TOOLTIPS___LAST')}
+        text={getText('TOOLTIPS___LAST')}
         isDisabled={index >= last}
         onPress={() => onGo(last)}
       />

@@ -1,4 +1,4 @@
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { ChosenSide, ComparedRow, Decisions } from '../../compare/visual/comparison.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
@@ -19,8 +19,6 @@ interface PropertyLineProps {
   readonly isOwn: boolean;
 }
 
-const say = (key: TextKey) => getText(key);
-
 /** A property as each side has it, and as the merged model will. */
 export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isOwn }: PropertyLineProps) => {
   const dispatch = useWindowDispatch();
@@ -39,7 +37,7 @@ export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isO
         side={side}
         isTaken={taken === side || taken === 'both'}
         isMixed={taken === undefined}
-        whyNot={difference.decidedBy && say('PROPERTIES_PANE___COMPARE_CHECKBOX_DISABLED_REASON')}
+        whyNot={difference.decidedBy && getText('PROPERTIES_PANE___COMPARE_CHECKBOX_DISABLED_REASON')}
         onPress={() => dispatch(pressPropertyBox(row, difference, side))}
       />
     );
@@ -64,15 +62,15 @@ export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isO
             </span>
           )}
           {column === 'right' && difference?.isIncompatible && (
-            <span className="row-error" title={say('MODEL_COMPARISON_VIEW__INCOMPATIBILITY_TYPES')}>
+            <span className="row-error" title={getText('MODEL_COMPARISON_VIEW__INCOMPATIBILITY_TYPES')}>
               <Icon name="triangleAlert" />
-              {say('MODEL_COMPARISON_VIEW__INCOMPATIBILITY_TYPES')}
+              {getText('MODEL_COMPARISON_VIEW__INCOMPATIBILITY_TYPES')}
             </span>
           )}
           {column === 'right' && isOwn && (
             <span
               className="own-property"
-              title={say('MODEL_COMPARISON_VIEW__IMPACT_ANALYSIS_REFERENCE_DIFF_PROPERTY')}
+              title={getText('MODEL_COMPARISON_VIEW__IMPACT_ANALYSIS_REFERENCE_DIFF_PROPERTY')}
             >
               <MarkSign mark="referenceDiffModified" />
             </span>

@@ -1,5 +1,5 @@
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { unsavedWork, windowStarted } from '../lifecycle/hooks.ts';
 import { updateShown } from '../lifecycle/linked/reviewUpdate.ts';
 import { comparisonDialog } from './comparisonDialog.ts';
@@ -20,21 +20,21 @@ export const comparingFeature: Feature = {
     },
   },
   hooks: [
-    hangOn(
+    addToHook(
       updateShown,
       (update) =>
         async function loadImpactAction(dispatch) {
           return dispatch((await import('./showImpact.ts')).showImpact(update));
         },
     ),
-    hangOn(unsavedWork, {
+    addToHook(unsavedWork, {
       goesWith: 'window',
       mayBeThere: ({ dialogs }) => dialogs.some(({ name }) => name === comparisonDialog.name),
       mayClose: async function mayCloseComparisonAction(dispatch) {
         return dispatch((await import('./saveDecisions.ts')).mayClose);
       },
     }),
-    hangOn(windowStarted, async function compareAtStartAction(dispatch, _getState, { host }) {
+    addToHook(windowStarted, async function compareAtStartAction(dispatch, _getState, { host }) {
       const { modelsToCompare } = host.start;
       if (modelsToCompare) await dispatch((await import('./compareFiles.ts')).compareFiles(modelsToCompare));
     }),

@@ -2,7 +2,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import { importSteps } from '../importing/hooks.ts';
 import { getTarget } from '../store/targets.ts';
@@ -23,7 +23,7 @@ export const discoveryFeature: Feature = {
   },
   menus: { '+modelTools': ['discoverRelationships'] },
   hooks: [
-    hangOn(importSteps, {
+    addToHook(importSteps, {
       name: 'discoverRelationships',
       text: 'MODAL_WINDOW___DISCOVER_RELATIONSHIPS',
       isOffered,

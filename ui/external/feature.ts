@@ -9,7 +9,7 @@ import { replaceEntityByAttributes } from '../editing/entities/entityReferences.
 import { definitionPaths, type PathActions, type PathProperty } from '../editing/referencePaths.ts';
 import { toCommands, type Rule } from '../frame/commands/toCommands.ts';
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { followedFiles } from '../lifecycle/hooks.ts';
 import type { Thunk } from '../store/store.ts';
 import { openEntityDefinitionModal } from './entityDefinition.ts';
@@ -84,8 +84,8 @@ export const externalFeature: Feature = {
     '+entity': ['replaceEntityByDefinition', 'replaceEntityByAttributes'],
   },
   hooks: [
-    hangOn(definitionPaths, getPathActions),
-    hangOn(followedFiles, {
+    addToHook(definitionPaths, getPathActions),
+    addToHook(followedFiles, {
       findLinks: listUsedDefinitions,
       question: 'MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS_AFTER_OPENING_MODEL',
       update: updateAndTell(),

@@ -1,6 +1,6 @@
 import type { Thunk } from '../store/store.ts';
 
-/** Where a lower folder lets features take part without knowing them. A feature hangs its entry on it with `hangOn`. */
+/** Lets a lower folder call features without knowing them. A feature adds its entry with `addToHook`. */
 export interface Hook<Entry> {
   readonly entries: Entry[];
 }
@@ -11,7 +11,7 @@ export interface HookEntry {
   readonly register: () => void;
 }
 
-export const hangOn = <Entry>({ entries }: Hook<Entry>, entry: NoInfer<Entry>): HookEntry => ({
+export const addToHook = <Entry>({ entries }: Hook<Entry>, entry: NoInfer<Entry>): HookEntry => ({
   register: () => void entries.push(entry),
 });
 

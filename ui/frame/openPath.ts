@@ -6,13 +6,13 @@ import { closeButton, showMessageBox } from './dialogs/messageBox.ts';
 /** Shows a folder or a file that the person has asked for. Where the system can't, they are told where it is. */
 export const openPath = (path: string): Thunk<Promise<void>> =>
   async function openPathAction(dispatch, _getState, { host }) {
-    if (!(await host.main.request('links:openPath', { path }))) await dispatch(tellPlace(path));
+    if (!(await host.main.request('links:openPath', { path }))) await dispatch(showPath(path));
   };
 
 export const openTerminal = (folder: string): Thunk<Promise<void>> =>
   async function openTerminalAction(dispatch, _getState, { host }) {
-    if (!(await host.main.request('links:openTerminal', { folder }))) await dispatch(tellPlace(folder));
+    if (!(await host.main.request('links:openTerminal', { folder }))) await dispatch(showPath(folder));
   };
 
-const tellPlace = (path: string) =>
+const showPath = (path: string) =>
   showMessageBox({ title: getText('MODAL_WINDOW___NOT_OPENED'), message: path, buttons: closeButton });

@@ -17,5 +17,7 @@ export const optionsDialog = defineDialog<{ readonly page: OptionsPage | undefin
   answerUnattended: () => undefined,
 });
 
-/** Settles when the dialog is closed. Without a page it shows the one that the person looked at last. */
+/**
+ * Opens the options, and waits until they are closed. Without a page, the one is shown that the person looked at last.
+ */
 export const openOptions = (page?: OptionsPage): Thunk<Promise<void>> => openDialog(optionsDialog, { page });

@@ -37,7 +37,10 @@ export interface WelcomeTask {
   readonly icon: IconName;
   readonly title: TextKey;
   readonly description: TextKey;
-  /** For a task that some targets lack. It then rests with this reason, where its menu entry would be gone. */
+  /**
+   * Why the open model's target doesn't have this task. The task is then shown as disabled, where its menu entry would
+   * be gone.
+   */
   readonly whyNot?: TextKey;
 }
 

@@ -7,20 +7,20 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { openOptions } from '../frame/optionsDialog.ts';
 import { removeRecentRepository } from '../lifecycle/recent/recentFiles.ts';
 import { Icon } from '../look/Icon.tsx';
-import { useRest } from '../look/useRest.tsx';
+import { useBusy } from '../look/useBusy.tsx';
 import { isRepositoryLoading } from './gitContext.ts';
 import { findRemoteFaults } from './newRemote/addRemote.ts';
 import { cloneRepository, openLocalRepository } from './repository.ts';
 import { ErrorLine } from '../look/ErrorLine.tsx';
 
-/** The ways to a repository: one of this computer, one from a server, one that was open before. */
+/** The ways to open a repository: one of this computer, a copy from a server, one that was open before. */
 export const GitWelcome = () => {
   const isLoading = useWindowState(isRepositoryLoading);
   const hasNoGit = useWindowState(({ gitContext }) => gitContext.gitClient.problem !== undefined);
   return (
     <main className="pane git-welcome">
       <div className="canvas">
-        <div className="git-welcome-boxes" {...useRest<HTMLDivElement>(isLoading)}>
+        <div className="git-welcome-boxes" {...useBusy<HTMLDivElement>(isLoading)}>
           <h1>{getText('GIT_CONTEXT_TOP_BAR___REPOSITORY')}</h1>
           {isLoading && <progress className="thin" aria-label={getText('GIT_CONTEXT_TOP_BAR___REPOSITORY')} />}
           {hasNoGit && <MissingGit />}

@@ -13,7 +13,7 @@ import { RepositoryTools } from './RepositoryTools.tsx';
 import { TopBar } from './TopBar.tsx';
 import './repository.css';
 
-/** The repository with what it can be looked at as, and done with. Without one, the ways to get there. */
+/** The open repository, with the list of its screens. Without one, the ways to open one. */
 const RepositoryPage = () => (useWindowState(isRepositoryOpen) ? <OpenRepository /> : <GitWelcome />);
 
 export default RepositoryPage;
@@ -67,7 +67,7 @@ const MenuRow = ({
     ? undefined
     : getText('GIT_CONTEXT_CONNECT_TO_PROVIDER_SCREEN___NOT_AVAILABLE_FOR_LOCAL_REPO');
   return (
-    // The pointer passes through a button that rests, so the reason stands around it.
+    // A disabled button gets no pointer events, so the element around it has the reason as its tooltip.
     <div title={whyNot}>
       <button
         type="button"

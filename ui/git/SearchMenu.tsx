@@ -13,7 +13,7 @@ import { showBelow } from '../frame/menus/showBelow.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { LongList } from '../look/LongList.tsx';
 import { LongName } from '../look/LongName.tsx';
-import { useRest } from '../look/useRest.tsx';
+import { useBusy } from '../look/useBusy.tsx';
 import type { SearchOption } from './searchOption.ts';
 import './searchMenu.css';
 
@@ -31,7 +31,7 @@ interface SearchMenuProps<Option extends SearchOption> {
   readonly value?: string | undefined;
   readonly getOptions: (search: string) => readonly Option[];
   readonly onChoose: (option: Option) => void;
-  /** Of a list that somebody else searches. Also called when it opens. */
+  /** For lists that are searched elsewhere, as by a provider. Also called when the list opens. */
   readonly onSearch?: (search: string) => void;
   readonly getIcon?: (option: Option) => IconName;
   /** Stands below the list. */
@@ -47,8 +47,8 @@ interface SearchMenuProps<Option extends SearchOption> {
 /** A button with a list that can be searched. The keyboard stays in the search; its arrows walk through the list. */
 export const SearchMenu = <Option extends SearchOption>(props: SearchMenuProps<Option>) => {
   const { label, children, className = 'toolbar-item with-text', isDisabled = false } = props;
-  // It rests while something is done with what was chosen.
-  const { ref: button } = useRest<HTMLButtonElement>(isDisabled);
+  // Disabled while something is done with the chosen entry.
+  const { ref: button } = useBusy<HTMLButtonElement>(isDisabled);
   const [isOpen, setOpen] = useState(false);
   return (
     <>
@@ -79,7 +79,7 @@ export const SearchMenu = <Option extends SearchOption>(props: SearchMenuProps<O
   );
 };
 
-/** As long as somebody types, nothing is searched. */
+/** How long to wait after the last key before searching, in milliseconds. */
 const typingPause = 275;
 
 interface OpenListProps<Option extends SearchOption> extends SearchMenuProps<Option> {
@@ -185,7 +185,7 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
                 {option.subLabel && <span className="name secondary">{option.subLabel}</span>}
               </button>
               {removal?.isOffered(option) && (
-                // For the pointer: a list has no buttons for who hears it.
+                // For the pointer alone: screen readers find no buttons inside the entries of a list.
                 <button
                   type="button"
                   className="tool"
@@ -202,7 +202,7 @@ const OpenList = <Option extends SearchOption>(props: OpenListProps<Option>) => 
         </LongList>
       </div>
       {footer && (
-        // Its keys are its own.
+        // Keys that are pressed in the footer don't move through the list.
         <div className="search-footer" onKeyDown={(event) => event.stopPropagation()}>
           {footer}
         </div>

@@ -6,13 +6,13 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { getBranchOptions } from './branchOptions.ts';
 import { checkBeforeCheckoutBranch, createBranch, removeBranch } from './branches.ts';
-import { mendLogin } from './connectRepository.ts';
+import { repairLogin } from './connectRepository.ts';
 import { isRepositoryLoading } from './gitContext.ts';
 import { showGitScreen } from './gitMenu.ts';
 import { RepositoryConnectionButton } from './pullRequests/RepositoryConnectionButton.tsx';
 import { SearchMenu } from './SearchMenu.tsx';
 
-/** Where the person works, and what waits between here and the remote. */
+/** The branch in which the person works, and how many commits there are to pull and to push. */
 export const TopBar = () => {
   const dispatch = useWindowDispatch();
   const { commitsToPull, commitsToPush, remotes, isRepoCredentialsValid } = useWindowState(
@@ -41,7 +41,7 @@ export const TopBar = () => {
         <button
           type="button"
           className="toolbar-item with-text push git-login-refused"
-          onClick={() => void dispatch(mendLogin)}
+          onClick={() => void dispatch(repairLogin)}
         >
           <Icon name="triangleAlert" className="icon warning" />
           <span className="name">{getText('GIT_ERROR_AUTH_MESSAGE')}</span>

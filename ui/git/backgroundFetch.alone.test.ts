@@ -5,7 +5,7 @@ import { host, store } from '../../testing/windowRun.ts';
 import { gitOptions } from '../store/gitOptions.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
 import { answerCredentialQuestions } from './credentials/credentials.ts';
-import { followRepository } from './followRepository.ts';
+import { watchRepository } from './watchRepository.ts';
 import { gitContextChanged } from './gitContext.ts';
 import { openLocalRepository } from './repository.ts';
 
@@ -14,7 +14,7 @@ test('new commits of others show by themselves; where a password is missing, nob
   using own = createTestRepository({ cloneOf: remote.folder });
   using other = createTestRepository({ cloneOf: remote.folder });
   store.dispatch(answerCredentialQuestions);
-  store.dispatch(followRepository);
+  store.dispatch(watchRepository);
   store.dispatch(gitOptions.change({ autoDetectRemoteTimeout: 1 }));
   await store.dispatch(openLocalRepository(own.folder));
   startBackgroundFetch({ host, store });

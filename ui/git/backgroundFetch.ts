@@ -8,7 +8,7 @@ import { isRepositoryLoading } from './gitContext.ts';
 
 const second = 1000;
 
-/** Asks the remotes for new commits from time to time, while the person is at the window. What comes shows itself. */
+/** Asks the remotes for new commits from time to time, while the person is at the window. */
 export const startBackgroundFetch = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
   let timer: ReturnType<typeof setInterval> | undefined;
   let isActive = true;
@@ -31,14 +31,14 @@ export const startBackgroundFetch = ({ host, store }: { readonly host: Host; rea
   });
 };
 
-/** Nothing where no remote is to be asked. */
+/** Undefined where no remote is to be asked. */
 const getWantedFetch = (state: WindowState) => {
   const { autoDetectRemote, autoDetectRemoteTimeout: seconds } = gitOptions.get(state);
   const { repositoryFolderPath: folder, remotes } = state.gitContext;
   return autoDetectRemote && seconds > 0 && folder !== '' && remotes.length > 0 ? { folder, seconds } : undefined;
 };
 
-/** Where a password is wanted, it rests until the person has given that. */
+/** While a password is missing, nothing is fetched until the person has given it. */
 const fetchUnasked: Thunk<Promise<void>> = async function fetchUnaskedAction(dispatch, getState) {
   if (isRepositoryLoading(getState()) || !getState().gitContext.isRepoCredentialsValid) return;
   await dispatch(fetchRemotes({ silent: true }));

@@ -28,7 +28,7 @@ export const getBranchOptions = (
   const isMatch = (name: string) => name.toLowerCase().includes(typed.toLowerCase());
   const own = local.filter(({ value }) => isMatch(value));
   const followed = new Set(localBranches.map(findOwnUpstream));
-  // Whoever has a branch of that name wants to go there, not to begin another one.
+  // The name of a branch that exists means that one, not a new one.
   const isNew = own.length > 0;
   const remote = remoteBranches
     .filter((name) => !followed.has(name) && isMatch(name))

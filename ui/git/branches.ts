@@ -11,9 +11,9 @@ import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
 
 export interface BranchToCheckOut {
   readonly branchName: string;
-  /** It begins here, with all that isn't committed yet. */
+  /** The branch is new, and begins here with all that isn't committed yet. */
   readonly createBranch?: boolean;
-  /** "origin/feature": a local branch that follows it is made. */
+  /** "origin/feature": a local branch that follows it is created. */
   readonly remoteBranch?: boolean;
 }
 

@@ -29,8 +29,15 @@ export const connectRepository: Thunk<Promise<void>> = async function connectRep
   );
 };
 
-/** After git was refused: mends the account first, where it is the account that the provider refuses. */
-export const mendLogin: Thunk<Promise<void>> = async function mendLoginAction(dispatch, getState, { host: { main } }) {
+/**
+ * After git's login was refused: lets the person correct the account, if the provider refuses that, and asks the
+ * remotes again.
+ */
+export const repairLogin: Thunk<Promise<void>> = async function repairLoginAction(
+  dispatch,
+  getState,
+  { host: { main } },
+) {
   const account = findRepositoryAccount(getState());
   const connection = (await dispatch(readAccounts)).find(({ id }) => id === account?.id);
   if (connection && !connection.error) {
@@ -38,7 +45,7 @@ export const mendLogin: Thunk<Promise<void>> = async function mendLoginAction(di
     await dispatch(readAccounts);
   }
   if (findRepositoryAccount(getState())?.error) await dispatch(connectRepository);
-  // Who has left it as it is would only be asked once more.
+  // If the person hasn't corrected it, git would only ask once more.
   if (findRepositoryAccount(getState())?.error) return;
   await dispatch(refreshLocalRepositoryStatus);
 };

@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { showActivity } from '../frame/activity.ts';
 import type { Command, ShownItem } from '../frame/commands/commands.ts';
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { openAddress } from '../frame/openAddress.ts';
 import { openOptions } from '../frame/optionsDialog.ts';
 import { conflictSolving, titleAdditions } from '../lifecycle/hooks.ts';
@@ -12,16 +12,16 @@ import type { WindowState } from '../store/state.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
 import { answerCredentialQuestions } from './credentials/credentials.ts';
 import { answerTrustQuestions } from './credentials/trust.ts';
-import { followModelFile } from './followModelFile.ts';
-import { handLoginToGit } from './credentials/sharedLogins.ts';
-import { followRepository } from './followRepository.ts';
-import { followGitOptions, initializeRepositoryContext } from './gitClient.ts';
+import { watchModelFile } from './watchModelFile.ts';
+import { storeLoginForGit } from './credentials/sharedLogins.ts';
+import { watchRepository } from './watchRepository.ts';
+import { watchGitOptions, initializeRepositoryContext } from './gitClient.ts';
 import { isRepositoryOpen, type GitScreen } from './gitContext.ts';
 import { hasAssignees, isRepositoryOnServer, showGitScreen } from './gitMenu.ts';
 import { findPathInRepository } from './openModel.ts';
 import { closeRepository, openLocalRepository, refreshLocalRepositoryStatus } from './repository.ts';
 
-/** Of two with one name, each tells where it is. */
+/** Two repositories of the same name are told apart by their folders. */
 const getRecentItems = ({ recent: { recentRepositories: all } }: WindowState): readonly ShownItem[] =>
   all.map(({ path, folderName, pathToFolder }) => {
     const isOnlyOne = all.every((other) => other.path === path || other.folderName !== folderName);
@@ -29,7 +29,7 @@ const getRecentItems = ({ recent: { recentRepositories: all } }: WindowState): r
     return { id: path, text, isEnabled: true, run: openLocalRepository(path) };
   });
 
-/** Paths begin alike, so a long one is cut there. */
+/** Long paths are cut at the beginning, where most are alike. */
 const shortenPath = (path: string): string => (path.length > 40 ? `…${path.slice(-40)}` : path);
 
 /** Of a model in the open repository, the title of the window tells the branch too. */
@@ -91,19 +91,19 @@ export const gitFeature: Feature = {
     '+reviews': ['submitForReview', 'checkMyPullRequests', 'checkMyAssignments', 'checkMyReviews', 'checkPullRequests'],
   },
   hooks: [
-    hangOn(titleAdditions, describeBranchOfModel),
-    hangOn(accountConnected, handLoginToGit),
-    hangOn(conflictSolving, (state) =>
+    addToHook(titleAdditions, describeBranchOfModel),
+    addToHook(accountConnected, storeLoginForGit),
+    addToHook(conflictSolving, (state) =>
       findPathInRepository(state) === undefined ? undefined : showGitScreen('solveConflicts'),
     ),
   ],
   start: ({ host, store }) => {
     store.dispatch(answerCredentialQuestions);
     store.dispatch(answerTrustQuestions);
-    store.dispatch(followRepository);
-    followModelFile({ host, store });
+    store.dispatch(watchRepository);
+    watchModelFile({ host, store });
     startBackgroundFetch({ host, store });
-    followGitOptions(store);
+    watchGitOptions(store);
     void store.dispatch(initializeRepositoryContext);
   },
 };

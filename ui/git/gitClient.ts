@@ -17,8 +17,8 @@ export const initializeRepositoryContext: Thunk<Promise<void>> = async function 
   if (!problem && gitOptions.get(getState()).keepLastRepositoryOpened) await dispatch(reopenRepository);
 };
 
-/** What the person changes in the options holds at once. */
-export const followGitOptions = ({ dispatch, getState, subscribe }: WindowStore): void => {
+/** Applies changes of git's options at once. */
+export const watchGitOptions = ({ dispatch, getState, subscribe }: WindowStore): void => {
   const read = () => ({ ...gitOptions.get(getState()), modelDetectionType: getModelDetectionType(getState()) });
   let known = read();
   subscribe(() => {
@@ -73,7 +73,7 @@ export const getRecentFilesVersionedGit: Thunk<Promise<void>> = async function g
   const { recent, gitContext } = getState();
   const recentFiles = recent.recentFiles.flatMap(({ filePath }) => filePath ?? []).slice(0, shownRecentFiles);
   if (!gitContext.gitClient.gitVersion || recentFiles.length === 0) return;
-  // It is a mark beside a name: without it, nothing is missing. The git log has the reason.
+  // Models without this mark are shown all the same, so a failure is only in the git log.
   const versioned = await main.request('git:getRecentFilesVersionedGit', { recentFiles }).catch(() => undefined);
   if (versioned) dispatch(gitContextChanged(versioned));
 };

@@ -12,7 +12,7 @@ export interface GitContextState extends LocalRepository {
   readonly screen: GitScreen;
   /** What the person has come to the screen for, where it isn't its first panel. */
   readonly wantedAction?: GitAction | undefined;
-  /** Operations overlap and nest: the screens rest until the last one has ended. */
+  /** How many operations run. They overlap and nest, and the screens are disabled until the last one has ended. */
   readonly runningCount: number;
   readonly actions: Readonly<Partial<Record<GitAction, ActionState>>>;
   /** By folder, what was typed and chosen in repositories that were open before. */
@@ -81,7 +81,7 @@ export interface ActionState {
   readonly actionStatuses: readonly GitOperationStatus[];
   /** Changed files that the person has left out. */
   readonly filesToSkip: readonly string[];
-  /** Those that it would bring along, once they are known. */
+  /** The commits that the action would bring along, once they are known. */
   readonly commits?: readonly CommitDetails[] | undefined;
   /** What the person has typed and chosen for it so far. */
   readonly inputs: Partial<ActionInputs>;
@@ -97,7 +97,7 @@ export interface ActionInputs extends PullRequestChoices {
   readonly folder: string;
   /** All that has changed, rather than chosen files. */
   readonly isAll: boolean;
-  /** Its one tick box: what is done besides. */
+  /** Whether the action's one tick box is ticked. */
   readonly isMore: boolean;
 }
 
@@ -115,7 +115,7 @@ export interface FilesFilters {
 
 export interface RecentCommit {
   readonly commit?: CommitDetails;
-  /** False after something has happened in the repository: then it is asked again, and shown meanwhile. */
+  /** False after something has happened in the repository: the known commit is shown until git is asked again. */
   readonly isCurrent: boolean;
 }
 
@@ -167,7 +167,7 @@ const gitContext = createSlice('gitContext', noRepository, {
   }),
   gitOperationStarted: (state): GitContextState => ({ ...state, runningCount: state.runningCount + 1 }),
   gitOperationEnded: (state): GitContextState => ({ ...state, runningCount: state.runningCount - 1 }),
-  /** What still runs ends later, and counts itself down. */
+  /** Operations that still run count themselves down when they end. */
   repositoryClosed: (state): GitContextState => {
     const { runningCount, gitClient, recentFilesVersionedGit, recentPlacesVersionedGit } = state;
     const left = mapValues(state.actions, (action = noAction) => ({
@@ -188,7 +188,7 @@ type State = Pick<WindowState, 'gitContext'>;
 export const isRepositoryOpen = ({ gitContext: { repositoryFolderPath } }: State): boolean =>
   repositoryFolderPath !== '';
 
-/** The screens of the repository rest meanwhile. */
+/** The screens of the repository are disabled meanwhile. */
 export const isRepositoryLoading = ({ gitContext: { runningCount } }: State): boolean => runningCount > 0;
 
 export const getAction = ({ gitContext: { actions } }: State, action: GitAction): ActionState =>

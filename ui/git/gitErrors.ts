@@ -36,15 +36,15 @@ const texts: Readonly<Partial<Record<GitErrorCode, TextKey>>> = {
 };
 
 interface WayOn {
-  /** In git's own words, which speak of its commands. What it captures is a file or a folder that the text names. */
+  /** Recognizes the failure by git's own message. What it captures is a file or a folder that the text names. */
   readonly sign: RegExp;
   readonly text: TextKey;
-  /** Where the person does what comes first. */
+  /** The screen on which the person can do what has to come first. */
   readonly screen?: GitScreen;
   readonly button?: TextKey;
 }
 
-/** Failures that everybody meets. */
+/** Failures that are common, each with what the person can do about it. */
 const waysOn: readonly WayOn[] = [
   {
     sign: /would be overwritten by (?:merge|checkout)/,
@@ -80,9 +80,9 @@ const waysOn: readonly WayOn[] = [
 
 interface KnownGitError {
   readonly errorCode: string | number | undefined;
-  /** What its text names. */
+  /** The values that its text names. */
   readonly errorData?: TextValues;
-  /** Whose words it takes, where it came from a provider. */
+  /** The provider whose words the text takes, if the failure came from one. */
   readonly providerId?: GitProviderId | undefined;
   readonly errorMessage?: string;
 }
@@ -104,7 +104,7 @@ const box = {
   buttons: closeButton,
 } as const;
 
-/** Says what didn't work. Whoever gave it up at a question for a password knows. */
+/** Shows what didn't work, unless the person has cancelled it at a question for a password. */
 export const showGitError = (error: unknown, title = getText('GIT_ERROR_MODAL_GENERAL_TITLE')): Thunk<Promise<void>> =>
   async function showGitErrorAction(dispatch, getState) {
     // Git fails with plain errors. Any other kind is a fault of this window.
@@ -138,7 +138,7 @@ export const showGitError = (error: unknown, title = getText('GIT_ERROR_MODAL_GE
     );
   };
 
-/** A commit that ends conflicts is mostly refused by the team's own rules, which say what they want. */
+/** A commit that ends conflicts is mostly refused by a hook of the repository, which says itself what it wants. */
 const saidByHooks: readonly GitFailure['code'][] = ['solveConflictCommitProblem', 'autoResolveConflictCommitProblem'];
 
 const showWayOn = ({ sign, text, button, screen }: WayOn, output: string): Thunk<Promise<void>> =>

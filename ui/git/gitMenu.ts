@@ -18,7 +18,7 @@ export interface GitMenuGroup {
 export interface GitMenuEntry {
   readonly id: GitScreen;
   readonly text: TextKey;
-  /** What waits there. Nothing is shown for 0. */
+  /** How much there is to do on the screen. Nothing is shown for 0. */
   readonly count?: (state: WindowState) => number | string;
   /** Left out where the provider of the repository has no such thing. */
   readonly isOffered?: (state: WindowState) => boolean;

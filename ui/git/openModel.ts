@@ -32,9 +32,9 @@ const foldPath = (path: string): string =>
 const discard = getText('MODAL_WINDOW___DISCARD_CHANGES');
 
 /**
- * Does what writes, replaces or removes files of the repository. Unsaved changes of a model that is open from there are
- * saved first, or given up by the person, and afterwards the window shows it as its file is then. Nothing comes back
- * when the person would rather stay.
+ * Runs work that writes, replaces or removes files of the repository. Unsaved changes of a model that is open from
+ * there are saved first, or given up by the person, and afterwards the window shows the model as its file is then. If
+ * the person cancels, nothing is done and undefined is returned.
  */
 export const changeWorkTree = <Result extends ChainAnswer | void>(
   work: () => Promise<Result>,
@@ -58,10 +58,11 @@ export const changeWorkTree = <Result extends ChainAnswer | void>(
     const canBeSaved = !isDiscarded && !isOpenModelInConflict(getState());
     const isSavedUnasked = canBeSaved && getState().options.general.autoSave && isModelChanged(getState());
     if (isSavedUnasked && !(await dispatch(saveProject()))) return undefined;
-    const released = await dispatch(canBeSaved ? offerToSave(discard) : giveUpChanges);
+    const released = await dispatch(canBeSaved ? offerToSave(discard) : askToDiscardChanges);
     if (!released) return undefined;
 
-    // Nobody wants the changes that were given up, nor has seen what comes out of a conflict.
+    // The window has to read the file again even if it hasn't changed: to drop the changes that were given up, or to
+    // show what has come out of a conflict.
     const isStale = isModelChanged(getState()) || isOpenModelInConflict(getState());
     const changedAt = await dispatch(findChange);
     try {
@@ -87,8 +88,14 @@ const isOpenModelInConflict = (state: WindowState): boolean => {
   return state.gitContext.mergeConflicts.some(({ filePath }) => filePath === path);
 };
 
-/** Saving would be in vain, or write over what the other side of a conflict has brought. */
-const giveUpChanges: Thunk<Promise<Document | undefined>> = async function giveUpChangesAction(dispatch, getState) {
+/**
+ * Asks whether unsaved changes may be discarded. Saving them would be in vain, or overwrite the other side of a
+ * conflict.
+ */
+const askToDiscardChanges: Thunk<Promise<Document | undefined>> = async function askToDiscardChangesAction(
+  dispatch,
+  getState,
+) {
   if (!isModelChanged(getState())) return getDocument(getState());
   const choice = await dispatch(
     showMessageBox({

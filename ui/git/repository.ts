@@ -28,7 +28,7 @@ export const openLocalRepository = (repositoryPath?: string): Thunk<Promise<bool
   async function openLocalRepositoryAction(dispatch, _getState, { host }) {
     const chosen = repositoryPath ?? (await dispatch(chooseRepositoryFolder));
     if (chosen === undefined) return false;
-    // Models that are opened from there have the disk's spelling, too.
+    // The path as the disk spells it, like the paths of models that are opened from there.
     const path = (await host.main.request('files:describe', { path: chosen }))?.path ?? chosen;
     const answer = await dispatch(runOnRepository(readOrFindRoot(path), openingTitle));
     if (typeof answer === 'string') return (await dispatch(offerRoot(answer))) && dispatch(openLocalRepository(answer));
@@ -72,7 +72,7 @@ const offerRoot = (rootFolderPath: string): Thunk<Promise<boolean>> =>
     return choice === 'open';
   };
 
-/** At the start: asks for no password, and a folder that isn't there any more is no news. */
+/** At the start, no password is asked for, and a folder that is gone isn't reported. */
 export const reopenRepository: Thunk<Promise<void>> = async function reopenRepositoryAction(
   dispatch,
   _getState,
@@ -84,7 +84,7 @@ export const reopenRepository: Thunk<Promise<void>> = async function reopenRepos
   const isOpen = await dispatch(
     runOnRepository((run) =>
       run(read).catch((error: unknown) => {
-        // Whoever doesn't trust it isn't asked again at each start.
+        // A repository that the person doesn't trust isn't opened at the next start, so nobody is asked again.
         if (isCancellation(error)) void run(saveSetting(openedRepositoryKey, null));
         return false;
       }),
@@ -101,7 +101,10 @@ const chooseRepositoryFolder = chooseFolder({
 
 interface RepositoryToRead {
   readonly path: string;
-  /** It is open already. The remotes are asked first: somebody waits for what is new. */
+  /**
+   * The repository is open already and is read again. The remotes are asked first, since the person waits for what is
+   * new.
+   */
   readonly isRefresh?: boolean;
 }
 

@@ -20,7 +20,7 @@ export const reviewChanges = (comparison: Comparison, filePath?: string): Thunk<
     );
     if (!filesForReview) return;
     if (filesForReview.length === 0) {
-      await dispatch(sayIdentical);
+      await dispatch(showNoChanges);
       return;
     }
     const fileIndex = filesForReview.findIndex((file) => file.filePath === filePath);
@@ -42,7 +42,7 @@ const prepareCommit = (state: WindowState, filePath: string | undefined): Commit
   return { filesData: chosen, merge: { action, save: commitReviewed(chosen) } };
 };
 
-const sayIdentical = showMessageBox({
+const showNoChanges = showMessageBox({
   title: getText('GIT_DETAIL_PANE___TAB_REVIEW'),
   message: getText('MODAL_WINDOW___THERE_IS_NO_CHANGES'),
 });

@@ -22,7 +22,7 @@ export const getWholePath = (filePath: string, repositoryFolderPath?: string): T
     return joinPath(folder, filePath.replaceAll('/', separator), separator);
   };
 
-/** Lets the screens of the repository rest during work on all of it. A failure is shown, and nothing comes back. */
+/** Disables the screens of the repository during work on all of it. A failure is shown, and undefined is returned. */
 export const runOnRepository = <Result>(
   work: Thunk<Promise<Result>>,
   title?: string,

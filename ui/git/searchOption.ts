@@ -4,7 +4,7 @@ export interface SearchOption<Kind extends string = string> {
   readonly label: string;
   /** A quieter second text. */
   readonly subLabel?: string;
-  /** For whoever has entries of several kinds. */
+  /** For lists that have entries of several kinds. */
   readonly kind?: Kind;
   /** Enter chooses the first entry that isn't one: those begin something new. */
   readonly isNew?: boolean;

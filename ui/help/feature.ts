@@ -1,11 +1,11 @@
 import { latestRelease } from '../../config/texts/addresses.ts';
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { windowStarted } from '../lifecycle/hooks.ts';
 import { helpCommands } from './helpCommands.ts';
 import { reportNewVersion } from './updates.ts';
 
 export const helpFeature: Feature = {
   commands: helpCommands,
-  hooks: latestRelease ? [hangOn(windowStarted, reportNewVersion(latestRelease))] : [],
+  hooks: latestRelease ? [addToHook(windowStarted, reportNewVersion(latestRelease))] : [],
 };

@@ -9,7 +9,7 @@ export interface Host {
   readonly unattended?: Unattended;
   /** While held, the window asks before it closes: `onCloseAttempt` hears that somebody tried. */
   holdClosing(isHeld: boolean): void;
-  /** What somebody is typing is work, too. Where it takes a while to arrive in the model, the answer waits for it. */
+  /** Applies what somebody is typing. Where that takes a while to reach the model, the promise waits for it. */
   readonly endTyping?: () => Promise<unknown> | undefined;
   /** Begins anew, with the settings as they are now. Whatever wasn't saved is gone. */
   readonly reload?: () => void;

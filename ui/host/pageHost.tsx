@@ -30,9 +30,9 @@ export const connectPage = async (): Promise<Host> => {
       document.title = title;
     },
     onAppearanceOfSystem: (listener) => {
-      const tell = () => listener(darkness.matches ? 'dark' : 'light');
-      darkness.addEventListener('change', tell);
-      tell();
+      const report = () => listener(darkness.matches ? 'dark' : 'light');
+      darkness.addEventListener('change', report);
+      report();
     },
     onActivation: (listener) => {
       addEventListener('focus', () => listener(true));
@@ -64,14 +64,14 @@ export const findPathOfFile = async (main: Peer, file: File): Promise<string | u
  */
 const openPort = async (): Promise<Port> => {
   const given = new URLSearchParams(location.hash.slice(1)).get('key');
-  const kept = localStorage.getItem('socketKey');
-  if (!given) return connect(kept);
+  const storedKey = localStorage.getItem('socketKey');
+  if (!given) return connect(storedKey);
   try {
     const port = await connect(given);
     localStorage.setItem('socketKey', given);
     return port;
   } catch {
-    return await connect(kept);
+    return await connect(storedKey);
   } finally {
     history.replaceState(null, '', `${location.pathname}${location.search}`);
   }
@@ -104,12 +104,12 @@ const createSystemClipboard = (): SystemClipboard => {
  * button goes with the click.
  */
 const openLinksOutside = (main: Peer): void => {
-  const follow = async (address: string) => {
+  const openAddress = async (address: string) => {
     if (!(await main.request('links:follow', { address }))) open(address, '_blank', 'noreferrer');
   };
   const openers: Readonly<Record<string, (address: string) => Promise<void>>> = {
-    'http:': follow,
-    'https:': follow,
+    'http:': openAddress,
+    'https:': openAddress,
     'mailto:': (address) => main.request('links:open', { address }),
     'file:': (address) => main.request('links:showInFolder', { address }),
   };
@@ -128,7 +128,7 @@ const openLinksOutside = (main: Peer): void => {
 const createClosingGuard = (): Host['holdClosing'] => {
   let isHeld = false;
   addEventListener('beforeunload', (event) => {
-    // Whether a text that is still being read changes anything, nobody knows yet.
+    // A typed text that is still being read may turn out to be a change.
     if (endTyping() || isHeld) event.preventDefault();
   });
   return (isHeldNow) => {

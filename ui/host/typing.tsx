@@ -1,8 +1,8 @@
 import { arriving } from './arrivals.ts';
 
 /**
- * Brings in what a person is typing. An input hands it over when it is left, and they go on in it afterwards. Nothing
- * comes back where all has arrived.
+ * Applies what a person is typing: an input does so when it loses the focus, and it gets the focus back. Returns
+ * undefined if the model has all of it already.
  */
 export const endTyping = (): Promise<unknown> | undefined => {
   const { activeElement: input, body } = document;
@@ -15,7 +15,7 @@ export const endTyping = (): Promise<unknown> | undefined => {
   return arriving.size > 0 ? Promise.allSettled(arriving) : undefined;
 };
 
-/** The one way to whatever a key, a menu or a button asks for: it finds in the model what was typed before it. */
+/** All that a key, a menu or a button asks for runs through this, so that the model has what was typed before. */
 export const afterTyping = (run: () => void): void => {
   const arrival = endTyping();
   if (arrival) void arrival.then(run);

@@ -11,12 +11,15 @@ export const isFileInConflict = (path: string): Thunk<Promise<boolean>> =>
     return hasConflictMarkers(await host.main.request('files:readText', { path }).catch(() => ''));
   };
 
-/** Says so of the file of the open model, and leads to where that is solved. Other buttons come back by their names. */
-export const tellConflicts = (
+/**
+ * Tells the person that the open model's file has conflicts, and offers to solve them. Returns the name of the button
+ * that was pressed.
+ */
+export const showConflicts = (
   message: TextKey,
   others: Readonly<Record<string, string>> = {},
 ): Thunk<Promise<string | undefined>> =>
-  async function tellConflictsAction(dispatch, getState) {
+  async function showConflictsAction(dispatch, getState) {
     const [solve] = listEntries(conflictSolving).flatMap((find) => find(getState()) ?? []);
     const choice = await dispatch(
       showMessageBox<string>({

@@ -1,5 +1,5 @@
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { unappliedChanges } from './closeModel.ts';
 import { keptWithModel, unsavedWork } from './hooks.ts';
 import { lifecycleCommands } from './lifecycleCommands.ts';
@@ -8,6 +8,6 @@ import { startLifecycle } from './startLifecycle.ts';
 
 export const lifecycleFeature: Feature = {
   commands: lifecycleCommands,
-  hooks: [hangOn(unsavedWork, unappliedChanges), hangOn(keptWithModel, keptDecisions)],
+  hooks: [addToHook(unsavedWork, unappliedChanges), addToHook(keptWithModel, keptDecisions)],
   start: startLifecycle,
 };

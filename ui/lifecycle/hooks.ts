@@ -59,7 +59,7 @@ export interface ModelSources {
 /** A window has one of them; a command has none. */
 export const modelSources = defineHook<ModelSources>();
 
-/** A model can't be opened with the plugins that there are. Whoever answers true has changed them. */
+/** A model can't be opened with the installed plugins. An entry that has changed them answers with true. */
 export const pluginNeeded = defineHook<(need: PluginNeed) => Thunk<Promise<boolean>>>();
 
 /** Brings targets that aren't installed yet. */
@@ -82,7 +82,7 @@ export interface KeptWithModel {
   readonly restore: (kept: Readonly<Record<string, unknown>>) => Thunk;
 }
 
-/** What a feature remembers of how the person had a model in front of them. */
+/** What a feature remembers of how the person last worked on a model. */
 export const keptWithModel = defineHook<KeptWithModel>();
 
 export interface FollowedFiles {
@@ -93,5 +93,8 @@ export interface FollowedFiles {
   readonly update: Thunk<Promise<unknown>>;
 }
 
-/** Other files that a model holds definitions of. Whoever opens it is asked whether those are to be read again. */
+/**
+ * Other files whose definitions a model holds. When the model is opened, the person is asked whether to read them
+ * again.
+ */
 export const followedFiles = defineHook<FollowedFiles>();

@@ -43,9 +43,9 @@ const startNewInstance: Thunk = function startNewInstanceAction(_dispatch, _getS
   void host.main.request('instances:start', {});
 };
 
-/** Nobody should take for saved what no file has. */
-const tellWhatIsLeft = (save: Thunk<Promise<boolean>>): Thunk<Promise<void>> =>
-  async function saveAndTellAction(dispatch, getState) {
+/** Saves, and then names the work that isn't in the file, so that nobody takes it for saved. */
+const saveAndShowUnsaved = (save: Thunk<Promise<boolean>>): Thunk<Promise<void>> =>
+  async function saveAndShowUnsavedAction(dispatch, getState) {
     if (!(await dispatch(save))) return;
     const { notSaved } = listEntries(unsavedWork).find((work) => work.notSaved && work.mayBeThere(getState())) ?? {};
     if (notSaved) dispatch(showToast(getText(notSaved), { isError: true }));
@@ -67,13 +67,13 @@ export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
     readOnly: readOnlyModes,
     shortcut: 'Ctrl+S',
     isVisible: isModelOpen,
-    run: tellWhatIsLeft(saveProject()),
+    run: saveAndShowUnsaved(saveProject()),
   },
   saveModelAs: {
     text: 'MAIN_MENU___SAVE_AS',
     shortcut: 'Ctrl+Shift+S',
     isVisible: isModelOpen,
-    run: tellWhatIsLeft(saveProjectAs()),
+    run: saveAndShowUnsaved(saveProjectAs()),
   },
   toggleAutoSave: {
     text: 'TOOLBAR___AUTO_SAVE',

@@ -5,8 +5,9 @@ import type { Thunk } from '../store/store.ts';
 import { areSavedAlike } from './saving/printToSave.ts';
 
 /**
- * When somebody else changed the open model's file since it was read or written here: a colleague, an editor, a tool
- * that merges versions. Nothing when nobody did. Notes a file that is gone, too: closing the window would lose the model.
+ * Finds out when somebody else changed the open model's file since it was read or written here: a colleague, an editor,
+ * a tool that merges versions. Undefined when nobody did. A file that is gone is noted, too, since closing the window
+ * would lose the model.
  */
 export const findOutsideChange: Thunk<Promise<number | undefined>> = async function findOutsideChangeAction(
   dispatch,
@@ -16,7 +17,7 @@ export const findOutsideChange: Thunk<Promise<number | undefined>> = async funct
   const { path, changedAt: known, ignoredChange, session } = getState().openFile;
   if (path === undefined) return undefined;
 
-  // Where nothing can be asked, the write that follows says so.
+  // If the disk doesn't answer, the write that follows reports that.
   const answer = await host.main.request('files:describe', { path }).then(
     (description) => ({ file: description }),
     () => undefined,

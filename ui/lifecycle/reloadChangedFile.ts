@@ -3,7 +3,7 @@ import { isDialogOpen } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 import { outsideChangeIgnored } from '../store/openFile.ts';
-import { isFileInConflict, tellConflicts } from './conflictsInFile.ts';
+import { isFileInConflict, showConflicts } from './conflictsInFile.ts';
 import { openProject } from './opening/openModel.ts';
 import { findOutsideChange } from './outsideChanges.ts';
 
@@ -12,21 +12,23 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     const { isFileLost: wasLost, session } = getState().openFile;
     const changedAt = await dispatch(findOutsideChange);
     const { path, ignoredChange, isFileLost } = getState().openFile;
-    // What was found is of the model before.
+    // The change was found for the model that was open before.
     if (getState().openFile.session !== session) return;
-    // It waits for the person: whoever has changed the branch in another window isn't looking at this one.
-    if (isFileLost && !wasLost) await dispatch(tellThatFileIsGone);
-    // Whoever answers another question is not to be asked two at once, nor about a model that is on its way out.
+    // The message stays until the person is back: somebody who changes the branch in another window isn't looking at
+    // this one.
+    if (isFileLost && !wasLost) await dispatch(showFileIsGone);
+    // Nobody is asked two questions at once. The open one may also be about closing this model.
     if (isDialogOpen(getState())) return;
     if (changedAt === undefined || changedAt === ignoredChange || path === undefined) return;
 
     const isStopped = await dispatch(isFileInConflict(path));
     if (getState().openFile.session !== session || isDialogOpen(getState())) return;
-    // A merge elsewhere has stopped at it. There is nothing to show before that is solved, and then it changes again.
+    // A merge in another program has stopped at this file. There is nothing to show before that is solved, and then the
+    // file changes again.
     if (isStopped) {
       if (isJustMade) return;
       dispatch(outsideChangeIgnored(changedAt));
-      await dispatch(tellConflicts('MODAL_WINDOW___OPEN_FILE_IN_CONFLICT'));
+      await dispatch(showConflicts('MODAL_WINDOW___OPEN_FILE_IN_CONFLICT'));
       return;
     }
 
@@ -41,7 +43,7 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     if (getState().openFile.session !== session) return;
     if (choice === 'no') dispatch(outsideChangeIgnored(changedAt));
     if (choice !== 'yes') return;
-    // It may have stopped while the question stood.
+    // A merge may have stopped at the file while the question was open.
     if (await dispatch(isFileInConflict(path))) await dispatch(offerToReload);
     else await dispatch(openProject({ path }));
   };
@@ -50,12 +52,12 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
 export const offerToReload = offerChange({ isJustMade: false });
 
 /**
- * The same at the moment of a change. Of conflicts, people hear when they come back to the window: another one that merges
- * the model leaves some in its file for seconds, and then solves them itself.
+ * The same at the moment of a change. Conflicts are only reported when the person comes back to the window: another
+ * window that merges the model leaves some in its file for seconds, and then solves them itself.
  */
 export const offerToReloadAtOnce = offerChange({ isJustMade: true });
 
-const tellThatFileIsGone = showMessageBox({
+const showFileIsGone = showMessageBox({
   type: 'warning',
   title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
   message: getText('MODAL_WINDOW___FILE_IS_GONE'),

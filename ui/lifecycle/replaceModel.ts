@@ -8,20 +8,23 @@ import { removeBackup } from './backups/backupFiles.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { unsavedWork, type UnsavedWork } from './hooks.ts';
 import { finishSaving, saveProject } from './saving/saveModel.ts';
-import { keepUiSettings } from './uiSettings/uiSettingsFile.ts';
+import { saveUiSettings } from './uiSettings/uiSettingsFile.ts';
 
 export interface Replacement {
   /** On the button that gives unsaved changes up: "Open without saving". */
   readonly discard: string;
   /** The document that the person has agreed to let go already. */
   readonly released?: Document | undefined;
-  /** The questions that stood when the person began with what leads here; those that stand now when left out. */
+  /** The questions that were open when the person began what leads here; those that are open now when left out. */
   readonly earlier?: ReadonlySet<unknown>;
   /** Finds what comes next, however long it takes. The open model stays where nothing comes back. */
   readonly prepare: () => Promise<Thunk | undefined>;
 }
 
-/** The one way in which the open model goes: its changes saved, or given up by the person. Tells whether it went. */
+/**
+ * All that replaces the open model passes here: unsaved changes are saved first, or given up by the person. Returns
+ * whether the model was replaced.
+ */
 export const replaceModel = ({
   discard,
   prepare,
@@ -33,17 +36,17 @@ export const replaceModel = ({
     const next = released && (await prepare());
     if (!next) return false;
 
-    // What the person did while a file was read is work like any other.
+    // Edits that were made while a file was read are asked about, too.
     while (released && !isSameDocument(getDocument(getState()), released)) {
       released = await dispatch(offerToSave(discard));
     }
-    // Whoever closes the window meanwhile is asked about this model, so it must still be there to be saved.
+    // A person who closes the window meanwhile is asked about this model, so it must still be there to be saved.
     if (!released || [...offers].some((offer) => !earlier.has(offer))) return false;
 
-    const farewell = Promise.all([dispatch(keepUiSettings()), dispatch(removeBackup())]);
+    const cleanup = Promise.all([dispatch(saveUiSettings()), dispatch(removeBackup())]);
     dispatch(next);
-    // Whoever closes the window afterwards must not cut it short.
-    await farewell;
+    // Closing the window afterwards must not cut this short.
+    await cleanup;
     return true;
   };
 
@@ -57,7 +60,7 @@ export const mayDropWork = (goingWith: UnsavedWork['goesWith']): Thunk<Promise<b
     return true;
   };
 
-/** Those that still wait for an answer, or for the model to be written. */
+/** The offers that still wait for an answer, or for the model to be written. */
 const offers = new Set<Promise<unknown>>();
 
 export const listOffers = (): ReadonlySet<unknown> => new Set(offers);
@@ -76,7 +79,7 @@ export const offerToSave = (discard: string): Thunk<Promise<Document | undefined
 
 const askToSave = (discard: string): Thunk<Promise<Document | undefined>> =>
   async function askToSaveAction(dispatch, getState) {
-    // Whoever has just saved would take the question for a mistake, and give the work up.
+    // Right after saving, the person would take the question for a mistake, and give the work up.
     await finishSaving();
     // An edit that was made while the file was written is asked about again.
     while (isModelChanged(getState())) {

@@ -14,7 +14,7 @@ import { onceAtATime } from './onceAtATime.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { createNewProject } from './newModel/newModel.ts';
 import { openProject } from './opening/openModel.ts';
-import { restoreRecent, takeOverRecentFiles } from './recent/recentFiles.ts';
+import { restoreRecent, migrateRecentFiles } from './recent/recentFiles.ts';
 import { offerToReload } from './reloadChangedFile.ts';
 import { startAutoSave } from './saving/startAutoSave.ts';
 import { getWindowTitle } from './windowTitle.ts';
@@ -26,10 +26,10 @@ import { getWindowTitle } from './windowTitle.ts';
 export const startLifecycle = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
   const { dispatch, getState, subscribe } = store;
   dispatch(restoreRecent(host.start.settings));
-  dispatch(takeOverRecentFiles(host.start.settings));
+  dispatch(migrateRecentFiles(host.start.settings));
   watchSettings(host.main, (settings) => dispatch(restoreRecent(settings)));
 
-  const follow = <Value>(select: (state: WindowState) => Value, show: (value: Value) => void) => {
+  const watch = <Value>(select: (state: WindowState) => Value, show: (value: Value) => void) => {
     let shown = select(getState());
     show(shown);
     subscribe(() => {
@@ -37,10 +37,10 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
       if (value !== shown) show((shown = value));
     });
   };
-  follow(getWindowTitle, host.setTitle);
+  watch(getWindowTitle, host.setTitle);
   const mayLoseWork = (state: WindowState) =>
     isModelChanged(state) || listEntries(unsavedWork).some(({ mayBeThere }) => mayBeThere(state));
-  follow(mayLoseWork, host.holdClosing);
+  watch(mayLoseWork, host.holdClosing);
   host.main.listen(
     'window:closeAttempted',
     onceAtATime(() => dispatch(closeWindow())),
@@ -49,10 +49,11 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
     await host.endTyping?.();
     return dispatch(saveBackupToTempDirectory({ isSilent: true }));
   });
-  host.main.onClose(() => void dispatch(tellOfEnd));
+  host.main.onClose(() => void dispatch(showApplicationEnded));
 
   const offerChangedFile = onceAtATime(() => dispatch(offerToReload));
-  // A shutdown may end the browser before it can be asked for a backup. But whoever shuts down leaves the window first.
+  // A shutdown may end the browser before it can be asked for a backup. But the person leaves the window first, so the
+  // backup is written then.
   host.onActivation((isActive) => {
     void (isActive ? offerChangedFile() : dispatch(saveBackupToTempDirectory()));
   });
@@ -61,7 +62,7 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
 };
 
 /** In a browser of the person's own, the page outlives the application. */
-const tellOfEnd = showProblem(
+const showApplicationEnded = showProblem(
   getText('MODAL_WINDOW___APPLICATION_ENDED_TITLE'),
   getText('MODAL_WINDOW___APPLICATION_ENDED'),
 );

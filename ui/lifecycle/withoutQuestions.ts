@@ -7,7 +7,7 @@ import { getTarget } from '../store/targets.ts';
 import { documentSaved } from '../store/openFile.ts';
 import { type ReadModel, tryToRead } from './opening/readModel.ts';
 import { showDocument } from './opening/showDocument.ts';
-import { tellLostItems } from './opening/tellLostItems.ts';
+import { showLostItems } from './opening/showLostItems.ts';
 import { findOutsideChange } from './outsideChanges.ts';
 import { restoreDecisions } from './uiSettings/uiSettingsFile.ts';
 import { addModelExtension, getModelNameOfFile } from './saving/modelExtension.ts';
@@ -30,7 +30,7 @@ export const readFileOfModel = (typed: string): Thunk<Promise<ReadModel & { read
     const path = (await dispatch(findModelFile(typed))) ?? typed;
     const reading = await dispatch(tryToRead(path));
     if (reading.kind !== 'document') throw new Error(`${reading.message}\n${path}`, { cause: reading });
-    await dispatch(tellLostItems({ lost: reading.lost, file: path }));
+    await dispatch(showLostItems({ lost: reading.lost, file: path }));
     return { ...reading, path };
   };
 

@@ -10,15 +10,15 @@ export const Markup = ({ html, className }: { readonly html: string; readonly cl
   return (
     <span
       className={className}
-      onClick={followToHeading}
-      onAuxClick={followToHeading}
+      onClick={scrollToHeading}
+      onAuxClick={scrollToHeading}
       dangerouslySetInnerHTML={{ __html: clean }}
     />
   );
 };
 
-/** The page itself has no such places, and must not be opened a second time. */
-const followToHeading = (event: MouseEvent<HTMLElement>): void => {
+/** Scrolls to the heading. As an address, the link would open the page a second time. */
+const scrollToHeading = (event: MouseEvent<HTMLElement>): void => {
   const link = (event.target as Element).closest('a[href^="#"]');
   if (!link) return;
   event.preventDefault();
@@ -46,7 +46,7 @@ const allowed = {
 };
 
 export const toHarmless = (html: string): string => {
-  // It belongs to a document that loads nothing.
+  // These elements belong to a document that loads nothing.
   const body = purify.sanitize(html, { ...allowed, RETURN_DOM: true }) as HTMLElement;
 
   // Fetching a picture would tell its server who reads the text, and when. The person may follow its address.

@@ -3,7 +3,7 @@ import { isEqual } from '../../common/records.ts';
 import { changeNamingConventionTarget } from '../editing/names/namingConvention.ts';
 import { fitToShownNames } from '../editing/names/shownNames.ts';
 import { reportLostSettings } from '../frame/errors/reportLostSettings.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { modelShown } from '../lifecycle/hooks.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import { watchSettings } from '../store/savedSettings.ts';
@@ -12,7 +12,7 @@ import { openOptions } from '../frame/optionsDialog.ts';
 
 export const optionsFeature: Feature = {
   commands: { openOptions: { text: 'MAIN_MENU___OPTIONS', run: openOptions() } },
-  hooks: [hangOn(modelShown, () => fitToShownNames)],
+  hooks: [addToHook(modelShown, () => fitToShownNames)],
   start: ({ host, store }) => {
     const { dispatch, getState } = store;
     const stop = store.subscribe(() => {

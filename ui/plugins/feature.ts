@@ -1,5 +1,5 @@
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { pluginNeeded, targetSupply } from '../lifecycle/hooks.ts';
 import { pluginTargets } from './missingTargets.ts';
 import { offerPlugins } from './offerPlugins.ts';
@@ -8,7 +8,7 @@ import { reportOutdatedPlugins } from './pluginManager.ts';
 
 export const pluginsFeature: Feature = {
   commands: pluginCommands,
-  hooks: [hangOn(pluginNeeded, offerPlugins), hangOn(targetSupply, pluginTargets)],
+  hooks: [addToHook(pluginNeeded, offerPlugins), addToHook(targetSupply, pluginTargets)],
   start: ({ store }) => {
     if (store.getState().options.general.checkForPluginUpdates) void store.dispatch(reportOutdatedPlugins);
   },

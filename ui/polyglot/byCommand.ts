@@ -19,7 +19,7 @@ import {
   saveModelFile,
   type WantedModel,
 } from '../lifecycle/withoutQuestions.ts';
-import { keepUiSettings } from '../lifecycle/uiSettings/uiSettingsFile.ts';
+import { saveUiSettings } from '../lifecycle/uiSettings/uiSettingsFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { isApiTarget } from './apiTargets.ts';
@@ -28,14 +28,14 @@ import {
   type Changes,
   convertSource,
   findLinkTo,
-  gatherChanges,
+  joinChanges,
   getPathOfLink,
   readPolyglotModel,
-  takeFromSources,
+  updateFromSources,
 } from './sources.ts';
 import type { Wish } from './wish.ts';
 
-// The polyglot road where nobody is asked. Whatever fails leaves the model's file as it was.
+// Deriving from polyglot models where nobody can be asked. If anything fails, the model's file is as it was.
 
 export interface Derivation extends WantedModel, NamedSelection {
   readonly polyglotPaths: readonly string[];
@@ -45,7 +45,7 @@ export interface Derivation extends WantedModel, NamedSelection {
   readonly getTemplate?: Thunk<Promise<Model>> | undefined;
 }
 
-/** From a file that the model derives from already, it takes what it lacks and follows with the rest. */
+/** If the model derives from the file already, it gets what it lacks, and the rest is updated. */
 export const deriveModelFile = (derivation: Derivation): Thunk<Promise<Changes>> =>
   async function deriveModelFileAction(dispatch, getState) {
     const { target, polyglotPaths, kind } = derivation;
@@ -70,7 +70,7 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<Changes>>
       );
       sources.push(document.model, wish.source.model);
       const chosen = withNormalizedParts(selectByNames(wish.source.model, derivation), wish);
-      steps.push((await dispatch(takeFromSources('', [{ ...wish, template, chosen }]))) ?? {});
+      steps.push((await dispatch(updateFromSources('', [{ ...wish, template, chosen }]))) ?? {});
       const leftBehind = await dispatch(describeLeftBehind({ ...wish, chosen }));
       if (leftBehind) steps.push({ warnings: [leftBehind] });
     }
@@ -78,7 +78,7 @@ export const deriveModelFile = (derivation: Derivation): Thunk<Promise<Changes>>
     if (names) throw new Error(getText('POLYGLOT___OBJECTS_NOT_FOUND', { names }));
     if (isNew || getState().mainModel !== before) await dispatch(saveModelFile);
 
-    return gatherChanges(steps);
+    return joinChanges(steps);
   };
 
 const describeKnown = ({ vodaravoModelPath: path, normalization }: PolyglotLink, isToNormalize: boolean): string => {
@@ -118,9 +118,9 @@ export const updateModelFile = (path: string, references: readonly string[]): Th
       const document = await dispatch(readPolyglotModel(filePath));
       wishes.push(await dispatch(convertSource(document, link)));
     }
-    const changes = await dispatch(takeFromSources('', wishes));
+    const changes = await dispatch(updateFromSources('', wishes));
     if (getState().mainModel !== before) await dispatch(saveModelFile);
-    else await dispatch(keepUiSettings());
+    else await dispatch(saveUiSettings());
 
     return changes;
   };

@@ -10,7 +10,7 @@ import { chooseLinkedFile } from '../lifecycle/linked/chooseLink.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { askToProceed, orTellWhyNot } from './questions.ts';
+import { askToProceed, orShowProblem } from './questions.ts';
 import { convertSource, findLinkTo, readPolyglotModel } from './sources.ts';
 
 /** Removing a row of the model's polyglot models: all that came from there becomes the model's own. */
@@ -39,18 +39,18 @@ export const askToBreakLink = (rowId: Id): Thunk<Promise<void>> =>
   };
 
 /** The same for one entity and its relationships. */
-export const takeOverEntity = (entityId: Id): Thunk =>
-  function takeOverEntityAction(dispatch, getState) {
+export const makeEntityIndependent = (entityId: Id): Thunk =>
+  function makeEntityIndependentAction(dispatch, getState) {
     dispatch(replaceEntityByAttributes(entityId));
     dispatch(modelReplaced({ model: takeOverRelationships(getState().mainModel, entityId) }));
   };
 
-/** The polyglot model has moved. All that came from it follows the new file from the next update on. */
+/** For a polyglot model that has moved. From the next update on, all that came from it is read from the new file. */
 export const changeLinkPath = (link: PolyglotLink): Thunk<Promise<void>> =>
   async function changeLinkPathAction(dispatch, getState) {
     const title = getText('MODAL_WINDOW___VODARAVO_DEFINITIONS_HEADER');
     const chosen = await dispatch(chooseLinkedFile({ title, link: link.vodaravoModelPath }));
-    const document = chosen && (await dispatch(orTellWhyNot(title, readPolyglotModel(chosen.filePath))));
+    const document = chosen && (await dispatch(orShowProblem(title, readPolyglotModel(chosen.filePath))));
     if (!chosen || !document) return;
 
     const other = dispatch(findLinkTo(chosen.filePath));

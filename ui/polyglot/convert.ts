@@ -34,7 +34,7 @@ import { readPolyglotModel, showChanged } from './sources.ts';
 
 const title = getText('MAIN_MENU___CONVERT_TO_VODARAVO').replace('...', '');
 
-/** Writes the open model as a polyglot one. It can derive from that from then on. */
+/** Writes the open model as a polyglot one. From then on the open model can derive from that. */
 export const convertToPolyglotModel: Thunk<Promise<void>> = async function convertToPolyglotModelAction(
   dispatch,
   getState,
@@ -49,7 +49,7 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   });
   const withViews = Boolean(model.views?.length) && (await dispatch(askYesOrNo(title, question)));
   if (withViews === undefined) return;
-  // Its definitions become entities there, and couldn't follow those.
+  // Its definitions become entities of the polyglot model, and couldn't be updated from those.
   const kind = hasOnlyDefinitions(model) ? 'independent' : await dispatch(askAboutDependency(title));
   if (!kind || (kind !== 'independent' && !(await dispatch(warnOfReplacedReferences)))) return;
   // The model may have got its file only now.
@@ -70,11 +70,11 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   }
   // The file may have changed outside, and was loaded anew.
   if (done.dependent && getState().openFile.session === openFile.session) dispatch(showChanged(done.dependent));
-  await dispatch(tellConverted(file.path, done.losses));
+  await dispatch(showConverted(file.path, done.losses));
 };
 
-const tellConverted = (path: string, losses: readonly Loss[]): Thunk<Promise<void>> =>
-  async function tellConvertedAction(dispatch) {
+const showConverted = (path: string, losses: readonly Loss[]): Thunk<Promise<void>> =>
+  async function showConvertedAction(dispatch) {
     const saved = getText('POLYGLOT___CONVERTED', { fileName: getFileName(path) });
     if (losses.length === 0) return void dispatch(showToast(saved));
 

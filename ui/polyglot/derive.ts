@@ -21,8 +21,8 @@ import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { isApiTarget } from './apiTargets.ts';
-import { askAboutDependency, askYesOrNo, chooseObjects, describeLeftBehind, orTellWhyNot } from './questions.ts';
-import { convertSource, findLinkTo, readPolyglotModel, takeFromSources, tellChanges } from './sources.ts';
+import { askAboutDependency, askYesOrNo, chooseObjects, describeLeftBehind, orShowProblem } from './questions.ts';
+import { convertSource, findLinkTo, readPolyglotModel, updateFromSources, showChanges } from './sources.ts';
 import type { Wish } from './wish.ts';
 import { updateFromLinks } from './update.ts';
 
@@ -62,14 +62,14 @@ const deriveFromFile = (filePath: string): Thunk<Promise<boolean>> =>
       return false;
     }
     const document = await dispatch(
-      runLong({ title }, () => dispatch(orTellWhyNot(title, readPolyglotModel(filePath)))),
+      runLong({ title }, () => dispatch(orShowProblem(title, readPolyglotModel(filePath)))),
     );
     await dispatch(noteNewFiles([filePath]));
     const wish = document && (await dispatch(askWhatIsWanted(document, filePath)));
-    const changes = wish && (await dispatch(takeFromSources(title, [wish])));
+    const changes = wish && (await dispatch(updateFromSources(title, [wish])));
     if (!changes) return false;
 
-    await dispatch(tellChanges(title, changes));
+    await dispatch(showChanges(title, changes));
     return true;
   };
 
@@ -123,7 +123,7 @@ const askForTemplate: Thunk<Promise<Pick<Wish, 'template'> | undefined>> = async
 
   const path = await dispatch(chooseFileToOpen({ title: getText('MODAL_WINDOW___API_TEMPLATE'), category: 'models' }));
   const template =
-    path && (await dispatch(orTellWhyNot(title, openTemplate({ apiTarget: getTarget(getState()), template: path }))));
+    path && (await dispatch(orShowProblem(title, openTemplate({ apiTarget: getTarget(getState()), template: path }))));
   return template ? { template } : dispatch(askForTemplate);
 };
 

@@ -16,12 +16,12 @@ import { isModelOpen } from '../frame/activity.ts';
 import { toCommands } from '../frame/commands/toCommands.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import { followedFiles } from '../lifecycle/hooks.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { askToBreakLink, changeLinkPath, takeOverEntity } from './changeLinks.ts';
+import { askToBreakLink, changeLinkPath, makeEntityIndependent } from './changeLinks.ts';
 import { convertToPolyglotModel } from './convert.ts';
 import { deriveFromPolyglot } from './derive.ts';
 import { askWhatToUpdate, updateFromLinks } from './update.ts';
@@ -90,7 +90,7 @@ export const polyglotFeature: Feature = {
           isReferenceToPolyglot(item) &&
           item?.collectionName !== undefined,
         run: function replaceSelectedEntityAction(dispatch, getState) {
-          dispatch(takeOverEntity(getState().selection.selectedObject.path[0] ?? ''));
+          dispatch(makeEntityIndependent(getState().selection.selectedObject.path[0] ?? ''));
         },
       },
     }),
@@ -100,9 +100,9 @@ export const polyglotFeature: Feature = {
     '+entity': ['replacePolyglotEntityByAttributes'],
   },
   hooks: [
-    hangOn(definitionPaths, getPathActions),
-    hangOn(rowRemovals, { name: 'replaceByAttributesAllReferencesToModelAction', remove: askToBreakLink }),
-    hangOn(followedFiles, {
+    addToHook(definitionPaths, getPathActions),
+    addToHook(rowRemovals, { name: 'replaceByAttributesAllReferencesToModelAction', remove: askToBreakLink }),
+    addToHook(followedFiles, {
       findLinks: (model) => getLinks(model).map(({ vodaravoModelPath: link }) => ({ link })),
       question: 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_AFTER_OPENING_MODEL',
       update: updateFromLinks({ asksOnlyAboutNew: true }),

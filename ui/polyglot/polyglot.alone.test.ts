@@ -63,7 +63,7 @@ import { namingConventionChanged } from '../store/options.ts';
 import type { Thunk } from '../store/store.ts';
 import { optionFilesRead } from '../store/targetOptions.ts';
 import { deriveModelFile, updateModelFile, type Derivation } from './byCommand.ts';
-import { askToBreakLink, changeLinkPath, takeOverEntity } from './changeLinks.ts';
+import { askToBreakLink, changeLinkPath, makeEntityIndependent } from './changeLinks.ts';
 import { convertToPolyglotModel } from './convert.ts';
 import { deriveFromPolyglot } from './derive.ts';
 import { readPolyglotModel } from './sources.ts';
@@ -635,7 +635,7 @@ test('a reference inside of a derived entity can get content of its own', async 
 
 test('an entity that was replaced by its attributes stays, with its relationships, when the source loses it', async () => {
   await derive();
-  window.dispatch(takeOverEntity(idOf('customers')));
+  window.dispatch(makeEntityIndependent(idOf('customers')));
   await writeSource({ ...polyglotShop, collections: [orders], views: [], relationships: [], definitions: undefined });
   await run(updateFromLinks());
 

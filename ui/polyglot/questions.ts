@@ -34,12 +34,12 @@ export const askToProceed = (title: string, message: string): Thunk<Promise<bool
     return (await dispatch(showMessageBox({ type: 'warning', title, message, buttons }))) === 'proceed';
   };
 
-/** A file that can't be had is told in a sentence, and nothing comes back. */
-export const orTellWhyNot = <Result>(
+/** If a file can't be read, the person is told why, and undefined is returned. */
+export const orShowProblem = <Result>(
   title: string,
   reading: Thunk<Promise<Result>>,
 ): Thunk<Promise<Result | undefined>> =>
-  async function orTellWhyNotAction(dispatch) {
+  async function orShowProblemAction(dispatch) {
     try {
       return await dispatch(reading);
     } catch (error) {
@@ -53,7 +53,7 @@ export const orTellWhyNot = <Result>(
 export const askAboutDependency = (title: string): Thunk<Promise<LinkKind | 'independent' | undefined>> =>
   async function askAboutDependencyAction(dispatch, getState) {
     const { name } = getTarget(getState()).target;
-    // Whoever opens the model from there next has other files beside it.
+    // The next person who opens the model from there has other files beside it.
     const isDisabled = getState().openFile.source !== undefined;
     const tooltip = isDisabled ? { tooltip: text('MODAL_SOURCE_MANAGER__VODARAVO_REFERENCES_NOT_SUPPORTED') } : {};
     const answer = await dispatch(
@@ -72,7 +72,7 @@ export const askAboutDependency = (title: string): Thunk<Promise<LinkKind | 'ind
     return answer === 'cancel' ? undefined : answer;
   };
 
-/** What the polyglot model says and the open one can't. Nothing where all arrives. */
+/** Describes what the polyglot model has and the open one can't hold. Empty where nothing is lost. */
 export const describeLeftBehind = (
   { polyglotModel, source, chosen }: Wish,
   signal?: AbortSignal,

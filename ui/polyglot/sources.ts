@@ -46,7 +46,8 @@ import { getPolyglotTarget, getTarget } from '../store/targets.ts';
 import { deriveSchemas, isApiTarget } from './apiTargets.ts';
 import type { Wish } from './wish.ts';
 
-// What deriving and updating share, in the window and by command: read, settle what is wanted, take it in one step.
+// What deriving and updating share, in the window and by command: reading the polyglot model, asking what is wanted of
+// it, and updating the open model in one step.
 
 /** With only the boxes that its file has. Fails with a read failure that says why, and names the file. */
 export const readPolyglotModel = (filePath: string): Thunk<Promise<Document>> =>
@@ -114,13 +115,13 @@ export interface Changes extends Omit<UpdatedModel, 'model'> {
 /** Shows what would change. Answers which definitions are to stay as they are; nothing when all are. */
 export type Review = (before: Document, after: Document) => Thunk<Promise<ReadonlySet<Id> | undefined>>;
 
-/** Nothing comes back, and nothing has changed, when the person cancels. */
-export const takeFromSources = (
+/** Updates the open model from its sources. When the person cancels, nothing has changed and undefined is returned. */
+export const updateFromSources = (
   title: string,
   wishes: readonly Wish[],
   review?: Review,
 ): Thunk<Promise<Changes | undefined>> =>
-  async function takeFromSourcesAction(dispatch, getState) {
+  async function updateFromSourcesAction(dispatch, getState) {
     const { session } = getState().openFile;
     const before = getDocument(getState());
     const done = await dispatch(
@@ -129,7 +130,7 @@ export const takeFromSources = (
         const steps: Changes[] = [];
         for (const [place, wish] of wishes.entries()) {
           const laterLinks = wishes.slice(place + 1).map(({ source }) => source.link);
-          const step = await dispatch(followAndArrange(document, { ...wish, laterLinks }, signal));
+          const step = await dispatch(updateAndArrange(document, { ...wish, laterLinks }, signal));
           dispatch(logUpdate(document.model, { wish, changes: step }));
           steps.push(step);
           ({ document } = step);
@@ -145,10 +146,10 @@ export const takeFromSources = (
     if (!leftOut || getState().openFile.session !== session) return undefined;
     if (leftOut.size > 0) {
       const skip = (wish: Wish): Wish => ({ ...wish, skipped: new Set([...(wish.skipped ?? []), ...leftOut]) });
-      return dispatch(takeFromSources(title, wishes.map(skip)));
+      return dispatch(updateFromSources(title, wishes.map(skip)));
     }
     if (isChanged) dispatch(showChanged(done.document));
-    return { ...gatherChanges(done.steps), isPartial: wishes.some(({ skipped }) => skipped && skipped.size > 0) };
+    return { ...joinChanges(done.steps), isPartial: wishes.some(({ skipped }) => skipped && skipped.size > 0) };
   };
 
 const logUpdate = (before: Model, { wish, changes }: { readonly wish: Wish; readonly changes: Changes }): Thunk =>
@@ -170,13 +171,13 @@ const logUpdate = (before: Model, { wish, changes }: { readonly wish: Wish; read
     host.main.push('log:write', { kind: 'info', title: 'Import Vodaravo additional items', data });
   };
 
-export const gatherChanges = (steps: readonly Partial<Changes>[]): Changes => {
-  const gather = (key: keyof Omit<Changes, 'isPartial'>): readonly string[] => steps.flatMap((step) => step[key] ?? []);
+export const joinChanges = (steps: readonly Partial<Changes>[]): Changes => {
+  const join = (key: keyof Omit<Changes, 'isPartial'>): readonly string[] => steps.flatMap((step) => step[key] ?? []);
   return {
-    addedIds: gather('addedIds'),
-    changedIds: gather('changedIds'),
-    removedIds: gather('removedIds'),
-    warnings: gather('warnings'),
+    addedIds: join('addedIds'),
+    changedIds: join('changedIds'),
+    removedIds: join('removedIds'),
+    warnings: join('warnings'),
   };
 };
 
@@ -193,29 +194,29 @@ export const showChanged = ({ model, layout }: Document): Thunk =>
     dispatch(rememberGivenPlaces({ before }));
   };
 
-const followAndArrange = (
+const updateAndArrange = (
   document: Document,
   wish: Wish,
   signal: AbortSignal,
 ): Thunk<Promise<Changes & { readonly document: Document }>> =>
-  async function followAndArrangeAction(dispatch, getState) {
+  async function updateAndArrangeAction(dispatch, getState) {
     const target = getTarget(getState());
-    const { model: followed, ...changes } = isApiTarget(target)
+    const { model: updated, ...changes } = isApiTarget(target)
       ? deriveSchemas({ target, model: document.model }, wish)
       : await inSlices(updateFromSource({ target, model: document.model, ...wish }), createBreather(signal));
-    if (followed === document.model) return { ...changes, document };
+    if (updated === document.model) return { ...changes, document };
 
-    // A model that begins here is drawn as its source is.
+    // If the open model is empty, it is drawn as its source is.
     const isFirst =
       document.layout.erd.length + document.layout.buckets.length === 0 && !checkFeature(target, 'graphDB');
     const layout = isFirst
-      ? withBoxesOfSource({ model: followed, layout: document.layout }, wish)
+      ? withBoxesOfSource({ model: updated, layout: document.layout }, wish)
       : withoutBoxesOfMoved(
           { ...document, layout: withoutBoxes(document.layout, new Set(changes.removedIds)) },
-          followed,
+          updated,
         );
     const changedPaths = changes.changedIds.map((id) => [id]);
-    const named = renameUsesOfFields(followed, document.model, changedPaths);
+    const named = renameUsesOfFields(updated, document.model, changedPaths);
     const model = wish.isIndependent ? breakLink({ target, model: named }, wish.source.link) : named;
     const entityIds = new Set(listEntitiesAndViews(model).map(({ id }) => id));
     const drawn = new Set(layout.erd.map(({ id }) => id));
@@ -231,7 +232,10 @@ const followAndArrange = (
     };
   };
 
-/** What is in another container now gets a place there. Else that would stretch over the one that it has left. */
+/**
+ * Objects that are in another container now get a new place there. At their old places they would stretch it over the
+ * one that they have left.
+ */
 const withoutBoxesOfMoved = ({ model: before, layout }: Document, after: Model): ErdLayout => {
   const moved = new Set(listMoved(before, after));
   return { ...layout, erd: layout.erd.filter(({ id }) => !moved.has(id)) };
@@ -254,10 +258,10 @@ const withBoxesOfSource = ({ model, layout }: Document, wish: Wish): ErdLayout =
   return { ...layout, erd, buckets, decorativeSymbols: [...layout.decorativeSymbols, ...decorativeSymbols] };
 };
 
-export const tellChanges = (title: string, changes: Changes): Thunk<Promise<void>> =>
-  async function tellChangesAction(dispatch) {
+export const showChanges = (title: string, changes: Changes): Thunk<Promise<void>> =>
+  async function showChangesAction(dispatch) {
     const message = changes.warnings?.join('\n\n');
-    // Who has left out some of it knows that the model isn't up to date.
+    // A person who has left out some changes knows that the model isn't up to date.
     const isUpToDate = !(hasChanges(changes) || changes.isPartial || message);
     dispatch(showToast(isUpToDate ? getText('POLYGLOT___NOTHING_NEW') : countChanges(changes)));
     if (message) await dispatch(showMessageBox({ type: 'warning', title, message, unattendedAnswer: 'ok' }));

@@ -14,14 +14,14 @@ import { decideByUpdate } from '../lifecycle/linked/decidedFiles.ts';
 import { reviewUpdate } from '../lifecycle/linked/reviewUpdate.ts';
 import { refuseForRemoteModel } from '../lifecycle/saving/refuseForRemoteModel.ts';
 import type { Thunk } from '../store/store.ts';
-import { chooseObjects, orTellWhyNot } from './questions.ts';
+import { chooseObjects, orShowProblem } from './questions.ts';
 import {
   convertSource,
   getPathOfLink,
   readPolyglotModel,
   type Review,
-  takeFromSources,
-  tellChanges,
+  updateFromSources,
+  showChanges,
 } from './sources.ts';
 import type { Wish } from './wish.ts';
 
@@ -36,22 +36,24 @@ interface Update {
   readonly asksOnlyAboutNew?: boolean;
 }
 
-/** Reads polyglot models again, and lets the open model follow them in one step. One that can't be read is passed over. */
+/**
+ * Reads polyglot models again, and updates the open model from them in one step. Those that can't be read are skipped.
+ */
 export const updateFromLinks = (update: Update = {}): Thunk<Promise<void>> =>
   async function updateFromLinksAction(dispatch, getState) {
     if (await dispatch(refuseForRemoteModel('MODAL_SOURCE_MANAGER__VODARAVO_REFERENCES_NOT_SUPPORTED'))) return;
     const { links = getLinks(getState().mainModel), definitionId } = update;
     const paths = links.map((link) => dispatch(getPathOfLink(link)));
-    await dispatch(decideByUpdate(definitionId === undefined ? paths : [], followLinks(links, update)));
+    await dispatch(decideByUpdate(definitionId === undefined ? paths : [], updateFromEach(links, update)));
   };
 
-/** Tells whether the person has seen it to its end. */
-const followLinks = (links: readonly PolyglotLink[], update: Update): Thunk<Promise<boolean>> =>
-  async function followLinksAction(dispatch) {
+/** Returns false if the person has cancelled. */
+const updateFromEach = (links: readonly PolyglotLink[], update: Update): Thunk<Promise<boolean>> =>
+  async function updateFromEachAction(dispatch) {
     const wishes: Wish[] = [];
     for (const link of links) {
       const notFound = getText('MODAL_WINDOW__UPDATE_VODARAVO_DEFINITION_WARNING');
-      const reading = orTellWhyNot(notFound, readPolyglotModel(dispatch(getPathOfLink(link))));
+      const reading = orShowProblem(notFound, readPolyglotModel(dispatch(getPathOfLink(link))));
       const offered = await dispatch(
         runLong({ title }, async ({ signal }) => {
           const document = await dispatch(reading);
@@ -64,8 +66,8 @@ const followLinks = (links: readonly PolyglotLink[], update: Update): Thunk<Prom
       wishes.push(wish);
     }
     if (wishes.length === 0) return true;
-    const changes = await dispatch(takeFromSources(title, wishes, showImpact));
-    if (changes) await dispatch(tellChanges(title, changes));
+    const changes = await dispatch(updateFromSources(title, wishes, showImpact));
+    if (changes) await dispatch(showChanges(title, changes));
     return changes !== undefined;
   };
 

@@ -6,7 +6,7 @@ import { findText, getTargetText } from '../../config/texts/getText.ts';
 import { getNameById } from '../../modelling/names/getNameById.ts';
 import { listDefinitionsRenders, listQuotingTypes, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
-import { noteArrival } from '../host/arrivals.ts';
+import { trackArrival } from '../host/arrivals.ts';
 import { Choice } from '../look/Choice.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { getOpenTabs } from '../store/openTabs.ts';
@@ -116,7 +116,7 @@ const SchemaHalf = ({ preview }: PreviewProps) => {
       mode={mode}
       text={edit?.text ?? written}
       messages={edit?.messages}
-      onEdit={reason ? undefined : (text) => noteArrival(dispatch(onSchemaChanged({ id, text, stay: stay.current })))}
+      onEdit={reason ? undefined : (text) => trackArrival(dispatch(onSchemaChanged({ id, text, stay: stay.current })))}
       onLeave={() => (stay.current = {})}
     >
       {edit?.text === undefined ? (

@@ -1,13 +1,13 @@
 import type {} from '../../common/channels/samples.ts';
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { modelShown, unsavedWork } from '../lifecycle/hooks.ts';
 import type { Thunk } from '../store/store.ts';
 import { previewForgotten } from './jsonPreview.ts';
 import { unappliedSchemas } from './unappliedSchemas.ts';
 
 export const previewFeature: Feature = {
-  hooks: [hangOn(modelShown, () => forgetModel), hangOn(unsavedWork, unappliedSchemas)],
+  hooks: [addToHook(modelShown, () => forgetModel), addToHook(unsavedWork, unappliedSchemas)],
 };
 
 const forgetModel: Thunk = function forgetModelAction(dispatch, _getState, { host }) {

@@ -8,7 +8,7 @@ import { Check } from '../look/Check.tsx';
 import { Dropdown } from '../look/Dropdown.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { PasswordInput } from '../look/PasswordInput.tsx';
-import { useRest } from '../look/useRest.tsx';
+import { useBusy } from '../look/useBusy.tsx';
 import { findTokenLink, getLoginForm, type ConnectionStatus } from './connectionForm.ts';
 import { providerForms, type LoginInput } from './providerForms.ts';
 import type { OpenConnection } from './useConnections.tsx';
@@ -32,7 +32,7 @@ export const ConnectionForm = (props: ConnectionFormProps) => {
   const ways = providerForms[provider].filter((way) => canSignIn || way.connectWith !== 'oAuth');
   return (
     <div className="scroll provider-form">
-      <fieldset disabled={!isEditing} {...useRest<HTMLFieldSetElement>(isConnecting)}>
+      <fieldset disabled={!isEditing} {...useBusy<HTMLFieldSetElement>(isConnecting)}>
         {!stored && (
           <Choices
             label={getText('GIT_PROVIDER_CONNECTIONS_MODAL_PROVIDER')}
@@ -145,7 +145,7 @@ const TextInput = ({ id, value, isSecret, isFirst, isInvalid, onChange }: TextIn
   );
 };
 
-/** Those that say that what stands in the form is no good. */
+/** The failures that mean that the login in the form is wrong. */
 const loginFaults: readonly (string | undefined)[] = [
   'providerBadCredentials',
   'providerTokenScopesIssue',
@@ -188,7 +188,7 @@ const LoginLine = (props: ConnectionFormProps & { readonly input: LoginInput; re
   );
 };
 
-/** What a new token has to be good for. */
+/** The permissions that a new token needs. */
 const Permissions = ({ connection, isEditing }: Pick<ConnectionFormProps, 'connection' | 'isEditing'>) => {
   const { permissions = [], permissionsTitle = 'GIT_PROVIDER_GITLAB_SCOPE_INFO_MESSAGE_1' } = getLoginForm(connection);
   const last = permissions.length - 1;

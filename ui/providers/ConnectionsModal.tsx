@@ -90,7 +90,7 @@ export const ConnectionsModal = ({ request, onAnswer }: DialogProps<ConnectionsR
   );
 };
 
-/** Elsewhere the person needs a token. */
+/** Providers at which people log in with their browser. At all others they need a token. */
 const useSignInProviders = (): readonly GitProviderId[] => {
   const dispatch = useWindowDispatch();
   const [providers, setProviders] = useState<readonly GitProviderId[]>([]);
@@ -155,7 +155,7 @@ const Footer = ({ list, obstacle, onClose }: FooterProps) => {
         {isEditing ? getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_CANCEL') : getText('MODAL_WINDOW___CLOSE')}
       </button>
       {isEditing ? (
-        // A button that rests hears of no pointer, but what is around it does.
+        // A disabled button shows no tooltip, but the element around it does.
         <span title={obstacle}>
           <button type="submit" className="button primary" disabled={isConnecting || obstacle !== undefined}>
             {getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT')}

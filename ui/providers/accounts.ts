@@ -17,7 +17,7 @@ const secrets = ['accessToken', 'refreshToken', 'password'] as const;
 declare module '../store/state.ts' {
   interface WindowState {
     readonly providerAccounts: readonly ProviderAccount[];
-    /** The domains at which the person doesn't want to be known any more. Nobody connects them there unasked. */
+    /** The domains whose accounts the person has removed. They aren't connected again unasked. */
     readonly partedDomains: readonly string[];
   }
 }
@@ -45,7 +45,7 @@ export const readAccounts: Thunk<Promise<readonly GitProviderConnection[]>> = as
   return connections;
 };
 
-export const followAccounts: Thunk = function followAccountsAction(dispatch, _getState, { host: { main } }) {
+export const watchAccounts: Thunk = function watchAccountsAction(dispatch, _getState, { host: { main } }) {
   void dispatch(readAccounts);
   watchSettings(main, (settings) => {
     if (revisionKey in settings) void dispatch(readAccounts);
@@ -56,17 +56,17 @@ export const followAccounts: Thunk = function followAccountsAction(dispatch, _ge
 export const saveAccount = (connection: GitProviderConnection): Thunk<Promise<void>> =>
   async function saveAccountAction(dispatch, _getState, { host: { main } }) {
     await main.request('providers:saveConnection', { connection });
-    await dispatch(tellAccounts);
+    await dispatch(updateAccountsEverywhere);
   };
 
 export const removeAccount = ({ id, domain }: Pick<ProviderAccount, 'id' | 'domain'>): Thunk<Promise<void>> =>
   async function removeAccountAction(dispatch, _getState, { host: { main } }) {
     dispatch(domainParted(domain));
     await main.request('providers:removeConnection', { id });
-    await dispatch(tellAccounts);
+    await dispatch(updateAccountsEverywhere);
   };
 
-const tellAccounts: Thunk<Promise<void>> = async function tellAccountsAction(dispatch) {
+const updateAccountsEverywhere: Thunk<Promise<void>> = async function updateAccountsEverywhereAction(dispatch) {
   await dispatch(readAccounts);
   await dispatch(saveSetting(revisionKey, getNewGuid()));
 };

@@ -22,8 +22,8 @@ export const createConnection = (
 });
 
 /**
- * What was refused is no longer what stands there, and a new token has another end. Whoever has logged in in a way that the
- * provider no longer has does it in another from now on.
+ * A changed login isn't the one that was refused any more, and a new token has another end. Where the provider no
+ * longer has the way in which the person logged in, another one is used from now on.
  */
 export const changeConnection = (
   connection: GitProviderConnection,
@@ -113,7 +113,7 @@ export interface ConnectionStatus extends ConnectionFailure {
 
 interface FormView {
   readonly connection: GitProviderConnection;
-  /** As it is kept, where it is. */
+  /** The saved connection, if there is one. */
   readonly stored?: GitProviderConnection | undefined;
   readonly failure?: ConnectionFailure | undefined;
 }
@@ -133,7 +133,7 @@ export const describeConnection = ({ connection, stored, failure }: FormView): C
   return { type: 'warning', code: 'providerTokenAlmostExpired', message };
 };
 
-/** What the provider has said to it at some time. */
+/** The provider has refused the connection at some time. */
 const refusal: ConnectionFailure = { code: 'providerBadCredentials', message: '' };
 
 /** Time enough to ask somebody for a new one. */

@@ -32,7 +32,7 @@ export interface ConnectedAccount {
   readonly stored?: GitProviderConnection | undefined;
 }
 
-/** For those who have a use for a login that works. What they fail with is nobody's business. */
+/** For features that can use a new login. Their failures are ignored. */
 export const accountConnected = defineHook<(account: ConnectedAccount) => Thunk<Promise<void>>>();
 
 /** Shows the repositories that an account reaches. */
@@ -52,17 +52,17 @@ export const tryConnection = (connection: GitProviderConnection): Thunk<Promise<
   };
 
 /**
- * There is one for each server. Git's own login may have become it while the person was typing theirs, which then takes its
- * place.
+ * Saves a connection. There is one for each server: if git's own login was saved as that while the person was typing,
+ * it is replaced.
  */
-export const keepConnection = ({ connection, stored }: ConnectedAccount): Thunk<Promise<GitProviderConnection>> =>
-  async function keepConnectionAction(dispatch) {
+export const saveConnection = ({ connection, stored }: ConnectedAccount): Thunk<Promise<GitProviderConnection>> =>
+  async function saveConnectionAction(dispatch) {
     const { host } = parseDomain(connection.domain);
     const before = stored ?? findRemoteConnection({ protocol: 'https', host }, await dispatch(readAccounts));
-    const kept = { ...connection, id: before?.id ?? connection.id };
-    await dispatch(saveAccount(kept));
-    await Promise.allSettled(dispatch(runHook(accountConnected, { connection: kept, stored: before })));
-    return kept;
+    const saved = { ...connection, id: before?.id ?? connection.id };
+    await dispatch(saveAccount(saved));
+    await Promise.allSettled(dispatch(runHook(accountConnected, { connection: saved, stored: before })));
+    return saved;
   };
 
 /** Ends the wait for the person's browser. */

@@ -1,5 +1,5 @@
 import type { Feature } from '../frame/feature.ts';
-import { followAccounts } from './accounts.ts';
+import { watchAccounts } from './accounts.ts';
 import { showGitProviderConnectionsModal } from './connectionsDialog.ts';
 
 export const providersFeature: Feature = {
@@ -10,5 +10,5 @@ export const providersFeature: Feature = {
     },
   },
   menus: { '+repository': ['manageRepositoryConnections'] },
-  start: ({ store }) => store.dispatch(followAccounts),
+  start: ({ store }) => store.dispatch(watchAccounts),
 };

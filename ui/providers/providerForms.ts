@@ -8,9 +8,9 @@ export interface LoginForm {
   readonly label: TextKey;
   /** None where the person's browser asks. */
   readonly inputs: readonly LoginInput[];
-  /** What a new token has to be good for, as the provider's page calls it. */
+  /** The permissions that a new token needs, as the provider's page calls them. */
   readonly permissions?: readonly TextKey[];
-  /** In front of them, where the provider calls them otherwise. */
+  /** The words in front of the permissions, where the provider has its own. */
   readonly permissionsTitle?: TextKey;
   /** Where a token is made, and where one that ends is made to last. */
   readonly links?: TokenLinks;

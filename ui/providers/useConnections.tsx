@@ -10,16 +10,16 @@ import {
   describeConnectionFailure,
   type ConnectionFailure,
 } from './connectionForm.ts';
-import { cancelSignIn, keepConnection, tryConnection, type ConnectionsRequest } from './connectionsDialog.ts';
+import { cancelSignIn, saveConnection, tryConnection, type ConnectionsRequest } from './connectionsDialog.ts';
 
 /** The connection that the dialog shows. */
 export interface OpenConnection {
-  /** As it stands in the form. */
+  /** The connection as the form has it. */
   readonly connection: GitProviderConnection;
-  /** As it is kept. Nothing for a new one. */
+  /** The saved connection. Undefined for a new one. */
   readonly stored?: GitProviderConnection | undefined;
   readonly isEditing: boolean;
-  /** Something was typed that isn't kept yet. */
+  /** Something was typed that isn't saved yet. */
   readonly isChanged?: boolean;
   readonly isConnecting?: boolean;
   readonly failure?: ConnectionFailure | undefined;
@@ -41,7 +41,7 @@ export const useConnections = (
   const [open, setOpen] = useState<OpenConnection>();
   /** What was typed for others than the open one, the latest last. It waits until the person comes back to it. */
   const [drafts, setDrafts] = useState<readonly OpenConnection[]>([]);
-  /** Whoever has turned to another connection meanwhile doesn't want to hear of the one before. */
+  /** Counts the attempts, so that the answer for a connection that the person has left is dropped. */
   const attempt = useRef(0);
 
   const show = (shown: OpenConnection) => {
@@ -105,7 +105,7 @@ export const useConnections = (
       if (draft && !open?.isChanged) turnTo(draft);
     },
     edit: () => open && setOpen({ ...open, isEditing: true }),
-    /** Nothing of a new connection is left; one that is kept is as it was. */
+    /** A new connection is removed, and a saved one is as it was. */
     giveUp: () => open?.stored && show({ connection: open.stored, stored: open.stored, isEditing: false }),
     change: (changes: Partial<GitProviderConnection>) =>
       open &&
@@ -123,7 +123,7 @@ export const useConnections = (
       try {
         const accepted = await dispatch(tryConnection(connection));
         if (own !== attempt.current) return;
-        const connected = await dispatch(keepConnection({ connection: accepted, stored }));
+        const connected = await dispatch(saveConnection({ connection: accepted, stored }));
         // The other new ones were attempts at this one.
         if (!stored) setDrafts((all) => all.filter((draft) => !isNew(draft)));
         onConnected(connected);
@@ -150,7 +150,7 @@ const toNew = (provider: GitProviderId = 'github', host?: string): OpenConnectio
   isEditing: true,
 });
 
-/** What the provider has refused can only be mended. */
+/** A connection that the provider has refused is opened for editing. */
 const toOpen = (stored: GitProviderConnection): OpenConnection => ({
   connection: stored,
   stored,

@@ -9,7 +9,7 @@ import { answer, host, printShop, shop, store } from '../../testing/windowRun.ts
 import { showDocument } from '../lifecycle/opening/showDocument.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { createConnection } from '../providers/connectionForm.ts';
-import { keepConnection, tryConnection } from '../providers/connectionsDialog.ts';
+import { saveConnection, tryConnection } from '../providers/connectionsDialog.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { listPlace, type PlaceEntry, type RemotePlace } from './manager/remotePlace.ts';
 import { openLink } from './openLink.ts';
@@ -34,7 +34,7 @@ const connect = async (provider: LivingProviderId, server: LivingServer) => {
   const domain = cloudDomains[provider] ?? server.origin + ('basePath' in living ? living.basePath : '');
   const typed = { ...('typed' in living && living.typed), accessToken: 'secret-ann' };
   const connection = await store.dispatch(tryConnection({ ...createConnection(provider, domain), ...typed }));
-  await store.dispatch(keepConnection({ connection }));
+  await store.dispatch(saveConnection({ connection }));
   return {
     type: 'gitProviderApi',
     gitProvider: provider,

@@ -2,7 +2,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { isModelOpen } from '../frame/activity.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import type { Feature } from '../frame/feature.ts';
-import { hangOn } from '../frame/hook.ts';
+import { addToHook } from '../frame/hook.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import { modelSources, titleAdditions, type ModelSources } from '../lifecycle/hooks.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
@@ -42,14 +42,14 @@ export const remoteFeature: Feature = {
     shareModelLink: { text: 'MAIN_MENU___SHARE_MODEL_LINK', isVisible: isModelOpen, run: shareModelLink },
   },
   hooks: [
-    hangOn(repositoriesWanted, ({ id }) => openProject({ choose: chooseModelFrom(id) })),
-    hangOn(modelSources, {
+    addToHook(repositoriesWanted, ({ id }) => openProject({ choose: chooseModelFrom(id) })),
+    addToHook(modelSources, {
       chooseModel,
       fetchModel: (source) => fetchModel(source),
       saveModel: saveRemoteModel,
       openLink,
     }),
-    hangOn(titleAdditions, ({ openFile }) => (openFile.source ? ` (${getText('DOCUMENT__TITLE_REMOTE')})` : '')),
+    addToHook(titleAdditions, ({ openFile }) => (openFile.source ? ` (${getText('DOCUMENT__TITLE_REMOTE')})` : '')),
   ],
   start: followRemoteModel,
 };

@@ -2,7 +2,7 @@ import type { GenerationChoices } from '../../formats/scripts/generationOptions.
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
-import { keepOptionsOfTarget } from '../frame/errors/keepOptionsOfTarget.ts';
+import { saveTargetOptionsOrReport } from '../frame/errors/saveTargetOptionsOrReport.ts';
 
 export const generationOptionsDialog = defineDialog<{ readonly kindKey: string }>('scriptGenerationOptions');
 
@@ -12,5 +12,5 @@ export const getGenerationChoices = (state: WindowState): GenerationChoices | un
 /** They hold for all models of the open one's target. */
 export const keepGenerationChoices = (choices: GenerationChoices): Thunk =>
   function keepGenerationChoicesAction(dispatch, getState) {
-    void dispatch(keepOptionsOfTarget(getState().mainModel.appTarget, { scriptGenerationOptions: choices }));
+    void dispatch(saveTargetOptionsOrReport(getState().mainModel.appTarget, { scriptGenerationOptions: choices }));
   };

@@ -9,7 +9,7 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
-import { keepOptionsOfTarget } from '../frame/errors/keepOptionsOfTarget.ts';
+import { saveTargetOptionsOrReport } from '../frame/errors/saveTargetOptionsOrReport.ts';
 import { getTarget } from '../store/targets.ts';
 import { askForColumns, getWorkbookOptions } from './columnChoice.ts';
 import type { WorkbookForm } from './exportFromMenu.ts';
@@ -30,7 +30,7 @@ export const WorkbookDialog = ({ request, onAnswer }: DialogProps<WorkbookForm, 
   const hasReferences = listEntitiesAndViews(model).some((item) => findAllReferences(item).length > 0);
   const chooseColumns = async () => {
     const excelOptions = await dispatch(askForColumns(target, options));
-    if (excelOptions) await dispatch(keepOptionsOfTarget(target.target.link, { excelOptions }));
+    if (excelOptions) await dispatch(saveTargetOptionsOrReport(target.target.link, { excelOptions }));
   };
   const title = getTargetText(target, 'MODAL_WINDOW___EXCEL_EXPORT');
 

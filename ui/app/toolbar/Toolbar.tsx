@@ -25,7 +25,7 @@ import { walk } from '../../frame/walk.tsx';
 import { fitItems } from './fitItems.ts';
 import { toolbarItems, type ToolbarItem } from './toolbarItems.tsx';
 
-/** One stop of the Tab key; the arrows walk through it. So no button is ever out of the way, or in it. */
+/** The Tab key stops once at the toolbar, and the arrows walk through it. */
 export const Toolbar = () => {
   const [current, setCurrent] = useState(0);
   const wording = useWording();
@@ -43,7 +43,7 @@ export const Toolbar = () => {
       role="toolbar"
       aria-label={getTargetText(wording, 'MAIN_MENU___TOOLBAR')}
       onKeyDown={(event) => {
-        // Held, it would press the button again and again.
+        // A key that is held would press the button again and again.
         if (event.key === 'Enter' && event.repeat) event.preventDefault();
         walk(event, findStops(event.currentTarget));
       }}

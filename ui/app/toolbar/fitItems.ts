@@ -1,6 +1,6 @@
 interface Sized {
   readonly width: number;
-  /** The higher, the sooner it makes room. What has none always stays. */
+  /** Items of the highest rank are the first to go when there is no room. Those without a rank always stay. */
   readonly rank?: number | undefined;
 }
 

@@ -30,7 +30,7 @@ export type ToolbarItem =
         readonly narrowIcon?: IconName;
       }
   ) & {
-    /** Where there isn't room for all, the highest go first: their entries in the menus have to do. */
+    /** Where there isn't room for all, those of the highest rank go first: people then use their menu entries. */
     readonly rank?: number;
   };
 

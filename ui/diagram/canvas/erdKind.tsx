@@ -185,13 +185,13 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     const painted = item && findPaintedName({ item, row, ruler });
     if (!painted) return false;
 
-    const giveFocusBack = (): void => {
+    const restoreFocus = (): void => {
       host.focus({ preventScroll: true });
       if (item.kind === 'box') focus(itemId, row);
     };
     const onRename = (name: string): void => props?.actions.onRename(painted.target, name);
     const choices = props?.actions.getNameChoices?.(painted.target);
-    stage.editName({ ...painted, key: painted.target.path.join(), choices, onRename, giveFocusBack });
+    stage.editName({ ...painted, key: painted.target.path.join(), choices, onRename, restoreFocus });
     return true;
   };
 

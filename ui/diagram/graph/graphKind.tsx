@@ -121,7 +121,7 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
     if (!painted) return false;
     const onRename = (name: string): void => props.actions.onRename(getGraphTarget(item), name);
     const choices = props.actions.getNameChoices?.(getGraphTarget(item));
-    tools.editName({ ...painted, key: id, choices, onRename, giveFocusBack: () => focus(id) });
+    tools.editName({ ...painted, key: id, choices, onRename, restoreFocus: () => focus(id) });
     return true;
   };
 

@@ -14,7 +14,7 @@ export interface NameEdit {
   readonly scale: number;
   readonly onRename: (name: string) => void;
   /** Whoever ends it with a key goes on where it began. */
-  readonly giveFocusBack: () => void;
+  readonly restoreFocus: () => void;
 }
 
 interface NameEditorProps {
@@ -35,7 +35,7 @@ export const NameEditor = ({ edit, label, onFinish }: NameEditorProps) => {
       name={name}
       choices={choices}
       onFinish={onFinish}
-      onLeave={edit.giveFocusBack}
+      onLeave={edit.restoreFocus}
       style={{
         position: 'absolute',
         left: area.x,

@@ -11,7 +11,7 @@ import type { NodeDropdown } from './treeActions.ts';
 export const Dropdown = ({ node, place, isByKeyboard, onClose }: NodeDropdown & { readonly onClose: () => void }) => {
   const { getState } = useWindowStore();
   const wording = useWording();
-  const { giveFocusBack, run } = useMenuRunner();
+  const { restoreFocus, run } = useMenuRunner();
   const groups = useMemo(() => getNodeDropdown(getState(), node), [getState, node]);
   const anchor = useMemo(() => ({ ...place, width: 0, height: 0 }), [place]);
   useDismissal(true, onClose);
@@ -28,7 +28,7 @@ export const Dropdown = ({ node, place, isByKeyboard, onClose }: NodeDropdown & 
       }}
       onClose={() => {
         onClose();
-        giveFocusBack();
+        restoreFocus();
       }}
     />
   );

@@ -77,7 +77,7 @@ export const treeKind: DiagramKind<TreeProps, TreeNode> = (stage) => {
       area: { x: x - 2, y, height, width: Math.max(80, node.x + node.width - x - 6) },
       isTitle: node.face.shape === 'root',
       onRename: (name) => getProps().actions.rename(node, name),
-      giveFocusBack: () => focus(node),
+      restoreFocus: () => focus(node),
     });
     return true;
   };

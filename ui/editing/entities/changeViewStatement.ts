@@ -9,7 +9,7 @@ import type { View } from '../../../model/view.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
-import { noteArrival } from '../../host/arrivals.ts';
+import { trackArrival } from '../../host/arrivals.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { editFields } from '../fields/editFields.ts';
@@ -23,7 +23,7 @@ const title = 'Parse select view statement';
 export const changeViewStatement = (change: StatementChange): Thunk<Promise<void>> =>
   function changeViewStatementAction(dispatch) {
     const arrival = dispatch(readStatement(change));
-    noteArrival(arrival);
+    trackArrival(arrival);
     return arrival;
   };
 

@@ -11,7 +11,7 @@ import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts'
 import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
 import { runLong } from '../../frame/longRun/longRun.ts';
-import { noteArrival } from '../../host/arrivals.ts';
+import { trackArrival } from '../../host/arrivals.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -62,7 +62,7 @@ export const pasteLatestCopy = (place?: PastePlace): Thunk<unknown> =>
     const search = host?.systemClipboard?.has(describeCopy(getState().clipboard));
     if (!search) return dispatch(paste);
     const pasting = search.then((isThere) => isThere && dispatch(paste));
-    noteArrival(pasting);
+    trackArrival(pasting);
     return pasting;
   };
 

@@ -8,7 +8,7 @@ import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { openOptions } from '../../frame/optionsDialog.ts';
 import { namingConventionChanged } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
-import { keepOptionsOfTarget } from '../../frame/errors/keepOptionsOfTarget.ts';
+import { saveTargetOptionsOrReport } from '../../frame/errors/saveTargetOptionsOrReport.ts';
 import { getNamingOptions } from '../../store/targetOptions.ts';
 
 /** Puts the naming options of the open model's target in force: at once, and their vocabulary when it is read. */
@@ -82,6 +82,8 @@ export const toggleNameAppearance: Thunk<Promise<void>> = function toggleNameApp
   const displayName = present.displayName === 'technical' ? 'business' : 'technical';
   dispatch(namingConventionChanged({ ...present, displayName }));
   return dispatch(
-    keepOptionsOfTarget(appTarget, { namingConventions: { ...getNamingOptions(getState(), appTarget), displayName } }),
+    saveTargetOptionsOrReport(appTarget, {
+      namingConventions: { ...getNamingOptions(getState(), appTarget), displayName },
+    }),
   );
 };

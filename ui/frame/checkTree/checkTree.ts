@@ -1,6 +1,8 @@
 import { memoize } from '../../../common/memoize.ts';
 
-/** Something to choose, or a heading over such things. One id may stand at several places: it is checked at all. */
+/**
+ * Something to choose, or a heading over such things. An id that stands at several places is checked at all of them.
+ */
 export interface CheckNode {
   readonly id: string;
   readonly name: string;
@@ -58,13 +60,13 @@ export const createCheckTree = (given: readonly CheckNode[], options: CheckTreeO
   return onTreeCollapseAll(state, collapsedAll);
 };
 
-/** What was chosen stays so, as far as it is still there. A node that was chosen as a whole hands that to its children. */
+/** What was chosen stays so, as far as it is still there. If a node was chosen as a whole, so are its children. */
 export const withOtherNodes = (state: CheckTreeState, nodes: readonly CheckNode[]): CheckTreeState => {
-  const keep = (node: CheckNode): readonly CheckNode[] =>
+  const listChecked = (node: CheckNode): readonly CheckNode[] =>
     state.checked.has(node.id) && !node.isOwnChoice
       ? getChoices(node)
-      : [...(state.checked.has(node.id) ? [node] : []), ...(node.children ?? []).flatMap(keep)];
-  return { ...state, nodes, checked: new Set(nodes.flatMap(keep).map(({ id }) => id)) };
+      : [...(state.checked.has(node.id) ? [node] : []), ...(node.children ?? []).flatMap(listChecked)];
+  return { ...state, nodes, checked: new Set(nodes.flatMap(listChecked).map(({ id }) => id)) };
 };
 
 type Order = (left: CheckNode, right: CheckNode) => number;

@@ -21,11 +21,11 @@ interface Completer {
 
 interface CodeEditorProps {
   readonly mode: CodeMode;
-  /** Where it begins. Afterwards the editor has the text, and tells of every edit. */
+  /** The text at the beginning. Afterwards the editor has its own, and reports every edit. */
   readonly text: string;
   readonly label: string;
   readonly isReadOnly: boolean;
-  /** By what they are. They are offered in place of the language's own. */
+  /** The words to offer, by their kind, in place of the language's own. */
   readonly words?: ReadonlyMap<string, readonly string[]> | undefined;
   readonly onChange: (text: string) => void;
 }
@@ -40,7 +40,8 @@ const CodeEditor = ({ mode, text, label, isReadOnly, words, onChange }: CodeEdit
     report.current = onChange;
   });
 
-  // At once: it takes the place of an input in which somebody types, and a key between the two would be lost.
+  // Created before the window is drawn: the editor replaces an input in which somebody types, and a key between the two
+  // would be lost.
   useLayoutEffect(() => {
     if (!place.current) return undefined;
     const editor = ace.edit(place.current, {

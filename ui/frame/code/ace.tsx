@@ -1,5 +1,5 @@
-// Its languages and extensions look for it among the globals, so it must run before them. Where several modules import
-// it themselves, the bundler doesn't keep that order.
+// The languages and extensions of the library look for it among the globals, so this module must run before them. Where
+// several modules import them themselves, the bundler doesn't keep that order.
 import library, { type Ace } from 'ace-builds';
 import 'ace-builds/src-noconflict/ext-searchbox.js';
 import 'ace-builds/src-noconflict/mode-javascript.js';
@@ -10,15 +10,15 @@ interface Mode {
   $quotes: Readonly<Record<string, string>>;
 }
 
-// What is typed is what stands there. In pairs, a quote before another one would only step over that.
+// Quotes aren't completed to pairs: a quote that is typed before another one would only move the cursor past that.
 for (const name of ['text', 'javascript']) {
   const { Mode } = library.require(`ace/mode/${name}`) as { readonly Mode: { readonly prototype: Mode } };
   Mode.prototype.$quotes = {};
 }
 
 /**
- * A click gives a text the focus, and once more a moment later unless it has it. In a busy window a person is typing
- * into its search by then, and would go on in the text.
+ * The editor takes the focus at a click, and a moment later once more unless it has it. In a busy window a person is
+ * typing into its search by then, and would go on in the text.
  */
 library.Editor.prototype.isFocused = function isFocused(this: Ace.Editor) {
   return this.container.contains(document.activeElement);

@@ -37,7 +37,7 @@ export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onEdit, o
     let leaving = 0;
     const leave = () => {
       flush();
-      // Whoever only presses a command's key is back at once.
+      // A press on a command's key takes the focus away only for a moment.
       leaving = window.setTimeout(() => {
         if (shown.textInput.isFocused()) return;
         reportLeaving();

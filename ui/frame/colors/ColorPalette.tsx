@@ -8,7 +8,7 @@ interface ColorPaletteProps {
   readonly colors: readonly string[];
   readonly color: PickedColor | undefined;
   readonly hasAlpha?: boolean;
-  /** Nothing is chosen to go back to the default colour. */
+  /** Called without a colour to go back to the default. */
   readonly onChoose: (color: PickedColor | undefined) => void;
 }
 

@@ -18,7 +18,7 @@ export interface Command {
   readonly isVisible?: (state: WindowState) => boolean;
   /** Whether it can run now, with what is selected. */
   readonly isEnabled?: (state: WindowState) => boolean;
-  /** The modes in which it rests, since it would change what is only shown. */
+  /** The read-only modes in which it is disabled, since it would change what is only shown. */
   readonly readOnly?: readonly ReadOnlyMode[];
   /** For what is on or off. */
   readonly isTicked?: (state: WindowState) => boolean;
@@ -115,7 +115,7 @@ export const getShownMenu = (state: WindowState, menu: CommandMenu, texts: Place
     .map((group) => fillSlots(group).flatMap((entry) => showEntry(state, entry, texts) ?? []))
     .filter(({ length }) => length > 0);
 
-/** The same question without the answer in full: bars ask it at every change of the window. */
+/** Whether that menu has any entry. Menu bars ask at every change of the window, so this stops at the first. */
 export const isMenuVisible = (state: WindowState, menu: CommandMenu): boolean =>
   menu.some((group) =>
     fillSlots(group).some((entry) =>
@@ -151,7 +151,10 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>, texts: Place
   };
 };
 
-/** `placeText` is what the place where it stands calls it. A plugin that only words its main menu is heard everywhere. */
+/**
+ * `placeText` is the wording of the place where the command stands. A plugin's wording of the main menu holds
+ * everywhere, unless it words the place, too.
+ */
 export const getCommandText = (state: WindowState, { text }: Command, placeText?: TextKey): string => {
   if (typeof text === 'function') return text(state);
   const target = findTarget(state);

@@ -46,7 +46,7 @@ export const runTextCommand = async (id: CommandId): Promise<void> => {
   else document.execCommand(name);
 };
 
-/** Tells whether it is left to the browser, which does nothing by itself for a key that nobody pressed. */
+/** Returns whether the key is left to the browser, which does nothing by itself for a key that nobody pressed. */
 const pressKey = (key: string): boolean => {
   const isLetter = key.length === 1;
   const press = new KeyboardEvent('keydown', {

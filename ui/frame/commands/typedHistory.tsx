@@ -23,17 +23,17 @@ export const isTypingUndone = ({ value }: TypedIn, before = start): boolean =>
   lastChange === undefined || (lastChange === 'historyUndo' && value === before);
 
 /**
- * The browser has one history for all inputs. Where that of this one ends, it would go on in those that were left, and
- * write old texts into what they show by now.
+ * Limits undo and redo to the input with the focus. The browser has one history for all inputs: it would go on in those
+ * that were left, and write old texts into what they show by now.
  */
-export const keepHistoryInInput = (signal: AbortSignal): void => {
+export const limitHistoryToInput = (signal: AbortSignal): void => {
   const enter = ({ target, relatedTarget }: FocusEvent): void => {
     // A menu only borrows the focus.
     if (!isTypedIn(target) || (relatedTarget instanceof Element && relatedTarget.closest('[role=menu]'))) return;
     start = target.value;
     lastChange = undefined;
   };
-  const noteChange = (event: Event): void => {
+  const rememberChange = (event: Event): void => {
     lastChange = event instanceof InputEvent ? event.inputType : 'chosen';
   };
   const pressKey = (event: KeyboardEvent): void => {
@@ -42,6 +42,6 @@ export const keepHistoryInInput = (signal: AbortSignal): void => {
     if (step === 'undo' ? isTypingUndone(event.target) : !lastChange?.startsWith('history')) event.preventDefault();
   };
   addEventListener('focusin', enter, { signal });
-  addEventListener('input', noteChange, { signal, capture: true });
+  addEventListener('input', rememberChange, { signal, capture: true });
   addEventListener('keydown', pressKey, { signal });
 };

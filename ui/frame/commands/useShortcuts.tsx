@@ -11,7 +11,7 @@ import { matchesShortcut } from './shortcuts.ts';
 import { isTextCommand, isTextInput, isTypedIn } from './textCommands.tsx';
 import { readHistoryKey } from './typedHistory.tsx';
 
-/** Keys at which the browser would show through. Some would leave the page, and lose what is open. */
+/** Keys to which the browser itself would react. Some would leave the page, and lose what is open. */
 const browserShortcuts = [
   ...'F1 F3 F5 F7 F12 Ctrl+F4 Ctrl+F5 Ctrl+Shift+F5 Ctrl++ Ctrl+- Shift+F5 Shift+F3 Shift+Escape Ctrl+Shift+Delete'.split(
     ' ',
@@ -22,7 +22,7 @@ const browserShortcuts = [
   ...(isMac ? [] : ['Alt+ArrowLeft', 'Alt+ArrowRight', 'Alt+Home']),
 ];
 
-/** Runs commands by their keys. Whoever handles a key nearer to the focus comes first. */
+/** Runs commands by their keys, unless something nearer to the focus has handled the key. */
 export const useShortcuts = (): void => {
   const store = useWindowStore();
   useEffect(() => {
@@ -39,7 +39,7 @@ export const useShortcuts = (): void => {
           ([name, { shortcut = '', otherShortcut = '' }]) =>
             (matches(shortcut) || matches(otherShortcut)) && isCommandVisible(state, name),
         ) ?? [];
-      // Whoever has turned to a diagram by its tab pastes into it, and goes on there. It takes nothing away.
+      // With the focus on a diagram's tab, "Paste" means the diagram, and the focus goes there.
       if (id === 'paste') enterDiagramFromTab();
       if (!id || !isMeant(event, id)) return;
 
@@ -61,7 +61,7 @@ const isMeant = ({ target, key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: C
   if (commandsOfSelection.has(id)) return !isTaken && isSelectionMeant();
   // What can only be read has nothing to undo.
   if (isTextCommand(id) && (id === 'undo' || id === 'redo' ? isTypedIn(focused) : isTextInput(focused))) return false;
-  // No list and no checkbox has a use for it.
+  // Lists and checkboxes don't use this key.
   if (key === 'Insert' && !isTextInput(focused)) return true;
   return !isTaken || ctrlKey || metaKey || altKey || /^F\d+$/.test(key);
 };

@@ -24,13 +24,13 @@ export const DialogHost = () => {
   });
 };
 
-/** While a dialog loads, the window behind it rests already: the second press of a double click would open another one. */
+/** The window is disabled already while a dialog loads: the second press of a double click would open another one. */
 const Waiting = () => {
   const element = useRef<HTMLDialogElement>(null);
   useLayoutEffect(() => {
     const dialog = element.current;
     dialog?.showModal();
-    // Gives the focus back, for the dialog that comes to remember.
+    // Returns the focus, so that the dialog that opens can remember where it was.
     return () => dialog?.close();
   }, []);
   return <dialog ref={element} className="waiting-dialog" />;

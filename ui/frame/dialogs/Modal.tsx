@@ -22,14 +22,15 @@ export interface ModalProps {
   /** Runs on Enter and on the button of type "submit". */
   readonly onSubmit?: () => void;
   readonly children?: ReactNode;
-  /** Buttons; the first in the eye's way, the one that does it, stands last. */
+  /** The buttons. The main one stands last. */
   readonly footer: ReactNode;
 }
 
 /**
- * The frame of every dialog. The page's own modal element does most of it: what lies behind rests, Escape cancels, and
- * the focus goes back to where it was. At first the focus is on what says `data-autofocus`, else on the first input or
- * the last button: a dialog without inputs whose last button destroys something has to name another one.
+ * The frame of every dialog. The page's own modal element does most of it: what lies behind is disabled, Escape
+ * cancels, and the focus goes back to where it was. At first the focus is on the element with `data-autofocus`, else on
+ * the first input or the last button: a dialog without inputs whose last button destroys something has to name another
+ * one.
  */
 export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, children, footer }: ModalProps) => {
   const element = useRef<HTMLDialogElement>(null);
@@ -44,7 +45,7 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
     return () => {
       openDialogs.delete(dialog);
       dialog.close();
-      // A button that rests until this dialog is answered couldn't take the focus back.
+      // A button that is disabled until this dialog is answered couldn't take the focus back.
       const { activeElement } = document;
       if (activeElement === document.body || dialog.contains(activeElement)) focusTopDialog();
     };
@@ -78,7 +79,7 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
       onCancel={(event) => {
         event.stopPropagation();
         if (!event.cancelable) return;
-        // The element may go only when the state says so.
+        // The state decides when the dialog closes.
         event.preventDefault();
         onCancel?.();
       }}

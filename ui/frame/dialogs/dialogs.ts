@@ -73,5 +73,5 @@ export const openDialog = <Request, Answer>(
     });
   };
 
-/** While a dialog is open, the commands of the window behind it rest. */
+/** While a dialog is open, the commands of the window behind it can't run. */
 export const isDialogOpen = (state: WindowState): boolean => state.dialogs.length > 0 || state.longRuns.length > 0;

@@ -16,7 +16,7 @@ export interface MessageBoxRequest<Button extends string = string> {
   readonly buttons: Readonly<Record<Button, string | MessageButton>>;
   /** What the first button does can't be undone, so Enter presses the last one. */
   readonly isDestructive?: boolean;
-  /** The text of a checkbox. The first button rests until it is ticked. */
+  /** The text of a checkbox. The first button is disabled until it is ticked. */
   readonly consent?: string;
   /** The button that a command takes, since it can ask nobody. A question without one fails there. */
   readonly unattendedAnswer?: NoInfer<Button>;
@@ -30,7 +30,7 @@ export interface MessageButton {
   readonly text: string;
   readonly isDisabled?: boolean;
   readonly tooltip?: string;
-  /** It helps with the message, and leaves the box open. */
+  /** Runs when the button is pressed, and leaves the box open. */
   readonly run?: Thunk<unknown>;
 }
 
@@ -43,7 +43,7 @@ const answerUnattended = (request: MessageBoxRequest, { warn }: Unattended): str
 
   const answer = unattendedAnswer ?? choices[0]?.[0];
   const button = answer === undefined || choices.length < 2 ? undefined : buttons[answer];
-  // A question stands with its answer: else the reader takes it for one that waits.
+  // A question is printed with its answer: otherwise the reader would take it for one that waits.
   if (type !== 'success') warn(button ? `${text} (${typeof button === 'string' ? button : button.text})` : text);
   return answer;
 };
@@ -71,7 +71,7 @@ export const showMessageBox = <Button extends string = 'ok'>(
     return dispatch(openDialog(messageBox, { buttons, ...request })) as Promise<Button | undefined>;
   };
 
-/** For what has gone wrong: that isn't "OK". */
+/** The button of a message about a failure, where "OK" would be wrong. */
 export const closeButton = { close: getText('MODAL_WINDOW___CLOSE') };
 
 /** Tells what has gone wrong, and waits until that is read. */

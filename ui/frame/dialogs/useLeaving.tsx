@@ -10,7 +10,7 @@ export const useLeaving = (isChanged: boolean, onAnswer: () => void) => {
   const dispatch = useWindowDispatch();
   const [wasTried, setTried] = useState(false);
   useEffect(() => void dispatch(dialogChanged({ answer: onAnswer, isChanged })), [dispatch, onAnswer, isChanged]);
-  // Whoever has looked into a dialog in front, such as that for files, is asked anew.
+  // After another dialog in front, such as that for files, the person is asked anew.
   const isInFront = useWindowState(({ dialogs }) => dialogs.at(-1)?.answer === onAnswer);
   useEffect(() => () => setTried(false), [isChanged, isInFront]);
   return { isAsking: isChanged && wasTried, leave: () => (isChanged ? setTried(true) : onAnswer()) };

@@ -6,8 +6,8 @@ import type { Thunk } from '../../store/store.ts';
 import { getFailureButtons, type ShownFailure } from './failureButtons.ts';
 
 /**
- * Writes a failure into the log and tells the person. What was given up on purpose is no failure. The title says what
- * didn't work; without one, nobody expected this.
+ * Writes a failure into the log and tells the person. A cancellation is no failure. The title says what didn't work;
+ * without one, nobody expected this.
  */
 export const reportError = (
   error: unknown,

@@ -15,8 +15,6 @@ interface Letter {
   readonly body: string;
 }
 
-const say = (key: Parameters<typeof getText>[0]): string => getText(key);
-
 /** A letter to support with what is known. Only the person can tell what they were doing: the letter asks for it. */
 export const createEmailErrorReport = ({ subject, message, details, facts }: Failure): Letter => {
   const sections = [
@@ -28,14 +26,14 @@ export const createEmailErrorReport = ({ subject, message, details, facts }: Fai
   ] as const;
   const blocks = [
     message.slice(0, longestMessage),
-    ...sections.map(([header, description]) => `${say(header)}\n${say(description)}`),
-    [say('LETTER_BODY___LOG_INFO'), ...facts].join('\n'),
+    ...sections.map(([header, description]) => `${getText(header)}\n${getText(description)}`),
+    [getText('LETTER_BODY___LOG_INFO'), ...facts].join('\n'),
     details,
   ];
   return { subject, body: blocks.filter(Boolean).join('\n\n') };
 };
 
-/** Windows hands over no longer one, and the person would see no letter at all. The log file has the rest. */
+/** Windows passes no longer address on, and the person would see no letter at all. The log file has the rest. */
 const longestAddress = 2000;
 const longestMessage = 400;
 

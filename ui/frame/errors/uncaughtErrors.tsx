@@ -1,7 +1,7 @@
-/** Hears of every error of this page that nobody caught, whether it was thrown or awaited in vain. */
+/** Reports every error of this page that nobody caught, be it thrown or the reason of a rejected promise. */
 export const onUncaughtError = (listener: (error: unknown) => void): void => {
   addEventListener('error', (event) => {
-    // The browser's word for a size that settled one frame late: nothing is wrong, and there is no error with it.
+    // Without an error, this is only the browser's notice that a size was settled one frame late.
     if (!event.defaultPrevented && event.error) listener(event.error);
   });
   addEventListener('unhandledrejection', ({ reason }) => listener(reason));

@@ -64,7 +64,7 @@ export const FieldPicker = ({ request, onAnswer }: DialogProps<FieldPickerReques
     if (!next.delete(key)) next.add(key);
     setToggled(next);
   };
-  /** Whoever has typed so much of a name that only one has it, has chosen that. */
+  /** If the typed text fits only one name, that field is chosen. */
   const getPicked = (typed: string): readonly PickerRow[] => {
     if (chosen.size > 0 || !typed) return [...chosen.values()];
     const found = typed === wanted ? rows : findRows(typed);

@@ -15,11 +15,11 @@ export interface FieldPickerRequest {
   readonly target?: TargetConfigs;
   /** What is offered, where it isn't the fields of entities. */
   readonly roots?: readonly FieldNode[];
-  /** Says it of every row, also of whole entities. Nothing for a row that only holds or shows others. */
+  /** Whether a row can be picked, even that of a whole entity. Undefined for a row that only holds or shows others. */
   readonly canPick?: (node: FieldNode) => boolean | undefined;
   /** Whose fields are offered. Those of all entities and definitions when left out. */
   readonly entityIds?: readonly Id[];
-  /** Are part of the key already. */
+  /** Fields that are part of the key already. */
   readonly chosenIds: readonly Id[];
   readonly isMultiple: boolean;
   /** They come in the order in which they are chosen, not in that in which they stand there. */

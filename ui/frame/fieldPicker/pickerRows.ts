@@ -56,7 +56,7 @@ export const listPickerRows = (tree: PickerTree, toggled: ReadonlySet<string>): 
   return rows;
 };
 
-/** Whoever gets so many types on. */
+/** More matches aren't listed: the person types on to narrow them. */
 const mostMatches = 1000;
 
 /** The fields whose full name holds a text, open or not. */

@@ -6,7 +6,10 @@ import type { RunningWork } from './longRun.ts';
 import { getStyle } from './messageStyle.ts';
 import './longRun.css';
 
-/** What the window waits for. It rests at once, but the dialog is seen only after a moment: short work doesn't flash. */
+/**
+ * What the window waits for. The window is disabled at once, but the dialog is seen only after a moment: short work
+ * doesn't flash.
+ */
 export const LongRuns = () =>
   useWindowState(({ longRuns }) => longRuns).map((run) => <ProgressDialog key={run.id} run={run} />);
 

@@ -22,7 +22,7 @@ export interface Progress {
 
 type Row = Readonly<Record<string, string>>;
 
-/** What the work of a long run is handed. */
+/** What the work of a long run gets. */
 export interface LongRun {
   /** Aborted when the person cancels: whatever the work has started listens here, and stops. */
   readonly signal: AbortSignal;
@@ -55,9 +55,9 @@ const { longRunEnded, longRunStarted, longRunWentOn } = longRuns.actions;
 const drawingInterval = 100;
 
 /**
- * Does work that may take long, while the window rests and shows how far it is. It ends once: with the work's result,
- * with its failure, or with nothing as soon as the person cancels. So the work changes no model itself: its caller
- * does, with the result, and a run that failed or was cancelled leaves all as it was.
+ * Does work that may take long, while the window is disabled and shows how far it is. It ends once: with the work's
+ * result, with its failure, or with nothing as soon as the person cancels. So the work changes no model itself: its
+ * caller does, with the result, and a run that failed or was cancelled leaves all as it was.
  */
 export const runLong = <Result>(
   request: LongRunRequest,

@@ -14,7 +14,7 @@ interface MenuProps {
   readonly groups: ShownMenu;
   readonly anchor: Rectangle;
   readonly side?: 'below' | 'beside';
-  /** Whoever came by the keyboard wants to go on with it; the pointer finds its own way. */
+  /** The menu was opened by a key, so its first entry gets the focus. */
   readonly isByKeyboard?: boolean;
   readonly onRun: (item: ShownItem) => void;
   readonly onClose: () => void;
@@ -67,7 +67,7 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
     else enter();
   };
 
-  /** Whoever has arrived in a submenu was on the way there, and doesn't mean the entries that were crossed. */
+  /** Once the pointer is in the submenu, the entries that it has crossed on its way don't count. */
   const arrive = ({ target }: PointerEvent) => {
     if ((target as Element).closest('[role=menu]') === element.current) return;
     pointed.current = undefined;
@@ -160,7 +160,7 @@ const MenuItem = ({ item, isOpen, onPress, onPoint }: MenuItemProps) => (
     onPointerMove={({ currentTarget }) => onPoint(currentTarget, item)}
   >
     {item.isTicked ? <Icon name="check" /> : <i className="icon" />}
-    {/* Texts come from many hands, those of plugins too: in one menu they all end alike. */}
+    {/* Texts end in different dots, those of plugins too: in a menu they all end alike. */}
     <span className="name">{item.text.replace(/…$/, '...')}</span>
     {item.isComingSoon && (
       <span className="coming-soon-badge push">{getText('GIT_CONTEXT_MENU___COMING_SOON_TITLE')}</span>

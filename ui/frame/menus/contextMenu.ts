@@ -21,7 +21,7 @@ declare module '../../store/state.ts' {
 
 /** One at a time: the menu of the object under the pointer. */
 const contextMenu = createSlice('contextMenu', null, {
-  /** Whoever opens it has selected the object before: the commands work on the selection. */
+  /** The object under the pointer was selected before: the commands work on the selection. */
   contextMenuOpened: (_, opened: OpenContextMenu): OpenContextMenu | null => opened,
   contextMenuClosed: (): OpenContextMenu | null => null,
 });

@@ -7,18 +7,18 @@ import { useWindowDispatch } from '../hooks.tsx';
 export const useMenuRunner = () => {
   const dispatch = useWindowDispatch();
   const origin = useRef(findFocusOutside());
-  const keepFocus = () => {
+  const rememberFocus = () => {
     origin.current = findFocusOutside() ?? origin.current;
   };
-  const giveFocusBack = () => {
+  const restoreFocus = () => {
     origin.current?.focus({ preventScroll: true });
   };
   const run = ({ id, run: operation }: ShownItem) => {
-    giveFocusBack();
+    restoreFocus();
     if (isTextCommand(id) && isTextInput(document.activeElement)) void runTextCommand(id);
     else if (operation) dispatch(operation);
   };
-  return { keepFocus, giveFocusBack, run };
+  return { rememberFocus, restoreFocus, run };
 };
 
 const findFocusOutside = (): HTMLElement | undefined => {

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../hooks.tsx';
-import { keepPaneWidth, paneLimits, paneNames, resizePane, togglePane, type SidePane } from './panes.ts';
+import { savePaneWidth, paneLimits, paneNames, resizePane, togglePane, type SidePane } from './panes.ts';
 
 /** The gap beside a pane: drag it, or use the arrows, to make the pane wider; a double click hides and shows it. */
 export const Splitter = ({ pane }: { readonly pane: SidePane }) => {
@@ -27,13 +27,13 @@ export const Splitter = ({ pane }: { readonly pane: SidePane }) => {
   const release = ({ clientX }: PointerEvent) => {
     const wasDragged = start.current && start.current.x !== clientX;
     start.current = undefined;
-    if (wasDragged) dispatch(keepPaneWidth(pane));
+    if (wasDragged) dispatch(savePaneWidth(pane));
   };
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {
     const step = { ArrowLeft: -16, ArrowRight: 16 }[event.key];
     if (step) {
       dispatch(resizePane({ pane, width: measurePane(event.currentTarget, pane) + direction * step }));
-      dispatch(keepPaneWidth(pane));
+      dispatch(savePaneWidth(pane));
     } else if (event.key === 'Enter') dispatch(togglePane(pane));
     else return;
     event.preventDefault();

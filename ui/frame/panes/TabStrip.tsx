@@ -21,7 +21,7 @@ export const TabStrip = ({ names, shown, marked, mark, onShow }: TabStripProps) 
   useEffect(() => {
     const element = strip.current;
     if (!element) return undefined;
-    const look = () => {
+    const updateHidden = () => {
       const { scrollLeft, scrollWidth, clientWidth } = element;
       // The buttons themselves take room, and so does the gap before them: tabs that fit without them need none.
       const end = (scroller.current ?? element).getBoundingClientRect().right;
@@ -32,13 +32,13 @@ export const TabStrip = ({ names, shown, marked, mark, onShow }: TabStripProps) 
       };
       setHidden((last) => (last.before === next.before && last.after === next.after ? last : next));
     };
-    const observer = new ResizeObserver(look);
+    const observer = new ResizeObserver(updateHidden);
     observer.observe(element);
-    element.addEventListener('scroll', look);
-    look();
+    element.addEventListener('scroll', updateHidden);
+    updateHidden();
     return () => {
       observer.disconnect();
-      element.removeEventListener('scroll', look);
+      element.removeEventListener('scroll', updateHidden);
     };
   }, [names]);
   useEffect(() => {

@@ -8,7 +8,7 @@ export const focusCentralPage = (): void => {
   else enter(page);
 };
 
-/** From the tab that it was brought to the front with. */
+/** Moves the focus into a diagram from its tab. */
 export const enterDiagramFromTab = (): void => {
   if (!document.activeElement?.closest('.centre [role=tab]')) return;
   document.querySelector<HTMLElement>('.central-page .diagram-page > [tabindex]')?.focus({ preventScroll: true });
@@ -52,20 +52,20 @@ const enter = (pane: Element | null | undefined): boolean => {
 };
 
 /**
- * What has the focus may go, or be disabled: the only hit of a search that was deleted, the button that added the last
- * part of a key, the page that was there before the first model. The browser then leaves the focus nowhere. It goes to
- * what is nearest instead, unless whoever took the element away sees to that.
+ * What has the focus may be removed or disabled: the only hit of a search that was deleted, the button that added the
+ * last part of a key, the page that was there before the first model. The browser then leaves the focus nowhere. This
+ * moves it to the nearest element that is left, unless the code that removed the other has done so.
  */
-export const useKeptFocus = (): void => {
+export const useFocusRescue = (): void => {
   useEffect(() => {
     let way: readonly Element[] = [];
     let timer = 0;
     const isGone = (): boolean => way[0] !== undefined && (!way[0].isConnected || way[0].matches(':disabled'));
     const remember = ({ target }: FocusEvent) => {
-      // What had the focus before a dialog came is where the way back leads.
+      // Dialogs and menus don't count: after them, the focus goes back to where it was before.
       if (target instanceof Element && !target.closest('dialog, .menu')) way = listAncestors(target);
     };
-    // Whoever presses where nothing takes the focus wants it nowhere.
+    // After a press where nothing takes the focus, it is nowhere on purpose.
     const press = () => {
       if (document.activeElement === document.body && !isGone()) way = [];
     };

@@ -46,7 +46,7 @@ export const paneNames = {
   propertiesPane: 'MAIN_MENU___PROPERTIES_PANE',
 } as const satisfies Readonly<Record<SidePane, TextKey>>;
 
-/** Names without a loss: narrower than that, they are cut; wider, the diagram is. */
+/** In a narrower pane names are cut, and a wider one leaves too little of the diagram. */
 export const paneLimits = { least: 180, most: 640 } as const;
 
 /** Under these keys the settings have always kept them. */
@@ -62,7 +62,7 @@ export const restorePanes: Thunk = function restorePanesAction(dispatch, _getSta
   const restore = (pane: SidePane): PaneState => {
     const width = Number(settings[settingsKeys[pane]]);
     const isVisible = settings[settingsKeys.isVisible[pane]] !== false;
-    return { isVisible, ...(width > 0 && { width: keepWithinLimits(width) }) };
+    return { isVisible, ...(width > 0 && { width: limitWidth(width) }) };
   };
   dispatch(
     panesRestored({
@@ -73,27 +73,27 @@ export const restorePanes: Thunk = function restorePanesAction(dispatch, _getSta
   );
 };
 
-/** While the person drags. A pane that was hidden comes back. */
+/** Sets the width while the person drags. A pane that was hidden comes back. */
 export const resizePane = ({ pane, width }: { readonly pane: SidePane; readonly width: number }): Thunk =>
   function resizePaneAction(dispatch) {
-    dispatch(paneChanged({ pane, width: keepWithinLimits(width), isVisible: true }));
+    dispatch(paneChanged({ pane, width: limitWidth(width), isVisible: true }));
   };
 
-/** When the drag has ended: the next start shows the same. */
-export const keepPaneWidth = (pane: SidePane): Thunk =>
-  function keepPaneWidthAction(dispatch, getState) {
+/** Saves the width when the drag has ended: the next start shows the same. */
+export const savePaneWidth = (pane: SidePane): Thunk =>
+  function savePaneWidthAction(dispatch, getState) {
     void dispatch(saveSetting(settingsKeys[pane], getState().panes[pane].width));
-    dispatch(keepVisibility(pane));
+    dispatch(saveVisibility(pane));
   };
 
 export const togglePane = (pane: SidePane): Thunk =>
   function togglePaneAction(dispatch, getState) {
     dispatch(paneChanged({ pane, isVisible: !getState().panes[pane].isVisible }));
-    dispatch(keepVisibility(pane));
+    dispatch(saveVisibility(pane));
   };
 
-const keepVisibility = (pane: SidePane): Thunk =>
-  function keepVisibilityAction(dispatch, getState) {
+const saveVisibility = (pane: SidePane): Thunk =>
+  function saveVisibilityAction(dispatch, getState) {
     void dispatch(saveSetting(settingsKeys.isVisible[pane], getState().panes[pane].isVisible));
   };
 
@@ -102,8 +102,7 @@ export const toggleToolbar: Thunk = function toggleToolbarAction(dispatch, getSt
   void dispatch(saveSetting(settingsKeys.toolbar, getState().panes.isToolbarVisible));
 };
 
-const keepWithinLimits = (width: number): number =>
-  Math.round(Math.max(paneLimits.least, Math.min(paneLimits.most, width)));
+const limitWidth = (width: number): number => Math.round(Math.max(paneLimits.least, Math.min(paneLimits.most, width)));
 
 /** The columns of the window's grid. A hidden pane takes none. */
 export const getPaneColumns = ({ objectBrowser, propertiesPane }: PanesState): string =>

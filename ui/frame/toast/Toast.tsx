@@ -9,7 +9,9 @@ import { toastHidden } from './toast.ts';
 /** In milliseconds. What has a button takes longer to reach. */
 const shownFor = { words: 4000, button: 10_000 };
 
-/** Goes by itself, some seconds after the last notice. There is room for one line: a button shows the others. */
+/**
+ * The last notice. It disappears by itself after some seconds. There is room for one line: a button shows the others.
+ */
 export const Toast = () => {
   const dispatch = useWindowDispatch();
   const { text, isError, folder, count } = useWindowState(({ toast }) => toast);

@@ -5,7 +5,7 @@ import { getParentFolder } from '../dialogs/files/paths.ts';
 interface ToastState {
   readonly text: string;
   readonly isError?: boolean | undefined;
-  /** Holds what was written: the notice has a button that shows it. */
+  /** The folder of a file that was written: the notice has a button that shows it. */
   readonly folder?: string | undefined;
   /** Grows with each notice, so that the same words said again stay as long as new ones. */
   readonly count: number;

@@ -13,7 +13,8 @@ export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: s
     const repository = getRepositoryRequest(getState(), repositoryFolderPath);
     const { mergeConflicts = [] } = answer;
     const names = new Map(mergeConflicts.map(({ filePath, incomingName }) => [filePath, incomingName]));
-    // All is known of models that git has left as they are, and they may be too large to be read once more.
+    // Git has left these models as they are, so what it says of them is complete. They may be too large to be read
+    // again.
     const conflictedModels = mergeConflicts.every(({ incomingName }) => incomingName !== undefined)
       ? mergeConflicts
       : await main.request('git:retrieveConflictedModels', repository);
@@ -45,7 +46,7 @@ export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: s
       mergeType: 'markAsResolved',
       isUnasked: true,
     });
-    // What has stopped at these conflicts is done by now.
+    // The steps that had stopped at these conflicts are done by now.
     const done = answer.gitOperationStatuses.map(({ label, result }) => ({
       label,
       result: result === 'error' ? 'success' : result,

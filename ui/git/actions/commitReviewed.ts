@@ -7,7 +7,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getAction } from '../gitContext.ts';
 import { commitFiles } from './localChanges.ts';
 import { printMergedModel } from './modelTexts.ts';
-import { forgetInputs, getFilesOfAction } from './runGitAction.ts';
+import { clearInputs, getFilesOfAction } from './runGitAction.ts';
 
 /**
  * Commits what the person has approved of the reviewed files. All else stays in the folder, for another commit; so does
@@ -23,7 +23,7 @@ export const commitReviewed =
         taken.has(filePath) ? filePath : [],
       );
       if (filePaths.length === 0) {
-        await dispatch(sayNothingIsTaken);
+        await dispatch(showNothingToCommit);
         return false;
       }
       const { message } = getAction(getState(), 'commit').inputs;
@@ -36,11 +36,11 @@ export const commitReviewed =
           versions.push({ filePath, text: (await dispatch(printMergedModel(merged))).join('') });
       }
       const isDone = await dispatch(commitFiles(commitMessage, { filePaths, versions }));
-      if (isDone) dispatch(forgetInputs('commit'));
+      if (isDone) dispatch(clearInputs('commit'));
       return isDone;
     };
 
-const sayNothingIsTaken = showMessageBox({
+const showNothingToCommit = showMessageBox({
   title: getText('GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
   message: getText('GIT_CONTEXT_ACTIONS__NO_CHANGES_TO_COMMIT'),
   buttons: closeButton,

@@ -38,7 +38,7 @@ export const pushCommits: Thunk<Promise<boolean>> = async function pushCommitsAc
   return isPushed;
 };
 
-/** As the last step of another action, whose panel tells of it too. */
+/** Pushes as the last step of another action, whose panel shows that step, too. */
 export const pushAfter = (action: GitAction): Thunk<Promise<boolean>> =>
   async function pushAfterAction(dispatch, getState) {
     dispatch(gitActionChanged({ action, isLoading: true }));
@@ -57,7 +57,7 @@ const requestPush: Thunk<Promise<ChainAnswer>> = async function requestPushActio
     sourceBranch: currentBranch.name,
     setUpstream: !currentBranch.upstream,
   });
-  // There may be commits that nobody knew of here.
+  // The remote may have commits that aren't known here yet.
   if (answer.error) void dispatch(fetchRemotes({ silent: true }));
   return answer;
 };

@@ -43,7 +43,7 @@ export const applyStash = (stash: string, { shouldPopStash = false } = {}): Thun
     const request = { ...getRepositoryRequest(getState()), stash };
     const answer = await main.request('git:applyStash', { ...request, shouldPopStash });
     const solved = await dispatch(solveUnasked(answer, request.repositoryFolderPath));
-    // Git has kept it for its conflicts, of which the person never hears.
+    // Git keeps a stash that led to conflicts. Those were solved unasked, so it can go.
     const isKept = shouldPopStash && answer.error && !solved.error;
     if (!isKept) return solved;
     const { gitOperationStatuses, ...end } = await main.request('git:dropStash', request);
@@ -62,7 +62,7 @@ const solveUnasked = (answer: ChainAnswer, repositoryFolderPath: string): Thunk<
     return answer.mergeConflicts?.length ? dispatch(autoSolveConflicts(answer, repositoryFolderPath)) : answer;
   };
 
-/** For whatever begins or ends conflicts. */
+/** Runs an operation that may begin or end conflicts. */
 export const runMerging = (
   action: GitAction,
   request: Thunk<Promise<ChainAnswer>>,
@@ -72,7 +72,7 @@ export const runMerging = (
     const { repositoryFolderPath } = getState().gitContext;
     const merge = async () => {
       const answer = await dispatch(changeRefusedMessage(await dispatch(request)));
-      // Before anything looks at the files: those in conflict can't be read as models.
+      // The conflicts are noted before anything looks at the files: those in conflict can't be read as models.
       const { error, mergeConflicts = [], isMergeInProgress = false } = answer;
       const isStillOpen = getState().gitContext.repositoryFolderPath === repositoryFolderPath;
       if (isStillOpen && (!error || answer.mergeConflicts)) {

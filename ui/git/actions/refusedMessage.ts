@@ -28,7 +28,7 @@ export const changeRefusedMessage = (answer: ChainAnswer, repositoryFolderPath?:
         mergeType: 'markAsResolved',
         commitMessage,
       });
-      // What was solved is staged already, and would be told twice.
+      // What was solved is staged already, and its steps would be listed twice.
       const again = new Set(end.gitOperationStatuses.map(({ label }) => label));
       const done = last.gitOperationStatuses.filter(({ label }) => !again.has(label));
       last = { ...end, gitOperationStatuses: [...done, ...end.gitOperationStatuses] };

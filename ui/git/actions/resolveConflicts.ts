@@ -96,7 +96,7 @@ const findUndecided = ({ before, now, decided }: Decided): readonly string[] => 
     .map(({ filePath }) => filePath);
 };
 
-/** Nothing is written before all is decided: whoever gives up in between finds each file as it was. */
+/** Nothing is written before all is decided: if the person cancels in between, each file is as it was. */
 const askToDecide = (filePaths: readonly string[]): Thunk<Promise<unknown>> =>
   showMessageBox({
     type: 'warning',

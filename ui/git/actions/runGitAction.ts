@@ -10,7 +10,10 @@ import { showGitError } from '../gitErrors.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
 
-/** The panels say these themselves, and offer what can be done; the last was told when the person was asked for another. */
+/**
+ * Failures that need no message box: the panels show them, with what can be done, and the last one was shown when the
+ * person was asked for another message.
+ */
 const shownElsewhere: readonly (string | number | undefined)[] = [
   'mergeConflictsOnPull',
   'applyStashConflicts',
@@ -18,8 +21,8 @@ const shownElsewhere: readonly (string | number | undefined)[] = [
 ];
 
 /**
- * Does something in several steps. The panel of the action rests meanwhile, and shows the steps afterwards; a failure is
- * said as well. Tells whether all went well.
+ * Does something in several steps. The panel of the action is disabled meanwhile, and shows the steps afterwards; a
+ * failure is shown in a message box, too. Returns whether all went well.
  */
 export const runGitAction = (
   action: GitAction,
@@ -44,13 +47,13 @@ export const runGitAction = (
       dispatch(gitActionChanged({ action, isLoading: false }));
     }
     if (failure && !shownElsewhere.includes(failure.code)) await dispatch(showGitError(failure));
-    if (!failure && conflictsNumber > 0) await dispatch(tellNextConflicts(conflictsNumber));
+    if (!failure && conflictsNumber > 0) await dispatch(showNextConflicts(conflictsNumber));
     return !failure;
   };
 
-/** Else the same file, in conflict again, would look as if nothing had been solved. */
-const tellNextConflicts = (conflictsNumber: number): Thunk<Promise<void>> =>
-  async function tellNextConflictsAction(dispatch) {
+/** Without this message, the same file in conflict again would look as if nothing had been solved. */
+const showNextConflicts = (conflictsNumber: number): Thunk<Promise<void>> =>
+  async function showNextConflictsAction(dispatch) {
     dispatch(showGitScreen('solveConflicts'));
     const title = getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE');
     const message = getText('GIT_CONTEXT_ACTIONS__NEXT_CONFLICTS', { conflictsNumber });
@@ -69,9 +72,9 @@ const chooseFiles = memoizeWith((skipped: readonly string[], changed: readonly R
   return changed.filter(({ filePath, fileStatus }) => fileStatus !== 'conflict' && !left.has(filePath));
 });
 
-/** Once it is done. What the person has left out stays left out: it was to wait, or to stay as it is. */
-export const forgetInputs = (action: GitAction, kept: readonly (keyof ActionInputs)[] = []): Thunk =>
-  function forgetInputsAction(dispatch, getState) {
+/** Clears what was typed and chosen for an action that is done. Files that the person has left out stay left out. */
+export const clearInputs = (action: GitAction, kept: readonly (keyof ActionInputs)[] = []): Thunk =>
+  function clearInputsAction(dispatch, getState) {
     const { filesToSkip: skipped, inputs } = getAction(getState(), action);
     const changed = new Set(getChangedFiles(getState().gitContext.files).map(({ filePath }) => filePath));
     const filesToSkip = skipped.filter((path) => changed.has(path));

@@ -29,7 +29,7 @@ type QuestionProps<Kind extends CredentialQuestion['kind']> = DialogProps<
   CredentialAnswer
 >;
 
-/** After a refusal, most people have to mend the token alone. */
+/** After a refusal, most people only have to correct the token. */
 let lastUsername = '';
 
 const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {

@@ -6,7 +6,7 @@ import { adoptGitLogin, findLogin } from './sharedLogins.ts';
 /** Git asks for a password, or whether a server is the right one. */
 export const authModal = defineDialog<CredentialQuestion, CredentialAnswer>('gitAuth');
 
-/** Whoever closes the dialog gives the operation up that waits for it. */
+/** Closing the dialog cancels the operation that waits for the answer. */
 export const answerCredentialQuestions: Thunk = function answerCredentialQuestionsAction(
   dispatch,
   _getState,

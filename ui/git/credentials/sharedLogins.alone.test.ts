@@ -4,16 +4,16 @@ import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
 import { answer, store } from '../../../testing/windowRun.ts';
 import { removeAccount } from '../../providers/accounts.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
-import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
+import { saveConnection, tryConnection } from '../../providers/connectionsDialog.ts';
 import { fetchRemotes } from '../fetchRemotes.ts';
-import { followRepository } from '../followRepository.ts';
+import { watchRepository } from '../watchRepository.ts';
 import { openLocalRepository } from '../repository.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { answerCredentialQuestions } from './credentials.ts';
 import { adoptGitLogin } from './sharedLogins.ts';
 
 beforeEach(() => {
-  store.dispatch(followRepository);
+  store.dispatch(watchRepository);
   store.dispatch(answerCredentialQuestions);
 });
 
@@ -32,7 +32,7 @@ test('who logs in for git is known to the provider, and the other way round', { 
   await using other = await startLivingGitlab({ 'shop.json': '{}' });
   const copied = `${other.origin.replace('//', '//bob:copied@')}/`;
   const connection = { ...createConnection('gitlabServer', copied), accessToken: 'glpat-bob' };
-  await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+  await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));
   expect(store.getState().providerAccounts).toMatchObject([{ username: 'ann' }, { domain: other.origin }]);
   clone.git('remote', 'set-url', 'origin', `${other.origin}/shop/shop.git`);
   // The background asks no person.
@@ -49,7 +49,7 @@ test('a server has one account, and what the person types counts', async () => {
   await using gitlab = await startLivingGitlab({});
   for (const name of ['ann', 'bob']) {
     const connection = { ...createConnection('gitlabServer', gitlab.origin), accessToken: `glpat-${name}` };
-    await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+    await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));
   }
   expect(store.getState().providerAccounts).toMatchObject([{ username: 'bob' }]);
 });

@@ -21,9 +21,9 @@ import { getRepositoryRequest } from '../runOnRepository.ts';
 const findSecret = ({ connectWith, accessToken, password }: GitProviderConnection): string | undefined =>
   connectWith === 'token' ? accessToken : connectWith === 'usernamePassword' ? password : undefined;
 
-/** Leaves a login that the person has given git otherwise. */
-export const handLoginToGit = ({ connection, stored }: ConnectedAccount): Thunk<Promise<void>> =>
-  async function handLoginToGitAction(dispatch, getState, { host: { main } }) {
+/** Stores the login of a new connection for git as well, unless the person has given git another one. */
+export const storeLoginForGit = ({ connection, stored }: ConnectedAccount): Thunk<Promise<void>> =>
+  async function storeLoginForGitAction(dispatch, getState, { host: { main } }) {
     const { domain, organizationName, username = '' } = connection;
     const password = findSecret(connection);
     if (!password) return;
@@ -39,7 +39,7 @@ export const handLoginToGit = ({ connection, stored }: ConnectedAccount): Thunk<
     dispatch(gitContextChanged({ isRepoCredentialsValid: true, newsOfRemotes: 'known' }));
   };
 
-/** What the person's account says to a question of git, once: after a refusal, only the person knows. */
+/** Answers a question of git with the person's account, but only once: if that is refused, the person is asked. */
 export const findLogin = (question: CredentialQuestion): Thunk<Promise<CredentialAnswer | undefined>> =>
   async function findLoginAction(dispatch) {
     if (question.kind !== 'login' || question.errorMessage) return undefined;
@@ -104,5 +104,5 @@ export const adoptGitLogin = ({ url, login }: GitLogin): Thunk<Promise<void>> =>
     }
   };
 
-/** Whose hosts may have any name. */
+/** Providers whose servers may have any name. */
 const serverProviders = gitProviderIds.filter((provider) => provider.endsWith('Server'));

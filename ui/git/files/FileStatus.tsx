@@ -14,7 +14,7 @@ export const statusIcons: Readonly<Record<GitFileStatus, IconName>> = {
   deleted: { drawing: deletedIcon },
 };
 
-/** What has become of a file. A conflict alone asks for something. */
+/** The status of a file. Only a conflict stands out, since nothing else needs the person. */
 export const FileStatus = ({ status }: { readonly status: GitFileStatus | undefined }) =>
   status && (
     <span className="git-file-status">

@@ -78,7 +78,7 @@ const getColumns = memoize((recentCommits: GitContextState['recentCommits']): re
   ];
 });
 
-/** Whatever the time zone of who committed it. */
+/** Makes dates comparable that were written in different time zones. */
 const toTime = (date: string | undefined): string => (date ? String(Date.parse(date)) : '');
 
 const ModelName = ({ file }: { readonly file: RepositoryFile }) => {

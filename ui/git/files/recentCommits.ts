@@ -29,7 +29,7 @@ export const getRecentCommitForFiles: Thunk<Promise<void>> = async function getR
     const known = getState().gitContext.recentCommits;
     dispatch(gitContextChanged({ recentCommits: { ...known, ...Object.fromEntries(commits) } }));
   };
-  // So that nobody asks again meanwhile.
+  // Marked at once, so that the same files aren't asked for again meanwhile.
   remember(filePaths.map((path) => [path, { ...recentCommits[path], isCurrent: true }]));
   try {
     const found = await host.main.request('git:getRecentCommitForFiles', { ...request, filePaths });

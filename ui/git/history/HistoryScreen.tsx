@@ -27,7 +27,7 @@ import './history.css';
 const HistoryScreen = () => {
   const dispatch = useWindowDispatch();
   const history = useWindowState(({ gitHistory }) => gitHistory);
-  // After whatever was committed, fetched or changed, the page may be another one.
+  // Commits, fetches and changed files may change what is on the page.
   const { currentBranch, files, tags } = useWindowState(({ gitContext }) => gitContext);
   const [area, pageSize] = usePageSize();
   const marks = useComparisonMarks();

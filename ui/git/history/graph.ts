@@ -81,7 +81,7 @@ export const layOutGraph = (rows: readonly HistoryRow[], { isNarrowed = false } 
   return { dots, lines, laneCount: Math.max(lanes.length, ...dots.map(({ lane }) => lane + 1)) };
 };
 
-/** Into its lane in the next row, down there, and out of it in the last one. */
+/** The points of a line that enters its lane in the row after its start, and leaves it in the row of its end. */
 const bend = (start: Point, lane: number, end: Point): readonly Point[] => {
   const rows = new Set([start.y + 1, Math.ceil(end.y) - 1]);
   const between = [...rows].filter((y) => y > start.y && y < end.y);

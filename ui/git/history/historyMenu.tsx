@@ -32,7 +32,7 @@ export const getHistoryMenu = (row: HistoryRow, marks: ComparisonMarks): ShownMe
   ];
 };
 
-/** What does nothing yet is marked so. */
+/** An entry without an action is shown as coming soon. */
 const toItem = (key: TextKey, run?: Thunk<unknown>): ShownItem => ({
   id: key,
   text: getText(key),

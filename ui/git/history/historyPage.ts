@@ -76,7 +76,7 @@ export const isNarrowed = (filters: HistoryFilters): boolean => Object.values(fi
 export const getHistoryCommits = (elementsPerPage: number): Thunk<Promise<void>> =>
   async function getHistoryCommitsAction(dispatch, getState, { host }) {
     const request = getRepositoryRequest(getState());
-    dispatch(forgetGoneReference);
+    dispatch(removeFilterOfGoneReference);
     const { skip, filters } = getState().gitHistory;
     if (!request.repositoryFolderPath || elementsPerPage === 0) return;
     const isStillWanted = ({ gitContext, gitHistory: now }: WindowState) =>
@@ -98,7 +98,7 @@ export const getHistoryCommits = (elementsPerPage: number): Thunk<Promise<void>>
   };
 
 /** A branch or tag that was deleted meanwhile has no history. */
-const forgetGoneReference: Thunk = function forgetGoneReferenceAction(dispatch, getState) {
+const removeFilterOfGoneReference: Thunk = function removeFilterOfGoneReferenceAction(dispatch, getState) {
   const { gitContext, gitHistory: history } = getState();
   const { branchTag } = history.filters;
   const isThere = getBranchTagOptions(gitContext, undefined).some(({ value }) => value === branchTag?.value);
@@ -141,7 +141,7 @@ export const getCommitsAuthors: Thunk<Promise<void>> = async function getCommits
   { host },
 ) {
   const request = getRepositoryRequest(getState());
-  // Without them, the history is the same.
+  // The history can be shown without the list of authors.
   const authors = await host.main.request('git:getCommitsAuthors', request).catch(() => []);
   const { compare } = new Intl.Collator('en');
   if (getRepositoryRequest(getState()).repositoryFolderPath === request.repositoryFolderPath) {

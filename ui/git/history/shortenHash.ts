@@ -1,2 +1,2 @@
-/** As people say it. Git itself understands it too, as long as no other one begins alike. */
+/** The short form that people use. Git understands it, too, as long as no other hash begins alike. */
 export const shortenHash = (hash: string): string => hash.slice(0, 7);

@@ -15,7 +15,7 @@ import { findRemoteFaults, findRemoteOf, listRelatedRepositories, toNewRemote, t
 import type { NewRemote } from './setRemote.ts';
 import './newRemote.css';
 
-/** Where else the repository is: at somebody whom its provider knows, or anywhere. */
+/** Asks for a new remote: a related repository that the provider knows, or any address. */
 export const NewRemoteModal = ({ request, onAnswer }: DialogProps<NewRemote, NewRemote>) => {
   const remotes = useWindowState(({ gitContext }) => gitContext.remotes);
   const hasAccount = useWindowState((state) => findRepositoryAccount(state) !== undefined);
@@ -116,7 +116,7 @@ const RelatedRepositories = ({ remotes, chosen, onChoose }: RelatedRepositoriesP
           rows={repositories}
           getKey={({ nameWithOwner }) => nameWithOwner}
           selected={selected?.nameWithOwner}
-          // One that is known already needs no second remote.
+          // A repository that has a remote already needs no second one.
           onSelect={(repository) => !findRemoteOf(repository, remotes) && onChoose(toNewRemote(repository, remotes))}
           placeholder={
             isLoading

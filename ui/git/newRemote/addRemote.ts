@@ -67,7 +67,9 @@ export const turnForksPage = (where: 'first' | 'previous' | 'next'): Thunk<Promi
 export const findRemoteOf = ({ url, sshUrl }: RepoFork, remotes: readonly RemoteRecord[]): RemoteRecord | undefined =>
   remotes.find(({ ref }) => ref === url || ref === sshUrl);
 
-/** Called after its owner, and reached in the way that the repository's own remote is. */
+/**
+ * A remote for this repository: named after its owner, and reached by the same protocol as the repository's own remote.
+ */
 export const toNewRemote = (repository: RepoFork, remotes: readonly RemoteRecord[]): NewRemote => ({
   remoteName: repository.nameWithOwner.split('/')[0] ?? '',
   remoteUrl: getDefaultRemote(remotes)?.refData?.protocol === 'ssh' ? repository.sshUrl : repository.url,

@@ -28,7 +28,9 @@ interface RemoteToReach extends NewRemote {
     | 'GIT_CONTEXT_ACTIONS_MERGE_PR___REVIEW_CHANGES_NEEDS_TO_RESET_REMOTE_REF_WARNING';
 }
 
-/** The same for a name that the window has chosen. Where that leads elsewhere so far, the person is asked first. */
+/**
+ * The same for a name that the window has chosen. If a remote of that name leads elsewhere, the person is asked first.
+ */
 export const reachRemote = ({ title, warning, ...remote }: RemoteToReach): Thunk<Promise<boolean>> =>
   async function reachRemoteAction(dispatch, getState) {
     const taken = getState().gitContext.remotes.find(({ name }) => name === remote.remoteName);

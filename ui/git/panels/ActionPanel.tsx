@@ -4,7 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
-import { useRest } from '../../look/useRest.tsx';
+import { useBusy } from '../../look/useBusy.tsx';
 import { Moment } from '../table/Moment.tsx';
 import { getAction, gitContextChanged } from '../gitContext.ts';
 import { ChangedFiles } from './ChangedFiles.tsx';
@@ -15,14 +15,14 @@ import { findMergeObstacle } from './obstacles.ts';
 import { PagedList } from './PagedList.tsx';
 import { getComparison, getPanelView, type Panel, type PanelNotice, type PanelView } from './panel.ts';
 import { PanelFields } from './PanelFields.tsx';
-import { changeInputs, forgetSuccess, getCommitDetails, reviewPanel, runPanel } from './runPanel.ts';
+import { changeInputs, clearSuccess, getCommitDetails, reviewPanel, runPanel } from './runPanel.ts';
 import { StepList } from './StepList.tsx';
 import './panels.css';
 
 interface ActionPanelProps {
   readonly panel: Panel;
   readonly subject?: string | undefined;
-  /** The first button of a screen is what the screen is for. */
+  /** The first button of a screen's main panel stands out. */
   readonly isMain?: boolean;
 }
 
@@ -44,9 +44,9 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
     void dispatch(getCommitDetails(panel));
     if (panel.load) dispatch(panel.load);
   }, [dispatch, panel, currentBranch, from, to]);
-  // Another branch is another place, too.
-  useEffect(() => () => dispatch(forgetSuccess(action)), [dispatch, action, currentBranch.name]);
-  const rest = useRest<HTMLElement>(isLoading);
+  // The message of a success goes when the person leaves the panel, or changes the branch.
+  useEffect(() => () => dispatch(clearSuccess(action)), [dispatch, action, currentBranch.name]);
+  const rest = useBusy<HTMLElement>(isLoading);
   const isWanted = view.state.gitContext.wantedAction === action;
   useEffect(() => {
     if (!isWanted) return;
@@ -73,7 +73,7 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
             onChange={(value) => dispatch(changeInputs(action, { isAll: value }))}
           />
         )}
-        {/* Below the main panel, all files are the same list once more. */}
+        {/* The panels below the main one would only repeat the same list. */}
         {files && view.inputs.isAll && isMain && <ChangedFiles action={action} />}
         {files && !view.inputs.isAll && <FilesSelector action={action} {...files} />}
         <PagedList label={panel.describe?.(view) ?? title} items={commits} isByTime>
@@ -128,7 +128,7 @@ const Buttons = ({ panel, view, isMain, onPress }: ButtonsProps) => {
   const { isLoading } = getAction(view.state, panel.action);
   const stoppedNow = panel.isMerging ? findMergeObstacle(view.state) : undefined;
   const [stopped, setStopped] = useState(stoppedNow);
-  // What a merge leaves for a moment, to solve it by itself, is nothing to tell a person.
+  // Conflicts that a merge is about to solve by itself aren't shown.
   if (!isLoading && stopped !== stoppedNow) setStopped(stoppedNow);
   const { reviewTooltip } = panel;
   const description = panel.describe?.(view);
@@ -145,7 +145,7 @@ const Buttons = ({ panel, view, isMain, onPress }: ButtonsProps) => {
           panel.buttons.map((button, index) => {
             const obstacle = button.findObstacle(view);
             return (
-              // A button that rests hears of no pointer, but what is around it does.
+              // A disabled button shows no tooltip, but the element around it does.
               <span key={button.text} title={obstacle}>
                 <button
                   type={index === 0 ? 'submit' : 'button'}

@@ -9,7 +9,7 @@ const mostPaths = 20;
 const isComplete = ({ commands }: GitStep): boolean =>
   commands.length > 0 && commands.every(({ args }) => !args.includes(''));
 
-/** What git is told, for who knows it or wants to. */
+/** The commands that git is given, for people who know git or want to learn it. */
 export const CommandList = ({ steps }: { readonly steps: readonly GitStep[] }) => (
   <dl className="git-commands">
     {steps.filter(isComplete).map(({ label, commands }) => (

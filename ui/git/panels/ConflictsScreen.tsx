@@ -24,7 +24,7 @@ const columns: readonly Column<RepositoryFile>[] = [
   },
 ];
 
-/** Those that solve by themselves what they can. */
+/** The actions that solve by themselves what they can. */
 const merging: readonly GitAction[] = ['solveConflicts', 'pull', 'pullSubtree', 'merge', 'applyStash'];
 
 /** The files that two sides have changed, and what can be done about them. */

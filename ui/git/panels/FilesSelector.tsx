@@ -36,7 +36,7 @@ export const FilesSelector = ({ action, later, now }: FilesSelectorProps) => {
 
   const leftTitle = getText(later);
   const rightTitle = getText(now);
-  // Each needs a name of its own for those who can't see where its arrow points.
+  // Screen readers don't see where the arrow of a button points, so each button has a name of its own.
   const all = getText('GIT_CONTEXT_ACTIONS__MOVE_ALL_FILES');
   const some = getText('GIT_CONTEXT_ACTIONS__MOVE_ALL_SELECTED_FILE');
   const lists = { selected, onSelect: setSelected, onMove: moveSelected };

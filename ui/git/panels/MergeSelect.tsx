@@ -18,8 +18,8 @@ export const MergeSelect = ({ action }: { readonly action: GitAction }) => {
       label={getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE')}
       options={offered.map((value) => {
         const { label, description, warning } = mergeTypes[value];
-        const say = (key: string | undefined) => (key === undefined ? undefined : findText(undefined, key));
-        return { value, label: getText(label), description: say(description), warning: say(warning) };
+        const toText = (key: string | undefined) => (key === undefined ? undefined : findText(undefined, key));
+        return { value, label: getText(label), description: toText(description), warning: toText(warning) };
       })}
       chosen={chosen}
       onChoose={(value) => {

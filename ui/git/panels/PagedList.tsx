@@ -9,7 +9,7 @@ interface PagedListProps<Item> {
   readonly children: (item: Item) => ReactNode;
 }
 
-/** So that the panels below stay where they are, whatever has happened. */
+/** Few enough that the panels below stay where they are. */
 const perPage = 5;
 
 export const PagedList = <Item,>({ label, items, isByTime = false, children }: PagedListProps<Item>) => {

@@ -17,7 +17,7 @@ interface PanelFieldsProps {
   readonly view: PanelView;
 }
 
-/** What a person says before something is done. */
+/** What a person types and chooses before something is done. */
 export const PanelFields = ({ panel: { action, fields = [] }, view }: PanelFieldsProps) => {
   const dispatch = useWindowDispatch();
   return fields.map((field) => (

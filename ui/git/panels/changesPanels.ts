@@ -6,7 +6,7 @@ import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findPathInRepository } from '../openModel.ts';
 import { commitFiles, discardChanges, getDiscardRequest, pushAfter, stashFiles } from '../actions/localChanges.ts';
-import { forgetInputs, getFilesOfAction } from '../actions/runGitAction.ts';
+import { clearInputs, getFilesOfAction } from '../actions/runGitAction.ts';
 import { getAction, type GitAction } from '../gitContext.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
@@ -34,11 +34,11 @@ const findObstacleToPush = ({ state }: PanelView): string | undefined =>
 const commitAndPush = (message: string): Thunk<Promise<boolean>> =>
   async function commitAndPushAction(dispatch) {
     if (!(await dispatch(commitFiles(message)))) return false;
-    dispatch(forgetInputs('commit'));
+    dispatch(clearInputs('commit'));
     return dispatch(pushAfter('commit'));
   };
 
-/** Files in conflict are missing in the list, and can't be committed: the way to them is here. */
+/** Files in conflict are missing in the list, and can't be committed: this notice leads to where they are solved. */
 const noticeMerge = ({ state }: PanelView): PanelNotice | undefined => {
   const text = findMergeObstacle(state);
   if (text === undefined) return undefined;
@@ -49,7 +49,7 @@ const noticeMerge = ({ state }: PanelView): PanelNotice | undefined => {
   return state.gitContext.mergeConflicts.length > 0 ? { text, button } : { text };
 };
 
-/** Git sees only what is saved. Without a word, the newest work would be missing in a commit. */
+/** Git sees only what is saved. Without this notice, the newest work would silently be missing in a commit. */
 const noticeUnsavedModel = ({ state }: PanelView): PanelNotice | undefined => {
   const path = isModelChanged(state) ? findPathInRepository(state) : undefined;
   return path === undefined
@@ -159,7 +159,7 @@ export const stashPanel: Panel = {
 
 /** Nothing brings the changes back, so the person is asked. */
 const askAndDiscard: Thunk<Promise<boolean>> = async function askAndDiscardAction(dispatch, getState) {
-  // What another program changes while the question stands isn't meant.
+  // Read before the question: what another program changes while that is open isn't discarded.
   const files = getDiscardRequest(getState());
   const filesToDiscardNumber = files.addedFilePaths.length + files.modifedFilePaths.length;
   const choice = await dispatch(
@@ -196,7 +196,7 @@ export const discardPanel: Panel = {
   buttons: [
     {
       text: 'GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_BUTTON',
-      // The merge would go on without what it has brought.
+      // A merge that has stopped would go on without the changes that it has brought.
       findObstacle: (view) =>
         findMergeObstacle(view.state) ??
         (countFiles(view, 'discard') === 0 ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NOTHING_TO_DISCARD') : undefined),

@@ -4,9 +4,9 @@ import type { TextKey } from '../../../config/texts/getText.ts';
 interface MergeTypeTexts {
   readonly label: TextKey;
   readonly description?: TextKey;
-  /** What is lost, or not gained for good. */
+  /** Says what is lost. */
   readonly warning?: TextKey;
-  /** What isn't seen at once. */
+  /** Says what people may not expect. */
   readonly advice?: TextKey;
 }
 

@@ -5,7 +5,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { PanelNotice, PanelView } from './panel.ts';
 
-/** A merge that waits for its end comes first, and so does what was begun in a terminal: a rebase, say. */
+/** Another merge has to be ended first, and so has anything that was begun in a terminal, such as a rebase. */
 export const findMergeObstacle = ({ gitContext }: WindowState): string | undefined => {
   const { isMergeInProgress, mergeConflicts, stoppedOperation } = gitContext;
   const conflictsNumber = mergeConflicts.length;
@@ -32,12 +32,12 @@ const operationNames = {
 export const findRemoteObstacle = ({ gitContext: { remotes } }: WindowState): string | undefined =>
   remotes.length === 0 ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_REPOSITORY') : undefined;
 
-/** After a checkout of a commit or a tag in a terminal. */
+/** The commit that is checked out belongs to no branch, as after the checkout of a tag in a terminal. */
 const findDetachment = ({ gitContext: { currentBranch } }: WindowState): string | undefined =>
   currentBranch.isDetached ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NO_BRANCH') : undefined;
 
 export const noticeDetachment = ({ state }: PanelView): PanelNotice | undefined => {
-  // A rebase that has stopped is on none either, and goes back to its own.
+  // A rebase that has stopped is on no branch either, but goes back to its own when it ends.
   const text = state.gitContext.isMergeInProgress ? undefined : findDetachment(state);
   return text === undefined ? undefined : { text };
 };

@@ -19,7 +19,7 @@ export interface Panel {
   /** What stays chosen after all has gone well. */
   readonly keptInputs?: readonly (keyof ActionInputs)[];
   readonly fields?: readonly PanelField[];
-  /** For what takes all that has changed, or the files that the person chooses. */
+  /** For actions that take all that has changed, or the files that the person chooses. */
   readonly files?: FileChoice;
   /** What there is to do. */
   readonly describe?: (view: PanelView) => string;
@@ -27,7 +27,7 @@ export interface Panel {
   readonly getNotice?: (view: PanelView) => PanelNotice | undefined;
   /** Asks what the panel has to know, whenever its choices change. */
   readonly load?: Thunk<unknown>;
-  /** The commits that it would bring along. */
+  /** The commits that the action would bring along. */
   readonly getRange?: (view: PanelView) => CommitRange | undefined;
   /** Of the button that shows what would change. */
   readonly reviewTooltip?: TextKey;
@@ -38,7 +38,7 @@ export interface Panel {
   readonly isMerging?: boolean;
 }
 
-/** What a panel goes by. */
+/** What the functions of a panel can read. */
 export interface PanelView {
   readonly state: WindowState;
   readonly inputs: ActionInputs;
@@ -66,9 +66,9 @@ export type PanelField =
       readonly label: TextKey;
       readonly placeholder: TextKey;
       readonly getOptions: (view: PanelView, search: string) => readonly SearchOption[];
-      /** What stands there, where that is more than what the person has chosen. */
+      /** The value that is shown, where that is more than what the person has chosen. */
       readonly getValue?: (view: PanelView) => string;
-      /** What a choice takes first. It stands when this answers with true. */
+      /** Runs before a choice is taken. The choice stands when this answers with true. */
       readonly prepare?: (value: string) => Thunk<Promise<boolean>>;
       /** Ends the sentence that the choice stands in. */
       readonly getEnd?: (view: PanelView) => string;
@@ -78,7 +78,7 @@ export type PanelField =
       readonly name?: 'isMore' | 'deleteSourceBranch' | 'squashCommits';
       readonly label: TextKey;
       readonly isOffered?: (view: PanelView) => boolean;
-      /** What stands there, where that is more than what the person has chosen. */
+      /** Whether it is shown as ticked, where that is more than what the person has chosen. */
       readonly getValue?: (view: PanelView) => boolean;
       /** Why it can't be changed, in words. */
       readonly findObstacle?: (view: PanelView) => string | undefined;
@@ -89,7 +89,7 @@ export type PanelField =
       readonly label: TextKey;
       readonly isOffered: (view: PanelView) => boolean;
       readonly getValue: (view: PanelView) => readonly AssignableUser[];
-      /** Whose people they are, where that isn't the open repository. */
+      /** The repository whose people can be chosen. */
       readonly getRepository: (view: PanelView) => ProviderSubject['targetRepoData'];
     }
   | {
@@ -101,13 +101,13 @@ export type PanelField =
 
 export interface FileChoice {
   readonly all: TextKey;
-  /** Over the files that stay as they are, and those that are taken. */
+  /** The heading above the files that stay as they are. The one above those that are taken follows. */
   readonly later: TextKey;
   readonly now: TextKey;
 }
 
 interface CommitRange {
-  /** Missing where all are meant that no remote has. */
+  /** Left out for all commits that no remote has. */
   readonly from?: string;
   readonly to: string;
 }
@@ -121,7 +121,7 @@ export interface PanelNotice {
 
 export interface PanelButton {
   readonly text: TextKey;
-  /** Why it rests, in words. */
+  /** Why the button is disabled, in words. */
   readonly findObstacle: (view: PanelView) => string | undefined;
   readonly run: (view: PanelView) => Thunk<Promise<boolean>>;
 }

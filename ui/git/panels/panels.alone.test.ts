@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { answer, store } from '../../../testing/windowRun.ts';
 import { askRemotes } from '../fetchRemotes.ts';
-import { followRepository } from '../followRepository.ts';
+import { watchRepository } from '../watchRepository.ts';
 import { getAction, gitActionChanged, type GitAction } from '../gitContext.ts';
 import { openLocalRepository, refreshLocalRepositoryStatus } from '../repository.ts';
 import { commitPanel, discardPanel, stashPanel } from './changesPanels.ts';
@@ -10,7 +10,7 @@ import { getPanelView, type Panel } from './panel.ts';
 import { mergePanel, pullPanel, pushPanel } from './remotePanels.ts';
 import { changeInputs, endMerge, getCommitDetails, runPanel } from './runPanel.ts';
 
-beforeEach(() => store.dispatch(followRepository));
+beforeEach(() => store.dispatch(watchRepository));
 
 const press = (panel: Panel, index = 0) => store.dispatch(runPanel({ panel, button: panel.buttons[index]! }));
 const look = ({ action, describe, buttons }: Panel) => {

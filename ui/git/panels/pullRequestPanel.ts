@@ -60,7 +60,7 @@ const findBranches = (view: PanelView): PullRequestBranches | undefined => {
   return { sourceBranch, targetBranch, ...(targetRepoData && { targetRepoData }) };
 };
 
-/** Of a fork, the pull request may go to another repository than its own. */
+/** A pull request of a fork may go to another repository than the fork. */
 const findOtherRepository = (view: PanelView): PullRequestBranches['targetRepoData'] => {
   const { gitContext, pullRequests } = view.state;
   const account = findRepositoryAccount(view.state);
@@ -110,7 +110,7 @@ const getNotice = (view: PanelView): PanelNotice | undefined => {
     text: getText('GIT_CONTEXT_ACTIONS__NO_REMOTE_PUSH_ACTION_BUTTON'),
     run: showGitScreen('push'),
   };
-  // What isn't committed wouldn't be pushed either. Both are done there.
+  // Uncommitted changes wouldn't be pushed either. The screen for committing can do both.
   const commit = {
     text: getText('GIT_CONTEXT_COMMIT_CHANGES_SCREEN___TITLE'),
     run: showGitScreen('commit'),
@@ -127,7 +127,7 @@ const getNotice = (view: PanelView): PanelNotice | undefined => {
       getText('GIT_CONTEXT_ACTIONS__EXISTING_PR_OPEN_IN_BROWSER'),
     ].join(' ');
     const help = getText('GIT_CONTEXT_ACTIONS__EXISTING_PR_HELP_MESSAGE');
-    // Whoever has just opened it isn't to be warned of it.
+    // When the person has just opened the pull request, it is a success and not a warning.
     const isSuccess = view.state.pullRequests.openedUrl === existing.url;
     const text = isSuccess ? describeOpened(existing, Boolean(findOtherRepository(view))) : describeExisting(existing);
     return {
@@ -197,7 +197,7 @@ const getEnd = (view: PanelView): Pick<NewPullRequest, 'deleteSourceBranch' | 's
   };
 };
 
-/** Whatever is proposed from there, the branch stays. */
+/** A main branch is never deleted after a merge. */
 const isMainBranch = ({ state: { gitContext, pullRequests } }: PanelView): boolean => {
   const { upstream = '' } = gitContext.currentBranch;
   const { repoDefaultBranch } = pullRequests.openingDefaults ?? {};

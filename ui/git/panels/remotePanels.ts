@@ -33,7 +33,7 @@ const getReferences = ({ currentBranch, remoteBranches }: GitContextState) => {
   };
 };
 
-/** Without another place, there is nobody to work with. */
+/** A repository without a remote can't be shared: this notice offers to add one. */
 const offerRemote = ({ state }: PanelView): PanelNotice | undefined => {
   const text = findRemoteObstacle(state);
   const button = { text: getText('GIT_HISTORY_FILTER_BY_REMOTE_ADD_NEW_REMOTE'), run: addNewRemote };
@@ -53,7 +53,7 @@ const nothingToPull = {
   unknown: 'GIT_CONTEXT_ACTIONS_PULL_REMOTE_NOT_ASKED',
 } as const;
 
-/** It fetches first, so it can be pressed whatever is known to wait there. */
+/** Pulling fetches first, so it is possible even if no new commits are known yet. */
 export const pullPanel: Panel = {
   action: 'pull',
   heading: ['GIT_CONTEXT_ACTIONS__PULL', 'GIT_CONTEXT_ACTIONS_PULL_ACTION_TITLE'],
@@ -197,7 +197,7 @@ export const pushPanel: Panel = {
 
 const countCommitsToMerge = (state: WindowState): number => getAction(state, 'merge').commits?.length ?? 0;
 
-/** That of a remote has its whole reference where one of this computer is called the same. */
+/** The branch of a remote is given by its whole reference where a local branch has the same name. */
 const listOtherBranches = ({ currentBranch, localBranches, remoteBranches }: GitContextState): readonly string[] => {
   const local = localBranches.map(({ name }) => name);
   const remote = remoteBranches.map((name) => (local.includes(name) ? toRemoteReference(name) : name));

@@ -3,7 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { resolveConflicts } from '../actions/resolveConflicts.ts';
-import { forgetInputs } from '../actions/runGitAction.ts';
+import { clearInputs } from '../actions/runGitAction.ts';
 import { getAction, gitActionChanged, type ActionInputs, type GitAction } from '../gitContext.ts';
 import { showGitError } from '../gitErrors.ts';
 import { reviewChanges } from '../review.ts';
@@ -23,13 +23,13 @@ export const runPanel = ({ panel: { action, keptInputs }, button, subject }: Pre
     const view = getPanelView(getState(), action, subject);
     if (button.findObstacle(view) !== undefined) return false;
     const isDone = await dispatch(button.run(view));
-    if (isDone) dispatch(forgetInputs(action, keptInputs));
+    if (isDone) dispatch(clearInputs(action, keptInputs));
     return isDone;
   };
 
-/** What went well is old news once the person has left: beside new changes, it would seem to be about those. */
-export const forgetSuccess = (action: GitAction): Thunk =>
-  function forgetSuccessAction(dispatch, getState) {
+/** Clears the message of a success when the person leaves: beside new changes, it would seem to be about those. */
+export const clearSuccess = (action: GitAction): Thunk =>
+  function clearSuccessAction(dispatch, getState) {
     const { isLoading, actionStatuses } = getAction(getState(), action);
     const hasNews = isLoading || actionStatuses.length === 0 || actionStatuses.some(({ result }) => result === 'error');
     if (!hasNews) dispatch(gitActionChanged({ action, actionStatuses: [] }));
@@ -38,7 +38,7 @@ export const forgetSuccess = (action: GitAction): Thunk =>
 export const changeInputs = (action: GitAction, changes: Partial<ActionInputs>): Thunk =>
   function changeInputsAction(dispatch, getState) {
     const { inputs } = getAction(getState(), action);
-    // Whoever changes their mind about all files begins with all of them.
+    // Changing between all files and chosen ones begins with all of them again.
     const isOtherChoice = changes.isAll !== undefined;
     dispatch(
       gitActionChanged({ action, inputs: { ...inputs, ...changes }, ...(isOtherChoice && { filesToSkip: [] }) }),

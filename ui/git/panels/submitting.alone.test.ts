@@ -6,8 +6,8 @@ import { startLivingGithub } from '../../../testing/providers/livingGithub.ts';
 import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
 import { store } from '../../../testing/windowRun.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
-import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
-import { followRepository } from '../followRepository.ts';
+import { saveConnection, tryConnection } from '../../providers/connectionsDialog.ts';
+import { watchRepository } from '../watchRepository.ts';
 import { getRepoMetadataFromProvider } from '../pullRequests/newPullRequest.ts';
 import { openLocalRepository } from '../repository.ts';
 import { getPanelView, type Panel } from './panel.ts';
@@ -25,14 +25,14 @@ const look = () => {
 const press = (panel: Panel) => store.dispatch(runPanel({ panel, button: panel.buttons[0]! }));
 
 test('a branch is submitted for review once, and the panel says what is missing', async () => {
-  store.dispatch(followRepository);
+  store.dispatch(watchRepository);
   await using gitlab = await startLivingGitlab({ 'shop.json': '{}' });
   using clone = createTestRepository({ cloneOf: gitlab.repository.folder });
   clone.git('remote', 'set-url', 'origin', gitlab.getAddress('ann'));
   clone.git('checkout', '--quiet', '-b', 'orders');
   clone.commit('Orders', { 'orders.json': '{}' });
   const connection = { ...createConnection('gitlabServer', gitlab.origin), accessToken: 'glpat-ann' };
-  await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+  await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));
   await store.dispatch(openLocalRepository(clone.folder));
   expect(look().notice).toBe('You need to push your local commits before opening a pull request');
   const getButton = () => pullRequestPanel.getNotice?.(getPanelView(store.getState(), 'openPullRequest'))?.button?.text;
@@ -63,7 +63,7 @@ test('a branch is submitted for review once, and the panel says what is missing'
 });
 
 test('work in a fork is submitted to the repository that it was forked from', async () => {
-  store.dispatch(followRepository);
+  store.dispatch(watchRepository);
   await using github = await startLivingGithub({ 'shop.json': '{}' });
   using clone = createTestRepository({ cloneOf: github.repository.folder });
   clone.git('checkout', '--quiet', '-b', 'orders');
@@ -71,7 +71,7 @@ test('work in a fork is submitted to the repository that it was forked from', as
   clone.git('push', '--quiet', '--set-upstream', 'origin', 'orders');
   clone.git('remote', 'set-url', 'origin', github.getAddress('ann').replace('/shop/', '/ann/'));
   const connection = { ...createConnection('githubServer', github.origin), accessToken: 'ghp-ann' };
-  await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+  await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));
   await store.dispatch(openLocalRepository(clone.folder));
   await store.dispatch(getRepoMetadataFromProvider);
   expect(getTargetOptions(store.getState())).toMatchObject([

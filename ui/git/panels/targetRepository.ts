@@ -6,7 +6,7 @@ import type { Thunk } from '../../store/store.ts';
 import { reachRemote } from '../newRemote/setRemote.ts';
 import type { SearchOption } from '../searchOption.ts';
 
-/** As people call the repository that theirs was forked from. */
+/** The usual name of the remote for the repository that this one was forked from. */
 const parentRemote = 'upstream';
 
 /** Their own repository, the one that it was forked from, and whatever else this one knows. */
@@ -46,7 +46,7 @@ export const reachTargetRepository = (remoteName: string): Thunk<Promise<boolean
     );
   };
 
-/** By the same way as the remote is reached. */
+/** The address for the same protocol as that of the remote. */
 const getParentAddress = ({ pullRequests }: WindowState, remote: RemoteRecord | undefined): string | undefined => {
   const { parentRepoGitUrl, parentRepoGitSSHUrl } = pullRequests.metadata ?? {};
   return remote?.refData?.protocol === 'ssh' ? parentRepoGitSSHUrl : parentRepoGitUrl;

@@ -10,7 +10,7 @@ import { adoptGitLogin } from '../credentials/sharedLogins.ts';
 import { connectRepository } from '../connectRepository.ts';
 import { findRepositoryAddress, findRepositoryProvider } from '../repositoryAccount.ts';
 
-/** Stands where a provider would have to be asked, and nobody is known there. */
+/** Shown instead of a provider's answers while the person has no account there. */
 export const ConnectPlaceholder = ({ isToOpen = false }: { readonly isToOpen?: boolean }) => {
   const dispatch = useWindowDispatch();
   const isHosted = useWindowState((state) => findRepositoryAddress(state) !== undefined);

@@ -7,7 +7,7 @@ import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
 import { UnsavedButtons } from '../../frame/dialogs/UnsavedButtons.tsx';
 import { useLeaving } from '../../frame/dialogs/useLeaving.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { useRest } from '../../look/useRest.tsx';
+import { useBusy } from '../../look/useBusy.tsx';
 import { updatePullRequest } from './detailsDialog.ts';
 import { MarkdownEditor } from './MarkdownEditor.tsx';
 import { isPending } from './pullRequests.ts';
@@ -42,7 +42,7 @@ export const DetailsModal = ({ request: pullRequest, onAnswer }: DialogProps<Pul
         )
       }
     >
-      <div className="modal-body git-pr-details" {...useRest<HTMLDivElement>(isBusy)}>
+      <div className="modal-body git-pr-details" {...useBusy<HTMLDivElement>(isBusy)}>
         <label htmlFor={id}>{getText('GIT_PR_MODAL_PR_TITLE')}</label>
         <input
           id={id}

@@ -15,7 +15,7 @@ interface MarkdownEditorProps {
   readonly onSubmit?: () => void;
 }
 
-/** Whoever opens it goes on writing. */
+/** The person goes on writing where the text ends. */
 const goToEnd = (area: HTMLTextAreaElement | null) => {
   area?.focus();
   area?.setSelectionRange(area.value.length, area.value.length);

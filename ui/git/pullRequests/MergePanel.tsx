@@ -18,7 +18,7 @@ interface MergePanelProps {
   readonly pullRequest: PullRequest;
 }
 
-/** Brings an open pull request to its end. */
+/** Merges or closes an open pull request. */
 export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
   const dispatch = useWindowDispatch();
   const provider = useWindowState(findRepositoryProvider);
@@ -26,7 +26,7 @@ export const MergePanel = ({ review, pullRequest }: MergePanelProps) => {
   const isAsking = useWindowState((state) => isPending(state, mergingTopic));
   const isUpdating = useWindowState((state) => getAction(state, 'updateSourceBranch').isLoading);
   const { defaultMergeMethod, enabledMergeMethods = [] } = review.merging ?? {};
-  // Whoever isn't told the ways to merge gets that of the repository.
+  // If the provider doesn't say which ways to merge there are, the repository's own way is used.
   const methods = enabledMergeMethods.length > 0 ? enabledMergeMethods : (['merge'] as const);
   const [chosen, setChosen] = useState<MergeMethod>();
   const [deleteSourceBranch, setDeletion] = useState(pullRequest.deleteSourceBranch ?? false);

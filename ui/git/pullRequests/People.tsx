@@ -20,7 +20,7 @@ interface PeopleProps extends Pick<ProviderSubject, 'targetRepoData'> {
   readonly onRemove: (person: AssignableUser) => void;
 }
 
-/** Those who take one part in a pull request. Only who may write to the repository names them. */
+/** The people who have one role in a pull request. Only those who may write to the repository can name them. */
 export const People = (props: PeopleProps) => {
   const { title, people, isOpen = true, isOwnOffered = false, isOffered, targetRepoData, onAdd, onRemove } = props;
   const account = useWindowState(findRepositoryAccount);

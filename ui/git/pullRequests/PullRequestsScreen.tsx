@@ -47,7 +47,7 @@ export const PullRequestsScreen = ({ list }: { readonly list: PullRequestList })
       </ScreenFrame>
     );
   }
-  // Another person has other lists.
+  // Another account has other lists.
   return isReviewing ? <ReviewScreen /> : <ListScreen key={account.username} list={list} />;
 };
 

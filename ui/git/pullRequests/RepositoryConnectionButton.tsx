@@ -10,7 +10,7 @@ import { findRepositoryAccount, findRepositoryAddress, findRepositoryProvider } 
 import { getOpenPullRequestCounts } from './lists.ts';
 import { getReviewData } from './review.ts';
 
-/** As whom the person is known where the repository is hosted, or the way to be known there. */
+/** The person's account where the repository is hosted, or a button to connect one. */
 export const RepositoryConnectionButton = () => {
   const dispatch = useWindowDispatch();
   const isHosted = useWindowState((state) => findRepositoryAddress(state) !== undefined);
@@ -21,7 +21,7 @@ export const RepositoryConnectionButton = () => {
   useEffect(() => {
     if (id === undefined || !folder) return;
     void dispatch(getOpenPullRequestCounts);
-    // Another person may do other things with it.
+    // Another account may have other rights.
     void dispatch(getReviewData);
   }, [dispatch, folder, id, username]);
   if (!isHosted) return undefined;

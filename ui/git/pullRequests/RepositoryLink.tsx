@@ -37,6 +37,6 @@ export const RepositoryLink = () => {
   );
 };
 
-/** What a server calls an address may be anything. */
+/** Only a web address can be opened, and a server may send anything in its place. */
 export const toWebAddress = (address: string | undefined): string | undefined =>
   address && /^https?:\/\//i.test(address) ? address : undefined;

@@ -2,12 +2,12 @@ import type { ReviewEvent } from '../../../common/git/providers.ts';
 import { getEventKey } from './mergeReviewEvents.ts';
 import type { ReviewState } from './pullRequests.ts';
 
-/** So many events come into sight with each step. */
+/** How many more events each press shows. */
 export const storyStep = 10;
 
 interface Story {
   readonly before: readonly ReviewEvent[];
-  /** Between both there are others, which aren't shown yet. */
+  /** Whether there are events between both that aren't shown yet. */
   readonly hasGap: boolean;
   readonly after: readonly ReviewEvent[];
 }
@@ -15,8 +15,8 @@ interface Story {
 type Known = Pick<ReviewState, 'reviewEvents' | 'recentReviewEvents' | 'hasMoreReviewEvents'>;
 
 /**
- * A long story is shown in part: what is new stands at its end, where the person writes. Where the provider tells it from
- * its beginning, that is shown too.
+ * A long story is shown in part: its newest events, which stand at the end, where the person writes. If the provider
+ * lists the oldest events first, its beginning is shown, too.
  */
 export const arrangeStory = (
   { reviewEvents, recentReviewEvents, hasMoreReviewEvents }: Known,

@@ -9,12 +9,12 @@ import { reviewChanged, type ReviewState } from './pullRequests.ts';
 import { askRepositoryProvider, changeAtProvider } from './questions.ts';
 import { findReviewTraits, readPullRequestAgain, readRights, updateReviewEvents } from './review.ts';
 
-/** Where a comment is typed that begins something new. */
+/** The key of the draft of a new comment, as opposed to a reply. */
 export const newComment = (number: number): string => `${number} new`;
 export const replyTo = (number: number, threadId: string): string => `${number} reply ${threadId}`;
 export const editOf = (number: number, id: string): string => `${number} edit ${id}`;
 
-/** Sends what stands there. Only then does it go. */
+/** Sends a draft, and removes it once it was sent. */
 const sendDraft = (place: string, send: (body: string) => Thunk<Promise<unknown>>): Thunk<Promise<void>> =>
   async function sendDraftAction(dispatch, getState) {
     const draft = getDraft(getState(), place) ?? '';
@@ -40,9 +40,9 @@ export const createPRComment = (threadId?: string): Thunk<Promise<boolean>> =>
     await dispatch(updateReviewEvents(number, threadId !== undefined));
   });
 
-/** Says what was typed before something else is done, which may be refused: nobody should say it twice. */
-const sayFirst = (pullRequest: PullRequest): Thunk<Promise<void>> =>
-  async function sayFirstAction(dispatch, getState) {
+/** Sends a typed comment before an operation that may be refused, so that nobody has to type it twice. */
+const sendTypedComment = (pullRequest: PullRequest): Thunk<Promise<void>> =>
+  async function sendTypedCommentAction(dispatch, getState) {
     const place = newComment(pullRequest.number);
     if (!getDraft(getState(), place)?.trim()) return;
     await dispatch(sendDraft(place, (body) => askRepositoryProvider('createPRComment', { pullRequest, body })));
@@ -55,7 +55,7 @@ export const createPRReview: Thunk<Promise<boolean>> = changeAtProvider(
     const { pullRequest, verdict } = getReview(getState().pullRequests.review);
     const { number } = pullRequest;
     if (verdict === 'comment' || verdict === 'close') throw new Error(`"${verdict}" is no verdict`);
-    if (!findReviewTraits(getState())?.hasVerdictTexts) await dispatch(sayFirst(pullRequest));
+    if (!findReviewTraits(getState())?.hasVerdictTexts) await dispatch(sendTypedComment(pullRequest));
     await dispatch(
       sendDraft(newComment(number), (body) =>
         askRepositoryProvider('createPRReview', { pullRequest, event: verdict, body }),
@@ -64,7 +64,7 @@ export const createPRReview: Thunk<Promise<boolean>> = changeAtProvider(
     dispatch(reviewChanged({ number, verdict: 'comment' }));
     await dispatch(updateReviewEvents(number));
     await dispatch(readPullRequestAgain(number));
-    // Whoever has judged is no reviewer any more at some providers, and one at others.
+    // After a review, some providers no longer list the person as a reviewer, while others do so from then on.
     const { pullRequest: after = pullRequest } = getState().pullRequests.review ?? {};
     if (after.number === number) dispatch(countOwnPart('myReviews', { before: pullRequest, after }));
     await dispatch(readRights);
@@ -75,7 +75,7 @@ export const closePRWithComment: Thunk<Promise<boolean>> = changeAtProvider(
   async function closePRWithCommentAction(dispatch, getState) {
     const { pullRequest } = getReview(getState().pullRequests.review);
     const { number } = pullRequest;
-    await dispatch(sayFirst(pullRequest));
+    await dispatch(sendTypedComment(pullRequest));
     const closed = await dispatch(askRepositoryProvider('closePR', { pullRequest }));
     dispatch(decrementOpenPullRequestCounts(pullRequest));
     dispatch(reviewChanged({ number, pullRequest: closed, verdict: 'comment' }));

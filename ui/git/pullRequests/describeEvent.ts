@@ -8,9 +8,9 @@ export interface EventLine {
   readonly key: string;
   readonly created?: string | undefined;
   readonly words: readonly (string | { readonly name: string })[];
-  /** What was pushed. */
+  /** The commits that were pushed. */
   readonly commits?: readonly ReviewCommit[];
-  /** What was said with it. */
+  /** The text that was written with it. */
   readonly message?: string | undefined;
 }
 
@@ -26,66 +26,66 @@ const verdicts: Readonly<Record<ReviewEventState, TextKey>> = {
 
 const toName = (person: ReviewAuthor | undefined) => ({ name: person?.displayName || person?.username || '' });
 
-/** In the provider's words. Comments aren't lines: people answer to them. */
+/** An event as lines in the provider's words. Comments are shown otherwise, since people reply to them. */
 export const describeEvent = (
   event: Exclude<ReviewEvent, { readonly event: 'commented' | 'thread' }>,
   wording: Wording | undefined,
 ): readonly EventLine[] => {
   const { created, author } = event;
-  const say = (key: TextKey) => getTargetText(wording, key);
-  const tell = (words: EventLine['words'], more: Partial<EventLine> = {}): readonly EventLine[] => [
+  const getWords = (key: TextKey) => getTargetText(wording, key);
+  const createLine = (words: EventLine['words'], more: Partial<EventLine> = {}): readonly EventLine[] => [
     { key: getEventKey(event), created, words, ...more },
   ];
   const isOwn = (other: ReviewAuthor) => other.username === author?.username;
 
   switch (event.event) {
     case 'opened':
-      return tell([toName(author), say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_OPENED')]);
+      return createLine([toName(author), getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_OPENED')]);
     case 'reopened':
-      return tell([toName(author), say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_REOPENED')]);
+      return createLine([toName(author), getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_REOPENED')]);
     case 'closed':
-      return tell([say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_CLOSED'), toName(author)]);
+      return createLine([getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_CLOSED'), toName(author)]);
     case 'merged':
-      return tell([say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_MERGED'), toName(author)]);
+      return createLine([getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_MERGED'), toName(author)]);
     case 'reviewed':
-      return tell([toName(author), say(verdicts[event.state])], { message: event.message });
+      return createLine([toName(author), getWords(verdicts[event.state])], { message: event.message });
     case 'committed':
-      return tell([toName(author)], { commits: [event] });
+      return createLine([toName(author)], { commits: [event] });
     case 'rescoped':
       return event.commits.length > 0
-        ? tell([toName(author ?? event.commits[0]?.author)], { commits: event.commits })
+        ? createLine([toName(author ?? event.commits[0]?.author)], { commits: event.commits })
         : [];
     case 'renamed':
-      return tell([
+      return createLine([
         toName(author),
-        say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_RENAMED'),
+        getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_RENAMED'),
         { name: event.rename.from },
         '→',
         { name: event.rename.to },
       ]);
     case 'reviewRequested':
-      return tell([
+      return createLine([
         toName(author),
-        say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_REVIEW_REQUESTED'),
+        getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_REVIEW_REQUESTED'),
         toName(event.reviewer),
       ]);
     case 'reviewRequestRemoved':
-      return tell([
+      return createLine([
         toName(author),
-        say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_REVIEW_REQUEST_REMOVED'),
+        getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_REVIEW_REQUEST_REMOVED'),
         toName(event.reviewer),
       ]);
     case 'assigned':
-      return tell(
+      return createLine(
         isOwn(event.assignee)
-          ? [toName(author), say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_SELF_ASSIGNED')]
-          : [toName(author), say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_ASSIGNED'), toName(event.assignee)],
+          ? [toName(author), getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_SELF_ASSIGNED')]
+          : [toName(author), getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_ASSIGNED'), toName(event.assignee)],
       );
     case 'unassigned':
-      return tell(
+      return createLine(
         isOwn(event.assignee)
-          ? [toName(author), say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_SELF_UNASSIGNED')]
-          : [toName(author), say('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_UNASSIGNED'), toName(event.assignee)],
+          ? [toName(author), getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_SELF_UNASSIGNED')]
+          : [toName(author), getWords('GIT_CONTEXT_REVIEW_TIMELINE___EVENT_UNASSIGNED'), toName(event.assignee)],
       );
     case 'updated':
       return [...event.addedReviewerEvents, ...event.removedReviewerEvents].flatMap((change) =>

@@ -10,8 +10,8 @@ import type { LivingServer } from '../../../testing/providers/livingServer.ts';
 import { answer, host, printShop, store } from '../../../testing/windowRun.ts';
 import { getShownFile } from '../../comparing/comparing.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
-import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
-import { followRepository } from '../followRepository.ts';
+import { saveConnection, tryConnection } from '../../providers/connectionsDialog.ts';
+import { watchRepository } from '../watchRepository.ts';
 import { getPanelView } from '../panels/panel.ts';
 import { pullRequestPanel } from '../panels/pullRequestPanel.ts';
 import { changeInputs } from '../panels/runPanel.ts';
@@ -42,7 +42,7 @@ const told = {
   resetReview: 'reset',
 };
 
-beforeEach(() => store.dispatch(followRepository));
+beforeEach(() => store.dispatch(watchRepository));
 
 const providers = Object.keys(livingProviders) as LivingProviderId[];
 
@@ -53,7 +53,7 @@ const connect = async (provider: LivingProviderId, server: LivingServer, usernam
   const domain = 'cloud' in living ? undefined : server.origin + ('basePath' in living ? living.basePath : '');
   const typed = { ...('typed' in living && living.typed), accessToken: `secret-${username}` };
   const connection = { ...createConnection(provider, domain), ...typed, ...(id && { id }) };
-  await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+  await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));
 };
 
 test.each(providers)('a model goes through a pull request of %s', { timeout: 120_000 }, async (provider) => {

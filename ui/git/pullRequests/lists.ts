@@ -27,7 +27,7 @@ export const getPullRequests = (list: PullRequestList): Thunk<Promise<void>> =>
     const account = findRepositoryAccount(getState());
     if (!account) return;
     const { order } = getState().gitTables[listTable] ?? untouchedTable;
-    // A place in one order says nothing in another.
+    // A position in one order means nothing in another.
     if (getList(getState(), list).order !== order) dispatch(pullRequestListChanged({ list, order, paging: {} }));
     const { state, paging } = getList(getState(), list);
     const sort = reviewTraits[account.provider].orders.find((each) => each === order?.column);

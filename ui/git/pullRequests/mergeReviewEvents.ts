@@ -13,7 +13,7 @@ interface Events {
   readonly isNext?: boolean;
 }
 
-/** Adds a page to the story. What comes again has taken the place of what was known. */
+/** Adds a page to the events that are loaded. Events that come again replace the old ones. */
 export const mergeReviewEvents = ({ loaded, answer, direction, isNext = false }: Events): readonly ReviewEvent[] => {
   const known = new Set(answer.map(getEventKey));
   const rest = loaded.filter((event) => !known.has(getEventKey(event)));

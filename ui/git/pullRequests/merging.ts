@@ -176,7 +176,7 @@ export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
     const { review } = getState().pullRequests;
     const { pullRequest } = review ?? {};
     const { repositoryFolderPath } = getState().gitContext;
-    // Whatever takes a while, the person may look at another pull request after it, or at another repository.
+    // After each wait, the person may be looking at another pull request, or have opened another repository.
     const isStillOpen = (): boolean => getState().gitContext.repositoryFolderPath === repositoryFolderPath;
     const mergeMethod = getText(mergeMethodTexts[merge.mergeMethod ?? 'merge']);
     if (review && hasOpenRequestForChanges([...review.reviewEvents, ...review.recentReviewEvents])) {
@@ -196,7 +196,7 @@ export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
     const isOutOfDate = review.isSourceBranchOutOfDate ?? (await dispatch(waitForSourceBranch));
     if (!isStillOpen()) return false;
     if (!isOutOfDate) return dispatch(mergeThis);
-    // Updating is for the one on the screen.
+    // Only the pull request on the screen can be updated.
     if (getState().pullRequests.review?.number !== number) return false;
     const choice = await dispatch(
       showMessageBox({
@@ -221,7 +221,7 @@ export const askAndMerge = (merge: Merge): Thunk<Promise<boolean>> =>
     return isStillOpen() && dispatch(mergeThis);
   };
 
-/** Git may still be fetching the branches when a person merges them. The screen rests until it has. */
+/** Git may still be fetching the branches when a person merges them. The screen is disabled until it has. */
 const waitForSourceBranch: Thunk<Promise<boolean>> = async function waitForSourceBranchAction(dispatch) {
   let isOutOfDate = false;
   await dispatch(

@@ -11,8 +11,8 @@ import { reviewTraits } from './traits.ts';
 export type PeopleRole = 'reviewers' | 'optionalReviewers' | 'assignees';
 
 /**
- * Not every provider takes whoever proposes the work as its reviewer. Unless somebody else does, that is the person at the
- * window.
+ * Whether a person can be a reviewer. Not every provider lets people review their own pull requests; without a given
+ * author, that is the person at the window.
  */
 export const canReview = (
   account: ProviderAccount | undefined,

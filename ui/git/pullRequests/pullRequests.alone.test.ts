@@ -7,8 +7,8 @@ import { getShownFile } from '../../comparing/comparing.ts';
 import { takeWholeSide } from '../../comparing/decide.ts';
 import { saveDecisions } from '../../comparing/saveDecisions.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
-import { keepConnection, tryConnection } from '../../providers/connectionsDialog.ts';
-import { followRepository } from '../followRepository.ts';
+import { saveConnection, tryConnection } from '../../providers/connectionsDialog.ts';
+import { watchRepository } from '../watchRepository.ts';
 import { openLocalRepository } from '../repository.ts';
 import { closePRWithComment, createPRComment, createPRReview, newComment, replyTo } from './comments.ts';
 import { changeDraft, getDraft } from './drafts.ts';
@@ -24,7 +24,7 @@ const connect = async (domain: string, username: 'ann' | 'bob') => {
   const { id } = store.getState().providerAccounts[0] ?? {};
   const begun = createConnection('gitlabServer', domain);
   const connection = { ...begun, accessToken: `glpat-${username}`, ...(id !== undefined && { id }) };
-  await store.dispatch(keepConnection({ connection: await store.dispatch(tryConnection(connection)) }));
+  await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));
 };
 
 /** A clone with a branch "orders" that was pushed, open in the window of Ann. */
@@ -57,7 +57,7 @@ const listMessages = () =>
       : event.event,
   );
 
-beforeEach(() => store.dispatch(followRepository));
+beforeEach(() => store.dispatch(watchRepository));
 
 test(
   'what was typed stays until the provider has it, and each failure has its own words',

@@ -131,7 +131,7 @@ const pullRequests = createSlice('pullRequests', nothingKnown, {
     ...(counts && { counts }),
     lists: { ...state.lists, [list]: { ...untouchedList, ...state.lists[list], ...changes } },
   }),
-  /** Of a pull request that has been left meanwhile, nobody wants to know. */
+  /** Changes of a pull request that isn't shown any more are dropped. */
   reviewChanged: (
     state,
     { number, ...changes }: Partial<ReviewState> & { readonly number: number },

@@ -26,13 +26,13 @@ export const askRepositoryProvider = <Name extends keyof ProviderOperations>(
   };
 
 interface Question<Answer> {
-  /** What it is about. Whoever asks again wants the newer answer. */
+  /** What the question is about. Of several questions about the same, only the last answer counts. */
   readonly topic: string;
   readonly ask: Thunk<Promise<Answer>>;
   readonly use: (answer: Answer) => PlainAction;
 }
 
-/** Reads what a screen shows. A failure is kept for the screen to say; an answer that comes too late is dropped. */
+/** Reads what a screen shows. A failure is stored for the screen to show; an answer that comes too late is dropped. */
 export const readForScreen = <Answer>({ topic, ask, use }: Question<Answer>): Thunk<Promise<boolean>> =>
   async function readForScreenAction(dispatch, getState) {
     const question = getNewGuid();
@@ -70,7 +70,10 @@ export const readFromProvider = <Name extends keyof ProviderOperations>({
 
 export const changeTopic = 'change';
 
-/** Changes something at the provider, while the screen rests. A failure is said, and nothing that was typed is lost. */
+/**
+ * Changes something at the provider, with the screen disabled meanwhile. A failure is shown, and nothing that was typed
+ * is lost.
+ */
 export const changeAtProvider = (work: Thunk<Promise<void>>): Thunk<Promise<boolean>> =>
   async function changeAtProviderAction(dispatch, getState) {
     const question = getNewGuid();

@@ -24,7 +24,7 @@ export const findReviewTraits = (state: WindowState): ReviewTraits | undefined =
 export const openReviewScreen = (number: number, list: PullRequestList = 'allReviews'): Thunk<Promise<void>> =>
   function openReviewScreenAction(dispatch) {
     dispatch(pullRequestsChanged({ review: { list, number, ...nothingRead } }));
-    // Those were the steps of another branch.
+    // The steps that are stored belong to the branch of another pull request.
     dispatch(gitActionChanged({ action: 'updateSourceBranch', actionStatuses: [] }));
     dispatch(showGitScreen(list));
     return dispatch(getReviewData);
@@ -47,7 +47,7 @@ export const getReviewData: Thunk<Promise<void>> = async function getReviewDataA
   const { review } = getState().pullRequests;
   if (!review) return;
   const { number } = review;
-  // The target branch may have gone on. Whoever merges before git knows waits for it.
+  // The target branch may have new commits. A merge waits until git has looked.
   if (!review.isSourceBranchOutOfDate) dispatch(reviewChanged({ number, isSourceBranchOutOfDate: undefined }));
   const isRead = await dispatch(
     readForScreen<Partial<ReviewState>>({
@@ -109,7 +109,7 @@ const readMore = (ask: (review: ReviewState) => Thunk<Promise<Partial<ReviewStat
     await dispatch(readForScreen({ topic: eventsTopic, ask: ask(review), use }));
   };
 
-/** After something has happened there. That has succeeded, even if the provider can't tell of it now. */
+/** Reads the events again after a change. The change has succeeded even if that fails. */
 export const updateReviewEvents = (number: number, isReply = false): Thunk<Promise<void>> =>
   async function updateReviewEventsAction(dispatch, getState) {
     if (getState().pullRequests.review?.number !== number) return;

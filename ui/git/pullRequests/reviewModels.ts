@@ -21,7 +21,7 @@ export const reviewPullRequest: Thunk<Promise<void>> = async function reviewPull
 
   const merge = await dispatch(runOnRepository(fetchAndFindMergeBase(pullRequest)));
   if (!merge) return;
-  if (merge.isUnclear) await dispatch(sayUnclear(pullRequest));
+  if (merge.isUnclear) await dispatch(showIncompleteReview(pullRequest));
   // A fork that is new here is fetched as it is added.
   const source = mergeCommitSha ? remote : await dispatch(findSourceRemote(pullRequest, remote));
   if (source === undefined) return;
@@ -56,8 +56,8 @@ const fetchWhatIsMissing = (mergeCommitSha: string | undefined): Thunk<Promise<v
     if (!isHere) await dispatch(fetchRemotes());
   };
 
-/** Half of the changes must not pass for all of them. */
-const sayUnclear = ({ targetBranch }: PullRequest): Thunk<Promise<unknown>> =>
+/** Warns that there may be more changes than those that are shown. */
+const showIncompleteReview = ({ targetBranch }: PullRequest): Thunk<Promise<unknown>> =>
   showMessageBox({
     type: 'warning',
     title: getText('GIT_DETAIL_PANE___TAB_REVIEW'),

@@ -17,7 +17,7 @@ export interface Column<Row> extends SortableColumn<Row> {
 }
 
 interface GitTableProps<Row> {
-  /** Its widths and its order are kept by it. */
+  /** The widths of its columns and its order are saved under this id. */
   readonly id: string;
   readonly label: string;
   readonly columns: readonly Column<Row>[];

@@ -9,14 +9,14 @@ interface TextFilterProps {
   readonly onChange: (value: string) => void;
 }
 
-/** As long as somebody types, nothing is searched. */
+/** How long to wait after the last key before searching, in milliseconds. */
 const pause = 275;
 
 /** Narrows a table while one types. */
 export const TextFilter = ({ label, value, onChange }: TextFilterProps) => {
   const [typed, setTyped] = useState(value);
   const change = useEffectEvent(onChange);
-  // Somebody else has changed it: a reset.
+  // The filter was changed elsewhere, as by a reset.
   useEffect(() => setTyped(value), [value]);
   useEffect(() => {
     if (typed === value) return;

@@ -1,7 +1,7 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Thunk } from '../../store/store.ts';
 import { runGitAction } from '../actions/runGitAction.ts';
-import { updateLists } from '../followRepository.ts';
+import { updateLists } from '../watchRepository.ts';
 import { changeWorkTree } from '../openModel.ts';
 import { validateGitReferenceName } from '../referenceNames.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
@@ -14,7 +14,7 @@ interface NewTag {
   readonly pushToRemoteRepository: boolean;
 }
 
-/** A name that git doesn't take never reaches it. */
+/** A name that git wouldn't take is refused here. */
 export const createTag = (tag: NewTag): Thunk<Promise<boolean>> =>
   async function createTagAction(dispatch) {
     const kind = getText('GIT_VALIDATE_NAME_ERROR_MODAL___MESSAGE_TAG');

@@ -27,13 +27,13 @@ export const saveBackupToTempDirectory = ({ isSilent = false } = {}): Thunk<Prom
       host.main.push('log:write', { kind: 'warn', title: 'Writing a backup', data: plain });
       if (!isSilent && !getState().openFile.isBackupMissed) {
         dispatch(backupMissed());
-        void dispatch(tellOfMissedBackup(explainSystemErrors(plain.message)));
+        void dispatch(showMissedBackup(explainSystemErrors(plain.message)));
       }
       return false;
     }
   };
 
-const tellOfMissedBackup = (reason: string) =>
+const showMissedBackup = (reason: string) =>
   showMessageBox({
     type: 'warning',
     title: getText('MODAL_WINDOW___NO_BACKUP_TITLE'),
@@ -52,7 +52,7 @@ const writeBackup = (): Thunk<Promise<void>> =>
     const document = getDocument(getState());
     if (backup && isSameDocument(backup.document, document)) return;
 
-    // Restored, a copy is still another file than the one that it was made of.
+    // With the id of its own file, a copy stays another model than its original when it is restored.
     const backedUp = { document, target: getTarget(getState()), applicationVersion: host.start.version, fileId };
     const text = printModelInChunks(backedUp);
     const folder = await dispatch(getBackupFolder());
@@ -72,7 +72,7 @@ const writeBackup = (): Thunk<Promise<void>> =>
     else await dispatch(removeBackupFile(path));
   };
 
-/** For a model that is saved or as it was, or that the person gave up. */
+/** Removes the backup of a model that is saved, unchanged, or given up by the person. */
 export const removeBackup = (): Thunk<Promise<void>> =>
   async function removeBackupAction(dispatch, getState) {
     const { backup } = getState().openFile;

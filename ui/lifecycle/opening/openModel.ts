@@ -10,11 +10,11 @@ import { withoutOldDecisions } from '../linked/decidedFiles.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { replaceModel } from '../replaceModel.ts';
 import { getModelNameOfFile } from '../saving/modelExtension.ts';
-import { keepUiSettings, readUiSettings } from '../uiSettings/uiSettingsFile.ts';
+import { saveUiSettings, readUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { nameOrigin, readModel, type ModelOrigin } from './readModel.ts';
 import { reportSchemaViolation } from './reportSchemaViolation.ts';
 import { showDocument } from './showDocument.ts';
-import { tellLostItems } from './tellLostItems.ts';
+import { showLostItems } from './showLostItems.ts';
 
 export interface ModelToOpen {
   /** Asked for when left out. */
@@ -55,7 +55,7 @@ export const openProject = (wanted: ModelToOpen = {}): Thunk<Promise<boolean>> =
     if (isOpen && updates?.length) {
       for (const update of updates) await dispatch(update);
       // A window without changes closes at once.
-      await dispatch(keepUiSettings());
+      await dispatch(saveUiSettings());
     }
     return isOpen;
   };
@@ -88,7 +88,7 @@ export const prepareToShow = (
           const isUnsaved = typeof origin !== 'string' && !origin.source;
           show(showDocument({ document, file, uiSettings, isReadOnly, isUnsaved }));
           if (!isReadOnly) show(addModelToRecentFiles(file));
-          void show(tellLostItems({ lost, file: getFileName(nameOrigin(origin)) })).then(() =>
+          void show(showLostItems({ lost, file: getFileName(nameOrigin(origin)) })).then(() =>
             show(reportSchemaViolation()),
           );
         },

@@ -109,14 +109,14 @@ const readWhenMerged = (path: string): Thunk<Promise<ReadText>> =>
         text: await host.main.request('files:readText', { path }),
       };
     };
-    const note = (title: string) => host.main.push('log:write', { kind: 'info', title, data: path });
+    const logTitle = (title: string) => host.main.push('log:write', { kind: 'info', title, data: path });
     const first = await read();
     if (!first.text.includes('\n<<<<<<<') || !hasConflictMarkers(first.text)) return first;
 
-    note('Model appears to have merge conflicts, waiting 2 seconds to verify');
+    logTitle('Model appears to have merge conflicts, waiting 2 seconds to verify');
     await new Promise<void>((resolve) => setTimeout(resolve, timeToMerge));
     const second = await read();
-    note(
+    logTitle(
       `Verified merge conflicts after delay: ${hasConflictMarkers(second.text) ? 'conflicts confirmed' : 'no conflicts found'}`,
     );
     return second;

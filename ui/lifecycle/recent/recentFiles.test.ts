@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Host } from '../../host/host.ts';
 import { createWindowStore } from '../../store/store.ts';
-import { addRecentRepositoryPath, restoreRecent, takeOverRecentFiles, type RecentRepository } from './recentFiles.ts';
+import { addRecentRepositoryPath, restoreRecent, migrateRecentFiles, type RecentRepository } from './recentFiles.ts';
 
 const repository = (path: string, remoteLabel = 'local'): RecentRepository => ({
   path,
@@ -23,7 +23,7 @@ test.each<[string, object, readonly unknown[]]>([
   ['the local files of the oldest', { recentFiles_v4: [{ filePath: 'a' }, { gitProvider: 'x' }] }, [{ filePath: 'a' }]],
 ])('recent files come from %s', (_name, settings, files) => {
   const { dispatch, getState } = createStore();
-  dispatch(takeOverRecentFiles({ ...settings }));
+  dispatch(migrateRecentFiles({ ...settings }));
   expect(getState().recent.recentFiles).toEqual(files);
 });
 

@@ -47,15 +47,15 @@ const recent = createSlice('recent', nothing, {
 
 const { recentChanged } = recent.actions;
 
-/** At the start: files that an older version noted under another name are still what the person worked with. */
-export const takeOverRecentFiles = (settings: Readonly<Record<string, unknown>>): Thunk =>
-  function takeOverRecentFilesAction(dispatch) {
+/** At the start, takes over the recent files that an older version stored under another name. */
+export const migrateRecentFiles = (settings: Readonly<Record<string, unknown>>): Thunk =>
+  function migrateRecentFilesAction(dispatch) {
     const { recentFiles, recentFiles_v5: older, recentFiles_v4: oldest } = settings;
     if (Array.isArray(recentFiles)) return;
 
-    if (Array.isArray(older)) dispatch(keepRecent('recentFiles', older));
-    // That one tells of models in repositories in a form that nobody reads any more.
-    else if (Array.isArray(oldest)) dispatch(keepRecent('recentFiles', oldest.filter(isLocal)));
+    if (Array.isArray(older)) dispatch(saveRecent('recentFiles', older));
+    // The oldest list has models in repositories in a form that isn't read any more.
+    else if (Array.isArray(oldest)) dispatch(saveRecent('recentFiles', oldest.filter(isLocal)));
   };
 
 const isLocal = (entry: unknown): entry is RecentFileEntry => isRecord(entry) && typeof entry['filePath'] === 'string';
@@ -80,7 +80,7 @@ const sourceTypes: readonly ModelSourceMeta['type'][] = ['gitProviderApi', 'shar
 const addFilePathToRecentFiles = (filePath: string): Thunk =>
   function addFilePathToRecentFilesAction(dispatch, getState) {
     const others = getState().recent.recentFiles.filter((entry) => entry.filePath !== filePath);
-    dispatch(keepRecent('recentFiles', [{ filePath }, ...others]));
+    dispatch(saveRecent('recentFiles', [{ filePath }, ...others]));
   };
 
 interface RecentModel {
@@ -88,7 +88,7 @@ interface RecentModel {
   readonly source?: ModelSourceMeta | undefined;
 }
 
-/** One that was pasted is nowhere to be found again. */
+/** A pasted model has no place that it could be opened from again. */
 export const addModelToRecentFiles = ({ path, source }: RecentModel): Thunk =>
   function addModelToRecentFilesAction(dispatch, getState) {
     if (path !== undefined) return dispatch(addFilePathToRecentFiles(path));
@@ -96,17 +96,17 @@ export const addModelToRecentFiles = ({ path, source }: RecentModel): Thunk =>
     const others = getState().recent.recentFiles.filter(
       ({ modelSourceMeta }) => !modelSourceMeta || !isSameModelSourceMeta(modelSourceMeta, source),
     );
-    dispatch(keepRecent('recentFiles', [{ filePath: null, modelSourceMeta: source }, ...others]));
+    dispatch(saveRecent('recentFiles', [{ filePath: null, modelSourceMeta: source }, ...others]));
   };
 
 export const addFilePathToExternalDefinitions = (file: RecentExternalDefinition): Thunk =>
   function addFilePathToExternalDefinitionsAction(dispatch, getState) {
     const others = getState().recent.recentExternalDefinitionFiles.filter(({ value }) => value !== file.value);
-    dispatch(keepRecent('recentExternalDefinitionFiles', [file, ...others]));
+    dispatch(saveRecent('recentExternalDefinitionFiles', [file, ...others]));
   };
 
 export const clearRecentFiles: Thunk = function clearRecentFilesAction(dispatch) {
-  dispatch(keepRecent('recentFiles', []));
+  dispatch(saveRecent('recentFiles', []));
 };
 
 /** For a file that isn't there any more. */
@@ -114,13 +114,13 @@ export const removeWrongPathFromRecentFiles = (path: string): Thunk =>
   function removeWrongPathFromRecentFilesAction(dispatch, getState) {
     const { recentFiles, recentExternalDefinitionFiles } = getState().recent;
     dispatch(
-      keepRecent(
+      saveRecent(
         'recentFiles',
         recentFiles.filter(({ filePath }) => filePath !== path),
       ),
     );
     dispatch(
-      keepRecent(
+      saveRecent(
         'recentExternalDefinitionFiles',
         recentExternalDefinitionFiles.filter(({ value }) => value !== path),
       ),
@@ -139,17 +139,17 @@ export const addRecentRepositoryPath = (repository: RecentRepository): Thunk =>
       known && !isEqual(known, repository)
         ? list.with(index, repository)
         : [repository, ...list.filter((each) => each !== known)];
-    dispatch(keepRecent('recentRepositories', next.slice(0, shownRepositories)));
+    dispatch(saveRecent('recentRepositories', next.slice(0, shownRepositories)));
   };
 
 export const removeRecentRepository = (path: string): Thunk =>
   function removeRecentRepositoryAction(dispatch, getState) {
     const others = getState().recent.recentRepositories.filter((repository) => repository.path !== path);
-    dispatch(keepRecent('recentRepositories', others));
+    dispatch(saveRecent('recentRepositories', others));
   };
 
-const keepRecent = <Key extends keyof RecentState>(key: Key, list: RecentState[Key]): Thunk =>
-  function keepRecentAction(dispatch) {
+const saveRecent = <Key extends keyof RecentState>(key: Key, list: RecentState[Key]): Thunk =>
+  function saveRecentAction(dispatch) {
     dispatch(recentChanged({ [key]: list }));
     void dispatch(saveSetting(key, list));
   };

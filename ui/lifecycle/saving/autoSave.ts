@@ -28,7 +28,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     try {
       await dispatch(writeModel({ path, fileId }));
     } catch (error) {
-      // What became of the changes was settled when the model was closed.
+      // The person decided about the changes when the model was closed.
       if (getState().openFile.session !== openFile.session) return;
       dispatch(autoSaveSuspended());
       await dispatch(saveBackupToTempDirectory({ isSilent: true }));

@@ -3,8 +3,8 @@ import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 
 /**
- * For what needs the files beside a model. Those of this computer aren't beside one that lives elsewhere, and none of
- * them is to get into it. Tells whether the open model is such a one, and then the person, too.
+ * For operations that need the files beside a model. Those of this computer aren't beside one that lives elsewhere, and
+ * none of them is to get into it. Returns whether the open model is such a one, and then tells the person.
  */
 export const refuseForRemoteModel = (reason: TextKey): Thunk<Promise<boolean>> =>
   async function refuseForRemoteModelAction(dispatch, getState) {

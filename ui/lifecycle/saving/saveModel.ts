@@ -13,10 +13,10 @@ import { getTarget } from '../../store/targets.ts';
 import { removeBackup } from '../backups/backupFiles.ts';
 import { documentSaved, type OpenFileState } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
-import { isFileInConflict, tellConflicts } from '../conflictsInFile.ts';
+import { isFileInConflict, showConflicts } from '../conflictsInFile.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
-import { keepUiSettings } from '../uiSettings/uiSettingsFile.ts';
+import { saveUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { choosePathToSave } from './choosePathToSave.ts';
 import { createLinkMover, type Move } from '../../../modelling/external/moveLinks.ts';
 import { historyRewritten } from '../../store/history.ts';
@@ -38,7 +38,7 @@ export const saveProjectAs = (): Thunk<Promise<boolean>> =>
   async function saveProjectAsAction(dispatch, getState, { host }) {
     const path = await dispatch(choosePathToSave());
     if (path === undefined) return false;
-    // It may be named through a link, or in other letters.
+    // The chosen path may lead to the open file through a link, or spell it in other letters.
     const isOpenFile = await host.main.request('files:isAmong', { path, others: [getState().openFile.path] });
     if (isOpenFile) return dispatch(saveProject());
 
@@ -56,7 +56,10 @@ export const saveProjectAs = (): Thunk<Promise<boolean>> =>
       : isSaved;
   };
 
-/** It is no edit: an undo mustn't lead to links that are seen from the old folder. Tells whether the model changed. */
+/**
+ * Changes links after the model has moved. That is no edit: an undo mustn't lead to links that are seen from the old
+ * folder. Returns whether the model changed.
+ */
 const moveLinks = (move: Move): Thunk<boolean> =>
   function moveLinksAction(dispatch, getState) {
     const moveIn = createLinkMover(move);
@@ -105,7 +108,10 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
 
 const writings = new Set<Promise<void>>();
 
-/** A large model takes a while until it is on disk. One that doesn't answer holds nobody up for long. */
+/**
+ * Waits until the model is on disk, which takes a while for a large one, but only for some seconds if the disk doesn't
+ * answer.
+ */
 export const finishSaving = async (): Promise<void> => {
   if (writings.size === 0) return;
   await Promise.race([Promise.allSettled(writings), new Promise<void>((resolve) => setTimeout(resolve, 5000))]);
@@ -121,7 +127,7 @@ const askToOverwrite = (
     const saveAs = { saveAs: getText('MAIN_MENU___SAVE_AS') };
     // Git would then take the conflicts for solved.
     if (await dispatch(isFileInConflict(path))) {
-      return dispatch(tellConflicts('MODAL_WINDOW___SAVE_FILE_IN_CONFLICT', saveAs));
+      return dispatch(showConflicts('MODAL_WINDOW___SAVE_FILE_IN_CONFLICT', saveAs));
     }
     if (!isSameFile) return 'overwrite';
     return dispatch(
@@ -152,23 +158,26 @@ export const writeModel = ({ path, fileId, document }: Destination): Thunk<Promi
       await host.main.request('files:writeText', { path, text });
       return { path, fileId, saved };
     };
-    await dispatch(keepModel(write));
+    await dispatch(saveModelWith(write));
   };
 
-/** `write` puts the open model somewhere, and says where. From then on the window works on the model there. */
-export const keepModel = (
+/**
+ * Saves the open model with `write`, which returns where it put the model. From then on the window works on the model
+ * there.
+ */
+export const saveModelWith = (
   write: () => Promise<Pick<OpenFileState, 'path' | 'source' | 'fileId' | 'saved'>>,
 ): Thunk<Promise<void>> =>
-  async function keepModelAction(dispatch, getState) {
+  async function saveModelWithAction(dispatch, getState) {
     const before = getState().openFile;
-    const kept = await write();
-    dispatch(addModelToRecentFiles(kept));
+    const written = await write();
+    dispatch(addModelToRecentFiles(written));
     const { openFile } = getState();
     // The write took so long that another model is open by now, or this one has been saved elsewhere.
     const isSameModel = openFile.session === before.session && openFile.path === before.path;
     if (!isSameModel || openFile.source !== before.source) return;
-    dispatch(documentSaved({ path: undefined, ...kept }));
-    await Promise.all([dispatch(removeBackup()), dispatch(keepUiSettings())]);
+    dispatch(documentSaved({ path: undefined, ...written }));
+    await Promise.all([dispatch(removeBackup()), dispatch(saveUiSettings())]);
   };
 
 /** Says why a file couldn't be written. Tells whether the person wants to save the model elsewhere. */

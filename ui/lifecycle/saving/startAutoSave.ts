@@ -22,12 +22,12 @@ export const startAutoSave = ({ host, store }: AutoSaveSettings): void => {
   let lastSave = performance.now();
   let lastAction = lastSave;
   let slowSession: string | undefined;
-  const noteAction = (): void => {
+  const rememberAction = (): void => {
     lastAction = performance.now();
   };
-  store.subscribe(noteAction);
-  // The store doesn't hear of everything that must not falter: a diagram is moved and zoomed without it.
-  host.onInput(noteAction);
+  store.subscribe(rememberAction);
+  // The store isn't told of everything during which saving would be felt: a diagram is moved and zoomed without it.
+  host.onInput(rememberAction);
 
   const save = async () => {
     const begin = performance.now();

@@ -11,11 +11,12 @@ import { getDecisions, keptDecisions, withDecisionsOfFile, withoutOldDecisions }
 import { prepareSettingsContentForSave } from './uiSettings.ts';
 
 /**
- * Notes how the open model is shown now. The model itself is safe by then, so a failure is for the log only. A command
- * shows nothing: it only notes which files the model has followed, so that a window doesn't ask about them again.
+ * Saves how the open model is shown now. The model itself is safe by then, so a failure is for the log only. A command
+ * shows nothing: it only saves which linked files the model is up to date with, so that a window doesn't ask about them
+ * again.
  */
-export const keepUiSettings = (): Thunk<Promise<void>> =>
-  async function keepUiSettingsAction(dispatch, getState, { host }) {
+export const saveUiSettings = (): Thunk<Promise<void>> =>
+  async function saveUiSettingsAction(dispatch, getState, { host }) {
     const state = getState();
     const { mainModel, openFile } = state;
     if (mainModel.id === '' || (host.unattended && Object.keys(state.decidedFiles).length === 0)) return;

@@ -248,7 +248,7 @@ const toListed = (
     repositories: 'layers',
     folder: 'folder',
   };
-  return { key, name, detail, icon: place ? icons[level] : 'file', isResting: !place && !isSelectable(name) };
+  return { key, name, detail, icon: place ? icons[level] : 'file', isDisabled: !place && !isSelectable(name) };
 };
 
 const describeFailure = (failure: unknown): string =>

@@ -7,7 +7,7 @@ import { getNewGuid } from '../../../model/ids.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { runLong } from '../../frame/longRun/longRun.ts';
 import { printToSave } from '../../lifecycle/saving/printToSave.ts';
-import { keepModel, nameAfterFile } from '../../lifecycle/saving/saveModel.ts';
+import { saveModelWith, nameAfterFile } from '../../lifecycle/saving/saveModel.ts';
 import { getDocument } from '../../store/document.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { askRepository, getFilePlace, isMissing } from '../remoteFiles.ts';
@@ -47,7 +47,7 @@ export const commitModel = ({ target, commitMessage }: CommitOrder): Thunk<Promi
       const file = await dispatch(askRepository('createCommitInRemoteRepository', target, request));
       return { source: { ...target, latestCommitSHA: file.commitSHA, latestFileSHA: file.fileSHA }, fileId, saved };
     };
-    return (await dispatch(savingTo(target, () => dispatch(keepModel(write)).then(() => true)))) ?? false;
+    return (await dispatch(savingTo(target, () => dispatch(saveModelWith(write)).then(() => true)))) ?? false;
   };
 
 /** The window rests while the provider is asked: another model, opened meanwhile, would go where this one belongs. */

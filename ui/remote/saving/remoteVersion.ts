@@ -7,7 +7,7 @@ import { mergeUndisputed } from '../../comparing/mergeUndisputed.ts';
 import { openComparison } from '../../comparing/runComparison.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { runLong } from '../../frame/longRun/longRun.ts';
-import { tellLostItems } from '../../lifecycle/opening/tellLostItems.ts';
+import { showLostItems } from '../../lifecycle/opening/showLostItems.ts';
 import { areSavedAlike } from '../../lifecycle/saving/printToSave.ts';
 import { getDocument } from '../../store/document.ts';
 import { historyDropped } from '../../store/history.ts';
@@ -79,7 +79,7 @@ export const showMerged = (merged: Document, { source, document, lost }: RemoteV
     dispatch(
       documentSaved({ source, saved: dispatch(areSavedAlike({ document: merged }, { document })) ? merged : document }),
     );
-    void dispatch(tellLostItems({ lost, file: source.filePath }));
+    void dispatch(showLostItems({ lost, file: source.filePath }));
   };
 
 const tellOfNoDifference = showMessageBox({

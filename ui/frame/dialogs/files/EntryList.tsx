@@ -9,8 +9,8 @@ export interface ListedEntry {
   readonly icon: IconName;
   /** At the right, in a quieter voice. */
   readonly detail?: string | undefined;
-  /** It is only there to be seen. */
-  readonly isResting?: boolean;
+  /** The entry is only shown, and can't be chosen. */
+  readonly isDisabled?: boolean;
 }
 
 export interface EntryPress {
@@ -25,7 +25,7 @@ interface EntryListProps {
   readonly getEntry: (index: number) => ListedEntry;
   readonly active: number;
   readonly chosen?: readonly string[];
-  /** Another one shows the list from its beginning. */
+  /** What the list is of. When this changes, the list is scrolled to its beginning. */
   readonly place: unknown;
   /** What stands there when there are none. */
   readonly placeholder: ReactNode;
@@ -46,8 +46,8 @@ export const EntryList = (props: EntryListProps) => {
     getScrollElement: () => scroller.current,
     estimateSize: () => rowHeight,
   });
-  const follow = useEffectEvent((index: number) => (index < 0 ? scrollToOffset(0) : scrollToIndex(index)));
-  useEffect(() => follow(active), [active, place]);
+  const scrollToActive = useEffectEvent((index: number) => (index < 0 ? scrollToOffset(0) : scrollToIndex(index)));
+  useEffect(() => scrollToActive(active), [active, place]);
 
   const press = (event: MouseEvent, index: number) => {
     event.preventDefault();
@@ -64,7 +64,7 @@ export const EntryList = (props: EntryListProps) => {
       {count === 0 && placeholder}
       <div style={{ position: 'relative', height: getTotalSize() }}>
         {getVirtualItems().map(({ index, start }) => {
-          const { key, name, icon, detail, isResting } = getEntry(index);
+          const { key, name, icon, detail, isDisabled } = getEntry(index);
           return (
             <div
               key={key}
@@ -73,7 +73,7 @@ export const EntryList = (props: EntryListProps) => {
               role="option"
               title={name}
               aria-selected={index === active || chosen.includes(key)}
-              aria-disabled={isResting}
+              aria-disabled={isDisabled}
               style={{ top: start }}
               onMouseDown={(event) => press(event, index)}
               onDoubleClick={() => onOpen(index)}

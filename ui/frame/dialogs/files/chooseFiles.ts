@@ -14,7 +14,7 @@ export interface FileChoice {
   readonly category?: FileCategory;
   /** The first one holds at first. All files are shown when there is none. */
   readonly filters?: readonly FileFilter[];
-  /** A typed folder need not be there: whoever gets it makes it. */
+  /** A typed folder need not exist: the caller creates it. */
   readonly takesNew?: boolean;
 }
 
@@ -27,7 +27,7 @@ export interface FileFilter {
 export interface FileToSave extends FileChoice {
   /** Suggested. Without an extension it gets that of the filter. */
   readonly fileName?: string;
-  /** Whoever opens the dialog asks what is to become of a file that is there. */
+  /** An existing file is taken unasked: the caller asks what is to become of it. */
   readonly takesExisting?: boolean;
 }
 
@@ -40,7 +40,7 @@ export interface FileDialogRequest extends FileToSave {
 
 export const fileDialog = defineDialog<FileDialogRequest, readonly string[]>('fileDialog');
 
-/** The whole path of the chosen file; nothing when the person cancels. So do the others. */
+/** Asks for a file to open. Returns its whole path, or undefined when the person cancels, like the functions below. */
 export const chooseFileToOpen = (choice: FileChoice = {}): Thunk<Promise<string | undefined>> =>
   async function chooseFileToOpenAction(dispatch) {
     return (await dispatch(choosePaths('file', choice)))?.[0];

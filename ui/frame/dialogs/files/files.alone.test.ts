@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { createWindowWithFiles } from '../../../../testing/windowWithFiles.ts';
 import { chooseFileToOpen, type FileDialogRequest } from './chooseFiles.ts';
 import { chooseEntry, getShownEntries } from './folderEntries.ts';
-import { followTyped, type Outcome } from './folderRequests.ts';
+import { checkTyped, type Outcome } from './folderRequests.ts';
 import { withUsualExtension, dropRepeatedExtension, getFolderTrail, getParentFolder, resolveTyped } from './paths.ts';
 
 let home: string;
@@ -19,7 +19,7 @@ beforeEach(() => {
 });
 
 test('a typed text leads to a file, into a folder, or to a sentence', async () => {
-  const follow = (text: string) => window.dispatch(followTyped({ text, folder: join(home, 'models'), mode: 'file' }));
+  const follow = (text: string) => window.dispatch(checkTyped({ text, folder: join(home, 'models'), mode: 'file' }));
   const shop: Outcome = { kind: 'answer', paths: [join(home, 'models/shop.json')] };
   expect(await follow('shop.json')).toEqual(shop);
   expect(await follow('~/models/shop.json')).toEqual(shop);
@@ -29,19 +29,19 @@ test('a typed text leads to a file, into a folder, or to a sentence', async () =
 
 test('a folder need not be there where whoever gets it makes it', async () => {
   const follow = (takesNew: boolean) =>
-    window.dispatch(followTyped({ text: 'a/b', folder: home, mode: 'folder', takesNew }));
+    window.dispatch(checkTyped({ text: 'a/b', folder: home, mode: 'folder', takesNew }));
   expect(await follow(true)).toEqual({ kind: 'answer', paths: [join(home, 'a/b')] });
   expect(await follow(false)).toMatchObject({ kind: 'problem' });
 });
 
 test('where a folder is asked for, the one that was typed is the answer', async () => {
-  const followed = window.dispatch(followTyped({ text: '~/models', folder: '/', mode: 'folder' }));
+  const followed = window.dispatch(checkTyped({ text: '~/models', folder: '/', mode: 'folder' }));
   expect(await followed).toEqual({ kind: 'answer', paths: [join(home, 'models')] });
 });
 
 const save = (text: string, takesExisting = false) => {
   const filter = { name: 'Models', extensions: ['json'] };
-  return window.dispatch(followTyped({ text, folder: join(home, 'models'), mode: 'save', filter, takesExisting }));
+  return window.dispatch(checkTyped({ text, folder: join(home, 'models'), mode: 'save', filter, takesExisting }));
 };
 
 test('a file is only replaced by who agrees to it', async () => {

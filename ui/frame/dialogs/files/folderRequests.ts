@@ -13,7 +13,7 @@ export interface Folder {
   readonly problem?: string;
 }
 
-/** A folder that isn't there any more, or that nobody may read, says so and leaves the way to others open. */
+/** If a folder is gone or can't be read, the answer says why, and the person can still go to others. */
 export const readFolder = (path: string): Thunk<Promise<Folder>> =>
   async function readFolderAction(_dispatch, _getState, { host }) {
     try {
@@ -66,8 +66,8 @@ interface Typed {
   readonly takesNew?: boolean | undefined;
 }
 
-export const followTyped = (typed: Typed): Thunk<Promise<Outcome>> =>
-  async function followTypedAction(dispatch, _getState, { host }) {
+export const checkTyped = (typed: Typed): Thunk<Promise<Outcome>> =>
+  async function checkTypedAction(dispatch, _getState, { host }) {
     const { text, folder, mode, filter, takesExisting = false, takesNew } = typed;
     const { homeFolder, pathSeparator } = host.start;
     const path = resolveTyped({ text: text.trim(), folder, homeFolder, separator: pathSeparator });
@@ -75,7 +75,7 @@ export const followTyped = (typed: Typed): Thunk<Promise<Outcome>> =>
     if (found?.isFolder)
       return mode === 'folder' ? { kind: 'answer', paths: [found.path] } : { kind: 'folder', path: found.path };
     if (mode === 'save')
-      return dispatch(followNameToSave(withUsualExtension(path, filter?.extensions[0]), takesExisting));
+      return dispatch(checkNameToSave(withUsualExtension(path, filter?.extensions[0]), takesExisting));
 
     if (!found && mode === 'folder' && takesNew) return { kind: 'answer', paths: [path] };
     return found && mode !== 'folder'
@@ -83,8 +83,8 @@ export const followTyped = (typed: Typed): Thunk<Promise<Outcome>> =>
       : problem(getText('FILE_DIALOG___MISSING', { name: getFileName(path) }));
   };
 
-const followNameToSave = (path: string, takesExisting: boolean): Thunk<Promise<Outcome>> =>
-  async function followNameToSaveAction(dispatch, _getState, { host }) {
+const checkNameToSave = (path: string, takesExisting: boolean): Thunk<Promise<Outcome>> =>
+  async function checkNameToSaveAction(dispatch, _getState, { host }) {
     const folder = getParentFolder(path, host.start.pathSeparator);
     const foundFolder = folder && (await host.main.request('files:describe', { path: folder }));
     if (!foundFolder || !foundFolder.isFolder) {

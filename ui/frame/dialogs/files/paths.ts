@@ -56,7 +56,7 @@ export const shortenHome = (path: string, homeFolder: string): string =>
 export const withUsualExtension = (path: string, extension: string | undefined): string =>
   !extension || getFileName(path).lastIndexOf('.') > 0 ? path : `${path}.${extension}`;
 
-/** Who types "shop.json" in front of the ".json" that is there already doesn't want it twice. */
+/** Where somebody types "shop.json" in front of the ".json" that is there already, the second one is dropped. */
 export const dropRepeatedExtension = (text: string, caret: number | null): string => {
   const typed = text.slice(0, caret ?? text.length);
   const rest = text.slice(caret ?? text.length);

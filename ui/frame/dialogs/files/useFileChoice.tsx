@@ -5,7 +5,7 @@ import type { DialogProps } from '../dialogViews.tsx';
 import type { FileDialogRequest } from './chooseFiles.ts';
 import type { EntryPress } from './EntryList.tsx';
 import { chooseEntry, getShownEntries } from './folderEntries.ts';
-import { followTyped, readFolder, type Folder, type Outcome } from './folderRequests.ts';
+import { checkTyped, readFolder, type Folder, type Outcome } from './folderRequests.ts';
 import { dropRepeatedExtension, withUsualExtension } from './paths.ts';
 
 /** What the file dialog shows and what is chosen in it, and what typing, keys and presses do to that. */
@@ -45,7 +45,7 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
   const start = useEffectEvent(() => void showFolder(startFolder));
   useEffect(() => start(), []);
 
-  const follow = (outcome: Outcome) => {
+  const applyOutcome = (outcome: Outcome) => {
     if (outcome.kind === 'answer') onAnswer(outcome.paths);
     if (outcome.kind === 'folder') void showFolder(outcome.path);
     if (outcome.kind === 'problem') setProblem(outcome.message);
@@ -53,21 +53,21 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
 
   const openEntry = ({ path, name, isFolder }: FileDescription) => {
     if (isFolder) return void showFolder(path);
-    if (mode === 'save') return void followText(name);
+    if (mode === 'save') return void submitText(name);
     onAnswer([path]);
   };
-  const followText = async (typed: string) =>
-    follow(
+  const submitText = async (typed: string) =>
+    applyOutcome(
       await dispatch(
-        followTyped({ text: typed, folder: folder?.path ?? startFolder, mode, filter, takesExisting, takesNew }),
+        checkTyped({ text: typed, folder: folder?.path ?? startFolder, mode, filter, takesExisting, takesNew }),
       ),
     );
 
   const submit = () => {
-    if (isPath || (mode === 'save' && text.trim() !== '')) return void followText(text);
+    if (isPath || (mode === 'save' && text.trim() !== '')) return void submitText(text);
     if (chosen.length > 0) return onAnswer(chosen);
     if (activeEntry) return openEntry(activeEntry);
-    if (takesNew && text.trim() !== '') return void followText(text);
+    if (takesNew && text.trim() !== '') return void submitText(text);
     if (mode === 'folder' && folder && !folder.problem) onAnswer([folder.path]);
   };
 

@@ -5,8 +5,11 @@ import { offerToReloadAtOnce } from '../lifecycle/reloadChangedFile.ts';
 import type { WindowStore } from '../store/store.ts';
 import { isRepositoryLoading } from './gitContext.ts';
 
-/** Tells at once when a pull in a terminal, or another program, has changed or removed the file of the open model. */
-export const followModelFile = ({
+/**
+ * Offers at once to show the open model's file as it is after a pull in a terminal, or another program, has changed or
+ * removed it.
+ */
+export const watchModelFile = ({
   host: { main },
   store,
 }: {
@@ -15,23 +18,23 @@ export const followModelFile = ({
 }): void => {
   const { dispatch, getState, subscribe } = store;
   let watched: string | undefined;
-  const follow = () => {
+  const watchOpenFile = () => {
     const { path } = getState().openFile;
     if (path === watched) return;
     watched = path;
     const change = path
       ? main.request('modelFile:subscribeToModelChange', { filePath: path })
       : main.request('modelFile:unsubscribeModelChange');
-    // Some disks tell nothing. Then the person is asked when they come back to the window.
+    // Some file systems report no changes. Then the person is asked when they come back to the window.
     change.catch(() => {});
   };
-  follow();
-  subscribe(follow);
+  watchOpenFile();
+  subscribe(watchOpenFile);
 
   const offer = onceAtATime(() => dispatch(offerToReloadAtOnce));
   main.listen('modelFile:changed', () => {
     const { actions } = getState().gitContext;
-    // What this window does to the repository ends with the model as it is then.
+    // After its own work in the repository, this window shows the model as it is then anyway.
     const isOwnWork = isRepositoryLoading(getState()) || Object.values(actions).some(({ isLoading }) => isLoading);
     if (!isOwnWork) offer();
   });

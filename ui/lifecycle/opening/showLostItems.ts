@@ -10,9 +10,9 @@ interface Loss {
   readonly file: string;
 }
 
-/** The file still has them, until somebody saves the model. */
-export const tellLostItems = ({ lost = [], file }: Loss): Thunk<Promise<void>> =>
-  async function tellLostItemsAction(dispatch) {
+/** Names the items that couldn't be read. The file still has them, until somebody saves the model. */
+export const showLostItems = ({ lost = [], file }: Loss): Thunk<Promise<void>> =>
+  async function showLostItemsAction(dispatch) {
     if (lost.length === 0) return;
     const names = shortenList(lost.map(({ name }) => name)).join('\n');
     await dispatch(

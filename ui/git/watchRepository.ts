@@ -5,7 +5,7 @@ import { getRepositoryRequest } from './runOnRepository.ts';
 import { applyFilesUpdate, applyWorkTreeFiles } from './repositoryFiles.ts';
 
 /** Shows what happens in the repository, whoever does it: a terminal, another program, this window. */
-export const followRepository: Thunk = function followRepositoryAction(dispatch, _getState, { host: { main } }) {
+export const watchRepository: Thunk = function watchRepositoryAction(dispatch, _getState, { host: { main } }) {
   main.listen('git:statusChanged', (update) => dispatch(updateGitStatus(update)));
   main.listen('git:filesChanged', (update) => dispatch(updateRepositoryFiles(update)));
 };
@@ -13,7 +13,7 @@ export const followRepository: Thunk = function followRepositoryAction(dispatch,
 const updateGitStatus = ({ repositoryFolderPath, workTreeFiles, ...status }: GitStatusUpdate): Thunk =>
   function updateGitStatusAction(dispatch, getState) {
     const { gitContext } = getState();
-    // It was on its way when the repository was closed.
+    // The message was sent before the repository was closed.
     if (gitContext.repositoryFolderPath !== repositoryFolderPath) return;
     dispatch(gitContextChanged({ ...status, files: applyWorkTreeFiles(gitContext.files, workTreeFiles) }));
     dispatch(staleRecentCommits);
