@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { forgetAtOnce } from '../testing/forgetAtOnce.ts';
+import { dropWeakReferences } from '../testing/dropWeakReferences.ts';
 import { applyPatch, createPatch } from './patch.ts';
 
 const [a, b, c] = ['a', 'b', 'c'].map((id) => ({ id, inner: { list: [id] } })) as [object, object, object];
@@ -14,7 +14,7 @@ test.each([
   ['a list in place of a record', { value: {} }, { value: [{}] }],
   ['nothing', { a }, undefined],
 ])('a patch leads there and back: %s', (_, from, to) => {
-  forgetAtOnce();
+  dropWeakReferences();
   const there = applyPatch<unknown>(from, createPatch(from, to));
   expect(there).toStrictEqual(to);
   expect(JSON.stringify(there)).toBe(JSON.stringify(to));
@@ -27,7 +27,7 @@ test('what somebody still has comes back as the same object, and so does what bo
   const to = { a, list: [b, c] };
   expect(applyPatch(from, createPatch(from, to))).toBe(to);
 
-  forgetAtOnce();
+  dropWeakReferences();
   const copy = applyPatch(from, createPatch(from, to));
   expect(copy).not.toBe(to);
   expect([copy.a, copy.list[0]].map((each, place) => each === [a, b][place])).toEqual([true, true]);

@@ -13,7 +13,7 @@ import { closeWithBackup, mainWindowId, openApplication } from './window/openApp
 /** A run with a window. It goes on until the person closes the window. */
 export const startWindow = async (typed: readonly string[]): Promise<void> => {
   try {
-    // Whoever mistypes a command is to hear of that, not of its options.
+    // A mistyped command is reported as that, and not by its options.
     const isWord = typed[0]?.startsWith('-') === false;
     const words = isWord ? typed : parseArguments(typed, { performance: commonOptions.performance }).words;
     const [word] = words;
@@ -36,7 +36,8 @@ export const startWindow = async (typed: readonly string[]): Promise<void> => {
 export const openMainWindow = async (startOptions: StartOptions = {}): Promise<void> => {
   logOpened({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) });
   process.once('exit', logClosed);
-  // The terminal may close, or whoever reads along may stop. Told of as a fault, that would be a fault in itself, without end.
+  // The terminal may close, or the reader of the output may stop. Reporting that would fail in the same way, without
+  // end.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
   // A fault in one corner, such as a connection that breaks, must not take the person's open work with it.
   process.on('uncaughtException', (error) => {
@@ -45,9 +46,9 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
   });
 
   const onStarted = measureTime('Total', Math.round(performance.timeOrigin));
-  const noteOpened = measureTime('Opening the window');
+  const logOpening = measureTime('Opening the window');
   const application = await openApplication({ ...startOptions, onStarted });
-  noteOpened();
+  logOpening();
   if (application.browser) {
     void import('./desktop/linkHandler.ts').then(({ registerLinkHandler }) => registerLinkHandler());
   }

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { openSettings } from '../main/settings/settings.ts';
 import { mainWindowId, openApplication } from '../main/window/openApplication.ts';
 import { createPerson } from './person.ts';
-import { startLivingGitlab } from './providers/livingGitlab.ts';
+import { startFakeGitlab } from './providers/fakeGitlab.ts';
 import { startS3 } from './servers/storageServers.ts';
 
 test(
@@ -14,9 +14,7 @@ test(
   async () => {
     await using s3 = await startS3({ 'shop/orders.json': '{"total": 2.5}', 'shop/visits.json': '{"at": 1}' });
     const names = Array.from({ length: 101 }, (_, index) => `${100 + index}.json`);
-    await using gitlab = await startLivingGitlab(
-      Object.fromEntries([...names, 'zoo.json'].map((name) => [name, '{}'])),
-    );
+    await using gitlab = await startFakeGitlab(Object.fromEntries([...names, 'zoo.json'].map((name) => [name, '{}'])));
     const account = { id: 'own', provider: 'gitlabServer', domain: gitlab.origin, connectWith: 'token' };
     const settings = openSettings(mkdtempSync(join(tmpdir(), 'cloud-files-')));
     settings.setSecret('connections', [{ ...s3.connection, id: 'lake' }]);

@@ -9,10 +9,10 @@ import { createShopStore, shopLayout, shopModel } from './exampleShop.ts';
 import { addReference } from '../ui/editing/fields/addReferences.ts';
 import { findFaults } from './invariants.ts';
 import { changeItemProperty } from '../ui/editing/items/changeItemProperty.ts';
-import { forgetAtOnce } from './forgetAtOnce.ts';
+import { dropWeakReferences } from './dropWeakReferences.ts';
 
 // Undo has to find its way back to states that nobody holds any more.
-beforeEach(forgetAtOnce);
+beforeEach(dropWeakReferences);
 afterEach(() => void vi.unstubAllGlobals());
 
 test('the example has no faults to begin with', () => {

@@ -23,10 +23,10 @@ import {
 } from './edits/createRandomModel.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { findFaults } from './invariants.ts';
-import { forgetAtOnce } from './forgetAtOnce.ts';
+import { dropWeakReferences } from './dropWeakReferences.ts';
 
 // Undo has to find its way back to states that nobody holds any more.
-beforeEach(forgetAtOnce);
+beforeEach(dropWeakReferences);
 afterEach(() => void vi.unstubAllGlobals());
 
 const editsOfARun = 80;

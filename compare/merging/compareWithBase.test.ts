@@ -721,8 +721,11 @@ test('a derived model that one person updates and another one edits meanwhile is
 
 test('a field that the source moves stays when only one of two merged models has taken that', () => {
   const take = (model: Model, collections?: readonly Entity[]) =>
-    takeFrom({ target: mongoDbTarget, model, polyglotModel: { ...polyglotShop, ...(collections && { collections }) } })
-      .model;
+    takeFrom({
+      target: mongoDbTarget,
+      model,
+      polyglotModel: { ...polyglotShop, ...(collections && { collections }) },
+    }).model;
   const base = take(getEmptyModel(mongoDbTarget));
   const path = [base.collections![0]!.id, 'customers', 'customerId'];
   const [customers, orders] = polyglotShop.collections!;

@@ -15,7 +15,7 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
   const listApiTargets = () => new Map([...window.getState().targets].filter(([, each]) => each.isApiSchemaEnabled));
   const apiTarget = findTarget(listApiTargets(), options.targetModelFormat);
   if (!apiTarget) {
-    // Whoever has named another target hears of these, too.
+    // All plugins are read, so that the message names every API target.
     await window.perform(loadPackages());
     const names =
       [...listApiTargets().values()].map(({ target }) => target.name).join(', ') ||
@@ -38,7 +38,7 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
     await window.perform(checkDocumentPath(options.apiDocFile, { template, modelPath: options.targetModel }));
   const { mainModel: source } = window.getState();
   const named = selectObjects(source, run);
-  // What joins two of them comes along.
+  // Relationships between two of them come along.
   const joining = (source.relationships ?? []).filter(({ parentCollection = '', childCollection = '' }) =>
     [parentCollection, childCollection].every((id) => named?.has(id)),
   );

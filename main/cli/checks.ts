@@ -54,7 +54,7 @@ export const validateEntityHandling = <Destination extends string>({
 
 interface NormalizationChoice {
   readonly typed: boolean | undefined;
-  /** What the target does where nobody says. */
+  /** What the target does when the option is left out. */
   readonly byDefault: boolean;
   readonly entityHandling: string;
 }

@@ -50,7 +50,7 @@ export const openCommandWindow = async ({
     handlers: forCommands(main.handlers),
     unattended: { report: output.report, warn: output.warn, progress: output.showProgress },
   });
-  /** A plugin that wasn't read isn't to be called missing: what opens a model of it begins anew with it. */
+  /** A model may need a plugin that wasn't read, which isn't missing then: it is read, and the operation runs again. */
   const withItsPlugin = async <Result>(operation: Thunk<Result>): Promise<Awaited<Result>> => {
     try {
       return await dispatch(operation);
@@ -71,7 +71,7 @@ export const openCommandWindow = async ({
   dispatch(agreeToRead(namedPaths));
   await perform(loadPackages(target ? { target } : {}));
   if (target && !findTarget(getState().targets, target)) {
-    // Whoever has mistyped it is told what there is.
+    // If the target was mistyped, the message names all that there are.
     await perform(loadPackages());
   }
 

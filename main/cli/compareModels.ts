@@ -69,7 +69,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
     const { forceResolution, mergeDeletesAsDeactivated: keepsDeleted } = options;
     const merged = await run(
       forceResolution
-        ? mergeModels(comparison, forceResolution === 'merge' ? new Map() : takeWhatBothHave(comparison))
+        ? mergeModels(comparison, forceResolution === 'merge' ? new Map() : takeLeftWhereBothHave(comparison))
         : createMergedModel(comparison, { keepsDeleted }),
     );
     await save(window, {
@@ -82,8 +82,8 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   }
 };
 
-/** As the left one has it. */
-const takeWhatBothHave = (comparison: Comparison): Decisions =>
+/** Of what both models have, the left one's version is taken. */
+const takeLeftWhereBothHave = (comparison: Comparison): Decisions =>
   changeAllDifferences(comparison, takeSide(comparison, 'left'), false, 'deleted');
 
 const run = <Result>(work: Sliced<Result>): Promise<Result> => inSlices(work, createBreather());

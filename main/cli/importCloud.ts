@@ -17,7 +17,7 @@ import type { cloudOptions } from './cloudOptions.ts';
 import { getConnectionOfCommand } from './connectionOfCommand.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { errors } from './errors.ts';
-import { changeVersion, getCommonRequest, importOrFail, printImport, tellFailures } from './importIntoModel.ts';
+import { changeVersion, getCommonRequest, importOrFail, printImport, summarizeFailures } from './importIntoModel.ts';
 import { parseArray } from './notations.ts';
 
 type Run = CommandRun<typeof cloudOptions>;
@@ -41,7 +41,7 @@ export const importCloud = async ({ options, output, openWindow }: Run): Promise
   await window.saveModel();
   printImport(output, report);
   if (report.failures.length > 0) {
-    const failures = tellFailures(report, report.failures.length);
+    const failures = summarizeFailures(report, report.failures.length);
     // Of a whole registry or folder, the others are enough. What was named had to come.
     if (options.selectedObjects) throw new Error(failures);
     output.warn(failures);

@@ -20,7 +20,7 @@ import {
 import { errors } from './errors.ts';
 import type { FileImport, ImportRun } from './importing.ts';
 import { parseFileList } from './notations.ts';
-import { keepYoungMemorySmall } from './youngMemory.ts';
+import { limitYoungMemory } from './youngMemory.ts';
 
 /** More than these would bury the result. */
 const printedWarnings = 20;
@@ -47,7 +47,7 @@ export const importIntoModel = async (
 
   await window.openOrCreateModel({ path: options.model, target, targetVersion });
   if (targetVersion) await window.perform(changeVersion(targetVersion));
-  keepYoungMemorySmall();
+  limitYoungMemory();
   const report = await window.perform(
     importOrFail({
       files,
@@ -58,7 +58,7 @@ export const importIntoModel = async (
   );
   await window.saveModel();
   printImport(output, report);
-  if (report.failures.length > 0) throw new Error(tellFailures(report, files.length));
+  if (report.failures.length > 0) throw new Error(summarizeFailures(report, files.length));
 };
 
 export const getCommonRequest = (
@@ -100,10 +100,10 @@ export const importOrFail = (request: ImportRequest): Thunk<Promise<ImportReport
     const report = await dispatch(runImport({ ...request, isAllOrNothing }));
     if (!report) throw new Error(errors.IMPORT_CANCELLED);
     if (report.failures.length === 0 || report.imported !== undefined) return report;
-    throw new Error(tellFailures(report, request.files.length));
+    throw new Error(summarizeFailures(report, request.files.length));
   };
 
-export const tellFailures = ({ failures }: ImportReport, fileCount: number): string => {
+export const summarizeFailures = ({ failures }: ImportReport, fileCount: number): string => {
   const { title, message } = describeFailures(failures, fileCount);
   return `${title}: ${message}`;
 };

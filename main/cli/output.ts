@@ -11,7 +11,7 @@ export interface Output {
   reportStep(text: string): void;
   /** What went otherwise than the person may think, though the work goes on. The same is told once. */
   warn(text: string): void;
-  /** What is being done now, beside a spinner. It gives way to whatever is printed next. */
+  /** What is being done now, beside a spinner. It disappears when anything else is printed. */
   showProgress(text: string): void;
   /** Whatever the level, the log hears of it, and of the command that failed. */
   fail(error: unknown, command?: ParsedCommand): Promise<void>;
@@ -22,11 +22,11 @@ export interface Output {
 export const createOutput = (logLevel: number): Output => {
   const streams = [process.stdout, process.stderr];
   let failure: Error | undefined;
-  // Whoever read along may stop reading, as `head` does: the command still finishes its work.
-  const noteFailure = (error: NodeJS.ErrnoException) => {
+  // The reader of the output may stop, as `head` does: the command still finishes its work.
+  const rememberFailure = (error: NodeJS.ErrnoException) => {
     if (error.code !== 'EPIPE') failure ??= error;
   };
-  for (const stream of streams) stream.on('error', noteFailure);
+  for (const stream of streams) stream.on('error', rememberFailure);
 
   const spinner = createSpinner(process.stderr);
   const print = (stream: NodeJS.WriteStream, text: string) => {

@@ -51,7 +51,7 @@ export const runCommand = async ({ word, typed }: TypedCommand): Promise<number>
   }
 };
 
-/** Scripts were written for this: to one command 0 means silence, to all others nothing. */
+/** For scripts that rely on it: a level of 0 silences one command, and means the usual level to all others. */
 const chooseLogLevel = (word: string, typed: number | undefined): number =>
   typed === 0 && word === 'revengdiagram' ? 1 : typed || 4;
 
@@ -59,7 +59,7 @@ const createCommandWindows = (output: Output, typed: readonly string[]) => {
   const opened: CommandWindow[] = [];
   const stray = Promise.withResolvers<never>();
   return {
-    /** What fails in a window where nobody waits for it: a person would see an error box. */
+    /** Failures in a window that no operation waits for: a person would see an error box. */
     strayFailure: stray.promise,
     open: async (target?: string): Promise<CommandWindow> => {
       process.on('uncaughtException', stray.reject);
@@ -78,7 +78,7 @@ const createCommandWindows = (output: Output, typed: readonly string[]) => {
     },
     close: async () => {
       await Promise.all(opened.splice(0).map((window) => window.close()));
-      // A failure that nobody waits for is told only when the present turn is over.
+      // A failure that nothing waits for is only reported when the present turn is over.
       await nextTurn();
     },
   };

@@ -15,13 +15,13 @@ import type { RevengxlsxOptions } from './commands/revengxlsx.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { importOrFail, printImport } from './importIntoModel.ts';
 import { parseSelectedObjects } from './notations.ts';
-import { keepYoungMemorySmall } from './youngMemory.ts';
+import { limitYoungMemory } from './youngMemory.ts';
 
 /** The body of `forwengxlsx`. */
 export const exportByCommand = async (run: CommandRun<ForwengxlsxOptions>): Promise<void> => {
   const { options, output } = run;
   const window = await run.openWindow();
-  keepYoungMemorySmall();
+  limitYoungMemory();
   await window.openModel(options.model);
   if (options.updateExtDefs) {
     const { readAndUpdate, tellOfGaps } = await import('../../ui/external/updateDefinitions.ts');
@@ -76,7 +76,7 @@ export const importByCommand = async ({
 }: CommandRun<RevengxlsxOptions>): Promise<void> => {
   const path = validateFile(file);
   const window = await openWindow();
-  keepYoungMemorySmall();
+  limitYoungMemory();
   const target = validateTarget(window.getState().targets, await window.perform(readWorkbookTarget(path)));
   await window.openOrCreateModel({ path: model, target });
   const report = await window.perform(importOrFail({ files: [{ path, format: 'excel' }] }));

@@ -43,7 +43,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
   const worker = startWorker({ name: 'databaseWorker', runsForeignCode: true, log });
   const ended = Promise.withResolvers<never>();
   ended.promise.catch(() => {});
-  // It is this process's to remove: a worker may be killed at any moment.
+  // Created here and not by the worker, which may be killed at any moment.
   const folder = createTemporaryFolder('cloud');
   const stop = (reason: Error) => {
     ended.reject(reason);
@@ -74,14 +74,14 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
   worker.answer('databases:trustServer', (server) => waitForPerson(window.request('databases:trustServer', server)));
   answerSignIns({ worker, window, waitForPerson, addSecrets });
 
-  // Whoever cancels and whoever was waiting both end it. A plugin that hears a second goodbye may fail, and the first
-  // would be cut short.
+  // A cancel and the request that was waiting both end the session. A plugin may fail when it is told to disconnect
+  // twice, and the first time would be cut short.
   let ending: Promise<void> | undefined;
   const end = async () => {
     isOver = true;
     // A cancelled script must not go on, not even for a moment.
     if (isApplying) return stop(createCancellation());
-    // A cancelled read says goodbye, too: the server would keep its session open.
+    // After a cancelled read, the plugin still disconnects: the server would keep its session open.
     ended.reject(createCancellation());
     const limit = setTimeout(worker.close, timeToClose);
     await worker.request('databases:close').catch(() => {});

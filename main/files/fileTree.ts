@@ -4,7 +4,7 @@ import { EOL } from 'node:os';
 import { dirname, join, resolve, sep } from 'node:path';
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
 import { isRunning } from '../processes/isRunning.ts';
-import { refuseToMoveOntoModel } from './keepModels.ts';
+import { refuseToMoveOntoModel } from './refuseToReplaceModel.ts';
 import { whenFreeSync } from './whenFree.ts';
 
 export interface FileTree {
@@ -67,7 +67,10 @@ const makeDrafts = (folder: string): string => {
   }
 };
 
-/** Of runs that were killed. One that was killed while it moved its files has others than new ones, which nobody else has. */
+/**
+ * Removes the drafts of runs that were killed. A run that was killed while it moved its files has old ones among them,
+ * which exist nowhere else: these stay.
+ */
 const removeLeftovers = (folder: string): void => {
   for (const name of readdirSync(folder)) {
     const writer = Number(/^\.quorvelan-unfinished-(\d+)-/.exec(name)?.[1]);

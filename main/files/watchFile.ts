@@ -12,12 +12,12 @@ export const watchFile = async (
 ): Promise<() => void> => {
   const file = await findRealPath(path);
   let timer: NodeJS.Timeout | undefined;
-  const tell = () => {
+  const report = () => {
     timer = undefined;
     onChange({ isDeleted: !existsSync(file) });
   };
   const watcher = watch(dirname(file), (_, name) => {
-    if (name === null || name === basename(file)) timer ??= setTimeout(tell, pause);
+    if (name === null || name === basename(file)) timer ??= setTimeout(report, pause);
   });
   const stop = () => {
     clearTimeout(timer);

@@ -1,7 +1,7 @@
 import { rmSync, type Stats } from 'node:fs';
 import { access, constants, open, readdir, readlink, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
-import { refuseToReplaceModel } from './keepModels.ts';
+import { refuseToReplaceModel } from './refuseToReplaceModel.ts';
 import { isRunning } from '../processes/isRunning.ts';
 import { whenFree } from './whenFree.ts';
 import { findRealPath } from '../../workers/findRealPath.ts';

@@ -172,8 +172,8 @@ export const runMerge = async (repository: Repository, step: GitStep): ReturnTyp
 };
 
 /**
- * Whoever merges here wants both works together. `merge.ff=only` refuses that where both sides have new commits, and is
- * for terminals, which can rebase instead.
+ * A merge in the application always joins both works. `merge.ff=only` refuses that where both sides have new commits,
+ * and is for terminals, which can rebase instead.
  */
 const runMergeStep = (repository: Repository, step: GitStep, options: RunOptions): ReturnType<ChainStep['run']> =>
   runStep(repository, step, options).catch((error: Error) => {

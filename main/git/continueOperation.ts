@@ -3,14 +3,14 @@ import { readFile } from 'node:fs/promises';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import type { StoppedOperation } from '../../common/git/records.ts';
 import type { StepConflicts } from './actionChain.ts';
-import { takeHooksOfMerge } from './hooksOfMerge.ts';
+import { createHooksOfMerge } from './hooksOfMerge.ts';
 import { findOwnFile, type Repository } from './repository.ts';
 import { getStatus } from './status.ts';
 import { findStoppedOperation, isOnlyWaiting } from './stoppedOperation.ts';
 
 export interface SolvedCommit {
   readonly commitMessage?: string | undefined;
-  /** Nobody had to decide anything. */
+  /** All conflicts were solved without asking a person. */
   readonly isUnasked?: boolean | undefined;
 }
 
@@ -25,7 +25,7 @@ export const continueOperation = async (
   // A status would read all that was staged a moment ago once more, to be sure of it.
   const isSolved = (await repository.git(['ls-files', '--unmerged'])) === '';
   const operation = (await findStoppedOperation(repository)) ?? 'merge';
-  const hooks = isUnasked ? await takeHooksOfMerge(repository) : undefined;
+  const hooks = isUnasked ? await createHooksOfMerge(repository) : undefined;
   try {
     if (commitMessage === undefined) {
       const way = (await isEmptied(repository, operation)) ? '--skip' : '--continue';

@@ -20,7 +20,7 @@ export const readSnapshot = async (
   const found = new Map<string, RepositoryFile>(splitAtNul(tracked).map((filePath) => [filePath, { filePath }]));
   for (const file of status.workTreeFiles) found.set(file.filePath, file);
   const files = await markModels(repository, { files: [...found.values()], detection });
-  return { files, status: takeMarks(status, files) };
+  return { files, status: withMarks(status, files) };
 };
 
 export const getMarkedStatus = async (
@@ -28,10 +28,10 @@ export const getMarkedStatus = async (
   detection: ModelDetectionType,
 ): Promise<Snapshot['status']> => {
   const status = await getStatus(repository);
-  return takeMarks(status, await markModels(repository, { files: status.workTreeFiles, detection }));
+  return withMarks(status, await markModels(repository, { files: status.workTreeFiles, detection }));
 };
 
-const takeMarks = (status: Snapshot['status'], marked: readonly RepositoryFile[]): Snapshot['status'] => {
+const withMarks = (status: Snapshot['status'], marked: readonly RepositoryFile[]): Snapshot['status'] => {
   const byPath = new Map(marked.map((file) => [file.filePath, file]));
   const mark = (file: RepositoryFile) => ({ ...file, ...byPath.get(file.filePath) });
   return { ...status, workTreeFiles: status.workTreeFiles.map(mark), mergeConflicts: status.mergeConflicts.map(mark) };

@@ -36,7 +36,7 @@ export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
   run.signal?.throwIfAborted();
   showCommand(describeCommand(args), folder);
   const child = startGit(run);
-  const forgetStops = stopTransferWith(run, () => end(child));
+  const stopWaiting = stopTransferWith(run, () => end(child));
   const errors = collect(child.stderr);
   const output = collect(child.stdout);
   const enough = watchOutput(child, run.hasEnough);
@@ -56,7 +56,7 @@ export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
     throw createStartFailure(run.binary ?? gitBinary, folder === undefined || existsSync(folder));
   } finally {
     silence.stop();
-    forgetStops();
+    stopWaiting();
   }
 };
 
@@ -105,7 +105,8 @@ const plainConfiguration = [
   'log.follow=false',
   'i18n.logOutputEncoding=UTF-8',
   'i18n.commitEncoding=UTF-8',
-  // What git solves as it was solved before would be told as an error. As a conflict, it only has to be confirmed.
+  // Conflicts that git solves as it has solved them before would be reported as an error. Left as conflicts, they only
+  // have to be confirmed.
   'rerere.autoUpdate=false',
 ];
 

@@ -14,19 +14,19 @@ interface HooksOfMerge {
  * Git asks another hook about a merge without conflicts than about a commit: many teams let nobody commit on their main
  * branch, but merge there. With these options, a commit is asked about as such a merge.
  */
-export const takeHooksOfMerge = async (repository: Repository): Promise<HooksOfMerge> => {
+export const createHooksOfMerge = async (repository: Repository): Promise<HooksOfMerge> => {
   const own = await findOwnFile(repository, 'hooks');
   const temporary = createTemporaryFolder('git-hooks');
-  const taken = temporary.get();
+  const created = temporary.get();
   for (const name of await readdir(own).catch(() => [])) {
     const path = join(own, name);
     if (name === 'pre-commit' || !(await isExecutable(path))) continue;
     // Hooks look for other files beside their own, and know no other sign between folders.
     const called = path.replaceAll(sep, '/').replaceAll("'", String.raw`'\''`);
     const script = `#!/bin/sh\nexec '${called}' "$@"\n`;
-    await writeFile(join(taken, name === 'pre-merge-commit' ? 'pre-commit' : name), script, { mode: 0o755 });
+    await writeFile(join(created, name === 'pre-merge-commit' ? 'pre-commit' : name), script, { mode: 0o755 });
   }
-  return { options: { configuration: [`core.hooksPath=${taken}`] }, remove: temporary.remove };
+  return { options: { configuration: [`core.hooksPath=${created}`] }, remove: temporary.remove };
 };
 
 /** Git leaves out all others. */

@@ -3,8 +3,8 @@ import { refuse } from '../../common/git/errorCodes.ts';
 import { runGitProcess } from './gitProcess.ts';
 
 /**
- * Whoever never told git a name can commit all the same: under that of the computer's account. People who have several
- * names tell git never to guess, and then nobody else guesses either.
+ * People who never told git their name can commit all the same: under that of the computer's account. People who have
+ * several names tell git never to guess, and then nobody else guesses either.
  */
 export const findIdentitySettings = async (folder: string): Promise<readonly string[]> => {
   const ask = (...args: readonly string[]) =>

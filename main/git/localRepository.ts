@@ -22,7 +22,7 @@ export const getLocalRepositoryData = async (
       ? git.watch
       : await watchRepository({ repository: git.open(request), window, getDetection: () => git.detection });
   try {
-    const { status, files, stashes, tags } = await watch.look();
+    const { status, files, stashes, tags } = await watch.update();
     if (watch !== git.watch) {
       logRepositoryRemotes(folder, status.remotes);
       const closing = git.close();

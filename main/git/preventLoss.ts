@@ -7,7 +7,7 @@ import { orNothing, runCommand, splitAtNul, type Repository } from './repository
 import { findStoppedOperation } from './stoppedOperation.ts';
 import { listFoldersAbove } from '../../common/fileName.ts';
 
-// What git would lose without a word. Each of these says so instead, before anything is done.
+// Checks for what git would lose silently. Each of them throws before anything is done.
 
 /** What was committed while no branch was checked out would be out of reach from any other place. */
 export const checkNothingIsLeftBehind = async ({ git }: Repository): Promise<void> => {

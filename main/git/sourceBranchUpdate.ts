@@ -73,7 +73,7 @@ const mergeTarget = (update: PendingUpdate): ReturnType<ChainStep['run']> => {
 const inWorktree = ({ repository, worktreeFolder }: PendingUpdate): Repository =>
   openRepository(worktreeFolder, repository.access);
 
-/** The steps of the update itself are told again: for the person, it is one operation. */
+/** The steps of the update itself are listed again: for the person, it is one operation. */
 export const pushTemporaryBranch = async (
   update: PendingUpdate,
 ): Promise<ChainAnswer & { readonly isSourceBranchOutOfDate: boolean }> => {

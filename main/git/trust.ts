@@ -8,9 +8,9 @@ import { findRealPath } from '../../workers/findRealPath.ts';
 // with each version of git. In a folder out of an archive or from a share, those are a stranger's. So git runs there only
 // once the person trusts it. Until then, it reads what can't run a program.
 
-let kept: Settings | undefined;
-export const keepTrustIn = (settings: Settings): void => void (kept = settings);
-const getSettings = (): Settings => (kept ??= openSettings());
+let openedSettings: Settings | undefined;
+export const storeTrustIn = (settings: Settings): void => void (openedSettings = settings);
+const getSettings = (): Settings => (openedSettings ??= openSettings());
 
 const settingsKey = 'trustedRepositories';
 const listTrusted = () => (getSettings().getSecret(settingsKey) ?? []) as readonly string[];
@@ -48,8 +48,8 @@ export const findUntrusted = async (folder: string): Promise<string | undefined>
 const knownFolders = new Set<string>();
 
 /**
- * The folder that a person knows may only lead there, and its settings may claim any other. Nothing where there is no
- * repository, which git then says itself.
+ * Where the repository's own folder really is: the given folder may only lead there, and its settings may name any
+ * other. Undefined where there is no repository, which git then says itself.
  */
 const findPlace = async (folder: string): Promise<string | undefined> => {
   try {
@@ -64,7 +64,10 @@ const findPlace = async (folder: string): Promise<string | undefined> => {
 /** Other work trees and submodules have their places in that of the repository. */
 const isWithin = (place: string, trusted: string): boolean => `${place}${sep}`.startsWith(`${trusted}${sep}`);
 
-/** By the person or whoever set up the machine, such as one that only runs commands. The repository has no say in it. */
+/**
+ * Whether the folder was named as safe in git's settings, by the person or by whoever set up the machine, such as one
+ * that only runs commands. The repository has no say in it.
+ */
 const isNamedToGit = async (place: string): Promise<boolean> => {
   const args = ['config', '--null', '--type=path', '--get-all', 'safe.directory'];
   const named = await runGitProcess({ args }).then(String, () => '');
@@ -79,7 +82,7 @@ const isNamedToGit = async (place: string): Promise<boolean> => {
 
 export const nameOf = (place: string): string => (basename(place) === '.git' ? dirname(place) : place);
 
-/** The answer lasts. */
+/** The answer is saved for the next runs. */
 export const trustRepository = async (folder: string): Promise<void> => {
   const place = await findUntrusted(folder);
   if (place === undefined) return;

@@ -22,7 +22,7 @@ interface Watching {
 export interface RepositoryWatch {
   readonly folder: string;
   /** Reads all of it anew, and tells the window what has changed. */
-  readonly look: () => Promise<View>;
+  readonly update: () => Promise<View>;
   readonly stop: () => void;
 }
 
@@ -47,20 +47,21 @@ export const watchRepository = async ({ repository, window, getDetection }: Watc
   access.signal?.addEventListener('abort', stop);
 
   let known: View | undefined;
-  const look = oneAtATime(async () => {
+  const update = oneAtATime(async () => {
     const now = await readView(repository, getDetection(), known);
-    if (known && !isStopped) tellChanges({ folder, window }, known, now);
+    if (known && !isStopped) sendChanges({ folder, window }, known, now);
     known = now;
     return now;
   });
-  worker.listen('watching:changed', () => look().catch((error) => logGitError(error, folder)));
+  worker.listen('watching:changed', () => update().catch((error) => logGitError(error, folder)));
   try {
     await worker.request('watching:start', await findFolders(repository));
   } catch (error) {
-    // The system has a limit of its own, and some disks tell nothing. The refresh buttons remain.
+    // The system limits how much can be watched, and some file systems report no changes. People can still use the
+    // refresh buttons.
     logGitError(error, folder);
   }
-  return { folder, look, stop };
+  return { folder, update, stop };
 };
 
 /** Tags are read with what they stand for, which takes longer, and is only needed where one has changed. */
@@ -81,14 +82,14 @@ const readView = async (
 
 const isTag = ({ name }: Reference): boolean => name.startsWith(toTagReference(''));
 
-const tellChanges = (
+const sendChanges = (
   { folder, window }: { readonly folder: string; readonly window: Peer },
   before: View,
   now: View,
 ): void => {
   const files = findFileChanges(before.files, now.files);
   if (files) window.push('git:filesChanged', { ...files, repositoryFolderPath: folder });
-  // Files alone are told above.
+  // Changes of files alone have been sent above.
   const [statusBefore, statusNow] = [before, now].map(({ status, references, stashes }) => [
     { ...status, workTreeFiles: [] },
     references,

@@ -28,9 +28,9 @@ export const createHandlers = ({ settings: { folder } }: HandlerContext): Handle
         const copy = isOwn() ? undefined : await readCopy(path);
         if (copy) asking.push('clipboard:changed', copy);
       };
-      const follow = () => void send();
-      watchFile(path, { persistent: false, interval: 300 }, follow);
-      asking.onClose(() => unwatchFile(path, follow));
+      const sendCopy = () => void send();
+      watchFile(path, { persistent: false, interval: 300 }, sendCopy);
+      asking.onClose(() => unwatchFile(path, sendCopy));
       await send();
     },
   };

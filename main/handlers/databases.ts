@@ -10,7 +10,7 @@ import type { HandlerContext } from '../mainProcess.ts';
 export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof DatabaseChannels> => {
   const sessions = new WeakMap<Peer, Session>();
 
-  const handOn =
+  const forward =
     <Name extends keyof SessionChannels>(name: Name) =>
     (request: RequestOf<Name>, window: Peer) =>
       sessions.get(window)?.step(name, ...([request] as RequestWords<Name>)) ?? Promise.reject(createCancellation());
@@ -25,19 +25,19 @@ export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof Dat
       sessions.set(window, session);
       return session.step('databases:open', request);
     },
-    'databases:test': handOn('databases:test'),
-    'databases:validate': handOn('databases:validate'),
-    'databases:parseConnectionString': handOn('databases:parseConnectionString'),
-    'databases:listDatabases': handOn('databases:listDatabases'),
-    'databases:listDocumentKinds': handOn('databases:listDocumentKinds'),
-    'databases:listContainers': handOn('databases:listContainers'),
-    'databases:listEntities': handOn('databases:listEntities'),
-    'databases:listVersions': handOn('databases:listVersions'),
-    'databases:read': handOn('databases:read'),
-    'databases:listFiles': handOn('databases:listFiles'),
+    'databases:test': forward('databases:test'),
+    'databases:validate': forward('databases:validate'),
+    'databases:parseConnectionString': forward('databases:parseConnectionString'),
+    'databases:listDatabases': forward('databases:listDatabases'),
+    'databases:listDocumentKinds': forward('databases:listDocumentKinds'),
+    'databases:listContainers': forward('databases:listContainers'),
+    'databases:listEntities': forward('databases:listEntities'),
+    'databases:listVersions': forward('databases:listVersions'),
+    'databases:read': forward('databases:read'),
+    'databases:listFiles': forward('databases:listFiles'),
     'databases:download': ({ files }, window) =>
-      handOn('databases:download')({ files, folder: sessions.get(window)?.getFolder() }, window),
-    'databases:apply': handOn('databases:apply'),
+      forward('databases:download')({ files, folder: sessions.get(window)?.getFolder() }, window),
+    'databases:apply': forward('databases:apply'),
     'databases:answer': (answer, window) => sessions.get(window)?.answer(answer),
     'databases:close': (_, window) => sessions.get(window)?.end(),
   };

@@ -17,7 +17,7 @@ const loadRegistry = () => import('../plugins/pluginRegistry.ts');
 
 export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers<AnsweredHere> => {
   const getRegistry = () => settings.get('pluginRegistry') as PluginRegistrySetting | undefined;
-  const findListings = keepForAWhile(async (registry: PluginRegistrySetting) =>
+  const findListings = reuseAnswer(async (registry: PluginRegistrySetting) =>
     (await loadRegistry()).getRegistryPlugins({ http: await loadHttp(), registry }),
   );
 
@@ -68,7 +68,7 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
       const registry = getRegistry();
       if (!registry?.listAddress) throw new Error('The address of a plugin registry isn’t set.');
       const { downloadPlugin } = await import('../plugins/downloadPlugin.ts');
-      const onProgress = tellNowAndThen((progress) => asking.push('plugins:downloading', progress));
+      const onProgress = reportNowAndThen((progress) => asking.push('plugins:downloading', progress));
       const getContent = async () => downloadPlugin({ http: await loadHttp(), registry, plugin, signal, onProgress });
       return describePlace(await installPlugin({ getContent, signal, name, isUpdate }));
     },
@@ -95,8 +95,11 @@ const describePlace = async ({ path, package: packageFile }: PluginPlace): Promi
 const byTitle = (left: { readonly title: string }, right: { readonly title: string }): number =>
   left.title.toLowerCase().localeCompare(right.title.toLowerCase());
 
-/** A registry takes a request a plugin. Who installs several plugins in a row needn't wait for it each time. */
-const keepForAWhile = <Asked, Found>(find: (asked: Asked) => Promise<Found>): ((asked: Asked) => Promise<Found>) => {
+/**
+ * A registry needs a request for each plugin. The answer is used again for some minutes, for people who install several
+ * plugins in a row.
+ */
+const reuseAnswer = <Asked, Found>(find: (asked: Asked) => Promise<Found>): ((asked: Asked) => Promise<Found>) => {
   let kept: { readonly key: string; readonly at: number; readonly found: Found } | undefined;
   return async (asked) => {
     const key = JSON.stringify(asked);
@@ -107,7 +110,7 @@ const keepForAWhile = <Asked, Found>(find: (asked: Asked) => Promise<Found>): ((
 };
 
 /** A fast download comes in thousands of pieces, and nobody reads that fast. */
-const tellNowAndThen = (tell: (progress: Progress) => void): typeof tell => {
+const reportNowAndThen = (tell: (progress: Progress) => void): typeof tell => {
   let last = 0;
   return (progress) => {
     if (Date.now() - last < 100 && progress.received !== progress.total) return;

@@ -2,7 +2,7 @@ import type { ProxyChannels } from '../../common/channels/proxy.ts';
 import type { Handlers } from '../../common/messages/peer.ts';
 import { isInTestEnvironment } from '../environment.ts';
 import type { HandlerContext } from '../mainProcess.ts';
-import { keepProxyForm, readProxyForm } from '../http/proxyForm.ts';
+import { saveProxyForm, readProxyForm } from '../http/proxyForm.ts';
 
 type AnsweredHere = Exclude<keyof ProxyChannels, 'proxy:loginWanted'>;
 
@@ -11,7 +11,7 @@ export const createHandlers = ({
   settings,
 }: Pick<HandlerContext, 'loadHttp' | 'settings'>): Handlers<AnsweredHere> => ({
   'proxy:read': async () => readProxyForm({ settings, logins: (await loadHttp()).logins }),
-  'proxy:change': async (form) => keepProxyForm(form, { settings, logins: (await loadHttp()).logins }),
+  'proxy:change': async (form) => saveProxyForm(form, { settings, logins: (await loadHttp()).logins }),
   'proxy:answerLogin': async (answer) => (await loadHttp()).logins.answer(answer),
   'proxy:setHttpRedirects': async (routes) => {
     if (!isInTestEnvironment()) throw new Error('Requests are redirected in tests only.');

@@ -4,13 +4,13 @@ import type { Settings } from '../settings/settings.ts';
 import { toProxyAddress } from './findProxy.ts';
 import type { ProxyLogins } from './proxyLogins.ts';
 
-interface Keepers {
+interface Stores {
   readonly settings: Pick<Settings, 'get' | 'set'>;
   readonly logins: Pick<ProxyLogins, 'find' | 'save'>;
 }
 
 /** Without the password: no window gets to see it. */
-export const readProxyForm = ({ settings, logins }: Keepers): ProxyForm => {
+export const readProxyForm = ({ settings, logins }: Stores): ProxyForm => {
   const setting = getSetting(settings);
   const manual = setting.type === 'manual' && setting.address ? setting : undefined;
   return {
@@ -22,7 +22,7 @@ export const readProxyForm = ({ settings, logins }: Keepers): ProxyForm => {
   };
 };
 
-export const keepProxyForm = async (form: ProxyForm, { settings, logins }: Keepers): Promise<void> => {
+export const saveProxyForm = async (form: ProxyForm, { settings, logins }: Stores): Promise<void> => {
   const setting = toSetting(form, getSetting(settings));
   if (setting.type === 'manual') {
     const address = toProxyAddress(setting);
@@ -35,7 +35,7 @@ export const keepProxyForm = async (form: ProxyForm, { settings, logins }: Keepe
   writeLog({ kind: 'info', title: 'Proxy settings', data: setting });
 };
 
-const getSetting = (settings: Keepers['settings']) => (settings.get('proxy') ?? { type: 'system' }) as ProxySetting;
+const getSetting = (settings: Stores['settings']) => (settings.get('proxy') ?? { type: 'system' }) as ProxySetting;
 
 const toSetting = ({ type, address, port, pacFileUrl }: ProxyForm, before: ProxySetting): ProxySetting => {
   if (type === 'file') return { type, pacFileUrl: pacFileUrl.trim() };

@@ -3,7 +3,9 @@ import { appendToLog, emptyLog } from './logFile.ts';
 const fileName = 'QuorvelanPerformance.log';
 let isStarted = false;
 
-/** Notes when something begins, and returns what notes its end. Costs nothing unless `--performance` was given. */
+/**
+ * Logs when something begins, and returns a function that logs its end. Costs nothing unless `--performance` was given.
+ */
 export const measureTime = (label: string, start = Date.now()): (() => void) => {
   if (!process.argv.includes('--performance')) return () => {};
   if (!isStarted) emptyLog(fileName);

@@ -6,7 +6,7 @@ export interface ApplicationFacts {
   readonly policy?: string;
 }
 
-/** What whoever reads a log needs to know of the machine that wrote it. */
+/** The facts about a machine that its log should begin with. */
 export const describeSystem = ({ appVersion, policy = 'NA' }: ApplicationFacts): string => {
   const processors = cpus();
   const total = inGigabytes(totalmem());

@@ -50,6 +50,6 @@ export const printBook = async ({ html, bookmarks, print, onProgress }: Book): P
 const linkAcrossParts = (body: string): string => {
   const own = new Set([...body.matchAll(/<h\d [^>]*id="([^"]+)"/g)].map(([, anchor]) => anchor));
   const links = [...own].map((anchor) => `<a href="#${anchor}"></a>`).join('');
-  const lead = (link: string, anchor: string) => (own.has(anchor) ? link : `<a href="${otherPart}${anchor}"`);
-  return `<div hidden>${links}</div>${body.replace(/<a href="#([^"]+)"/g, lead)}`;
+  const toCrossLink = (link: string, anchor: string) => (own.has(anchor) ? link : `<a href="${otherPart}${anchor}"`);
+  return `<div hidden>${links}</div>${body.replace(/<a href="#([^"]+)"/g, toCrossLink)}`;
 };

@@ -9,7 +9,7 @@ import { readOptionFiles } from './customization.ts';
 
 interface Folders {
   readonly folder?: string;
-  /** Of the plugins in here those count that the other folder has not, not even switched off. */
+  /** Its plugins only count where the other folder doesn't have them, not even switched off. */
   readonly spareFolder?: string;
 }
 
@@ -40,7 +40,7 @@ export const readPlugins = async ({
     plugins: [
       ...usable.map(({ path, package: { name, engines } }) => {
         const used = usable.find((other) => other.package.name.toUpperCase() === name.toUpperCase());
-        if (used && used.path !== path) return { name, path, files: [], problem: tellTwin(used.path) };
+        if (used && used.path !== path) return { name, path, files: [], problem: describeTwin(used.path) };
         return { name, path, ...(engines?.quorvelan ? readFolder(path) : { files: [], problem: withoutVersions }) };
       }),
       ...damaged
@@ -60,7 +60,7 @@ const isCalled = ({ name, contributes }: PackageFile, typed: string): boolean =>
 const withoutVersions =
   'It doesn’t say for which versions it is made: "engines.quorvelan" is missing.\nFile: package.json';
 
-const tellTwin = (used: string): string =>
+const describeTwin = (used: string): string =>
   `A plugin of the same name is used instead: ${used}\nSwitch one of them off in the Plugin Manager, or give it another "name".\nFile: package.json`;
 
 const logIncompatible = (name: string): string => {

@@ -39,14 +39,14 @@ export const unpackPlugin = async (archive: Uint8Array, { bytes, files } = limit
       throw createDamageError(`The archive is damaged: “${name}” can’t be read.`);
   }
   // What packs a folder on Windows may part names by backslashes.
-  return takePluginFolder(
+  return pickPluginFolder(
     Object.fromEntries(Object.entries(unpacked).map(([name, content]) => [name.replaceAll('\\', '/'), content])),
   );
 };
 
 const unzipFiles = promisify<Uint8Array, AsyncUnzipOptions, Unzipped>(unzip);
 
-const takePluginFolder = (unpacked: Unzipped): UnpackedFiles => {
+const pickPluginFolder = (unpacked: Unzipped): UnpackedFiles => {
   const packageFile = 'package.json';
   const [root] = Object.keys(unpacked)
     .filter((name) => name === packageFile || /^[^/]+\/package\.json$/.test(name))

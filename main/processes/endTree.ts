@@ -13,6 +13,6 @@ export const endTree = (processId: number | undefined, signal: 'SIGTERM' | 'SIGK
   try {
     process.kill(-processId, signal);
   } catch {
-    // Nobody is left in it.
+    // All processes of the group have ended.
   }
 };

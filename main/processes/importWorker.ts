@@ -4,7 +4,7 @@ import { startWorker } from './startWorker.ts';
 
 let waiting: Peer | undefined;
 
-/** The worker that waits, or a new one. Whoever takes it closes it. */
+/** The worker that waits, or a new one. The caller closes it. */
 export const takeImportWorker = (): Peer => {
   const worker = waiting ?? startWorker({ name: 'importWorker', runsForeignCode: true });
   waiting = undefined;
@@ -17,7 +17,7 @@ export const takeImportWorker = (): Peer => {
  */
 export const withImportWorkerAhead = async (need: ReaderNeed, work: () => Promise<void>): Promise<void> => {
   waiting = takeImportWorker();
-  // What fails here fails again when the file is read, and is told then.
+  // If this fails, reading the file fails as well, and that is reported.
   waiting.request('importing:loadReader', need).catch(() => {});
   try {
     await work();

@@ -85,8 +85,8 @@ const isAnswering = async (folder: string, name: string): Promise<boolean> => {
       socket.destroy();
       resolve(true);
     });
-    const forget = () => rm(join(folder, name), { force: true }).catch(() => {});
-    socket.on('error', () => resolve(forget().then(() => false)));
+    const removeName = () => rm(join(folder, name), { force: true }).catch(() => {});
+    socket.on('error', () => resolve(removeName().then(() => false)));
   });
 };
 

@@ -20,7 +20,7 @@ export interface Settings {
   changeSecret(key: string, change: (value: unknown) => unknown): Promise<void>;
   /** Settles when no change is on its way: a process that ended during one would leave the file locked. */
   whenWritten(): Promise<void>;
-  /** Hears of every setting that this or another instance changes; returns what ends the listening. */
+  /** Calls the listener for every setting that this or another instance changes. Returns a function that ends that. */
   onChange(listener: (key: string, value: unknown) => void): () => void;
 }
 
@@ -46,7 +46,7 @@ export const openSettings = (folder = settingsFolder()): Settings => {
         ...content,
         [part]: { ...content[part], [key]: toValue(ownValue(content[part], key)) },
       }));
-      changes.tell();
+      changes.report();
     });
     lastChange = changed.catch(() => {});
     return changed;
@@ -72,7 +72,7 @@ type ChangeListener = (key: string, value: unknown) => void;
 const createChangeNews = ({ file, getAll }: { readonly file: string; readonly getAll: () => Values }) => {
   const listeners = new Set<ChangeListener>();
   let known: Values = {};
-  const tell = () => {
+  const reportChanges = () => {
     const before = known;
     known = getAll();
     if (known === before) return;
@@ -84,15 +84,15 @@ const createChangeNews = ({ file, getAll }: { readonly file: string; readonly ge
   const listen = (listener: ChangeListener) => {
     if (listeners.size === 0) {
       known = getAll();
-      watchFile(file, { interval: 1000, persistent: false }, tell);
+      watchFile(file, { interval: 1000, persistent: false }, reportChanges);
     }
     listeners.add(listener);
     return () => {
       listeners.delete(listener);
-      if (listeners.size === 0) unwatchFile(file, tell);
+      if (listeners.size === 0) unwatchFile(file, reportChanges);
     };
   };
-  return { tell, listen };
+  return { report: reportChanges, listen };
 };
 
 /** Reads the file again only when it is another one than last time. */

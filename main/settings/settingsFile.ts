@@ -15,7 +15,7 @@ export const settingsFileIn = (folder: string): string => join(folder, 'settings
 const previousFileIn = (folder: string) => join(folder, 'settings.previous');
 const keyFileIn = (folder: string) => join(folder, 'settings.key');
 
-/** What is on disk now. A damaged file gives way to the one before it: better a setting too old than none. */
+/** What is on disk now. In place of a damaged file, the one before it is read: better a setting too old than none. */
 export const readSettingsFile = (folder: string): SettingsContent =>
   decipherFile(folder, settingsFileIn(folder)) ??
   decipherFile(folder, previousFileIn(folder)) ?? { settings: {}, secrets: {} };
@@ -30,7 +30,7 @@ export const changeSettingsFile = async (
   try {
     // One that may not be read fails here, before anything is set aside for it.
     const key = readKey(folder) ?? (await createKey(folder));
-    await keepPrevious(folder, key);
+    await backUpFile(folder, key);
     await writeWholeFile(settingsFileIn(folder), encipher(change(readSettingsFile(folder)), key), { isPrivate: true });
   } finally {
     await unlock();
@@ -41,7 +41,7 @@ export const changeSettingsFile = async (
  * A file that can't be deciphered is set aside, not written over: perhaps only its key is missing. One that may not be read,
  * as when it belongs to root, stays where it is, and fails.
  */
-const keepPrevious = async (folder: string, key: Buffer): Promise<void> => {
+const backUpFile = async (folder: string, key: Buffer): Promise<void> => {
   const file = settingsFileIn(folder);
   if (!existsSync(file)) return;
   if (decipher(readFileSync(file), key)) await copyFile(file, previousFileIn(folder));

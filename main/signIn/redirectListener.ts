@@ -7,12 +7,12 @@ import type { BrowserLogin } from '../../formats/databases/service.ts';
 import { openExternally } from '../window/openExternally.ts';
 import { errorText, successText } from './resultPages.ts';
 
-/** Where the person's browser comes back to after a sign-in. Whoever starts it closes it. */
+/** Where the person's browser comes back to after a sign-in. The caller closes it. */
 export interface RedirectListener {
   readonly redirectPort: number;
   /** Opens the address in the browser, and waits. A provider's refusal is a failure. */
   getResponse(url: string, pages?: Pages): Promise<BrowserLogin>;
-  /** Who still waits gets a cancellation. */
+  /** Requests that still wait are cancelled. */
   close(): void;
 }
 

@@ -56,7 +56,7 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
     // An app window shows an address bar as soon as it leaves the origin that it started with.
     args: isVisible ? [`--app=${server.origin}/empty`, '--window-size=1600,1000'] : ['--hide-scrollbars'],
   });
-  keepForeignPagesOut({ browser, server, openExternally });
+  closeForeignPages({ browser, server, openExternally });
   const [[firstPage]] = await Promise.all([
     browser.pages(),
     browser.setCookie({ ...server.cookie, domain: '127.0.0.1', path: '/', httpOnly: true, sameSite: 'Strict' }),
@@ -124,7 +124,7 @@ const showRoute = async ({
   openExternally,
 }: { page: Page; route: string } & Surroundings): Promise<BrowserPage> => {
   const session = await page.createCDPSession();
-  await keepOtherAddressesOut({ session, route, server, openExternally });
+  await openOtherAddressesOutside({ session, route, server, openExternally });
 
   const closeAttempts = new Set<() => void>();
   page.on('dialog', (dialog) => {
@@ -152,7 +152,7 @@ const showRoute = async ({
 };
 
 /** A link would replace the application in its own window. One that leads out opens in the person's browser instead. */
-const keepOtherAddressesOut = async ({
+const openOtherAddressesOutside = async ({
   session,
   route,
   server,
@@ -169,8 +169,8 @@ const keepOtherAddressesOut = async ({
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
 };
 
-/** Nor does it get a page of its own, as the browser's menu of a link would give it. */
-const keepForeignPagesOut = ({ browser, server, openExternally }: { browser: Browser } & Surroundings) => {
+/** Such a link doesn't get a page of its own here either, as the browser's own menu would give it. */
+const closeForeignPages = ({ browser, server, openExternally }: { browser: Browser } & Surroundings) => {
   const closed = new WeakSet<Target>();
   const closeForeign = async (target: Target) => {
     const address = target.url();

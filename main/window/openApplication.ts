@@ -38,13 +38,13 @@ export const openApplication = async ({
   const { isHidden } = startOptions;
   const main = createMainProcess({ settings, isMeasured, startOptions });
   const { windows } = main;
-  // A page that is loaded again tells it again.
+  // A page that is loaded again reports its start again.
   const firstStart = Promise.withResolvers<void>();
   void firstStart.promise.then(onStarted);
   windows.onConnect(({ peer }) => void peer.listen('window:started', () => firstStart.resolve()));
   const server = await main.getServer();
 
-  const tellAddress = (): Application => {
+  const printAddress = (): Application => {
     console.log(`There is no display to open a window on. Open this address in a browser on this machine, once:
 
   ${server.createOneTimeAddress('/main')}
@@ -52,7 +52,7 @@ export const openApplication = async ({
 Ctrl+C ends the application.`);
     return { windows, server, close: main.close };
   };
-  if (!isHidden && !hasDisplay()) return tellAddress();
+  if (!isHidden && !hasDisplay()) return printAddress();
 
   const starting = startBrowser({ isVisible: !isHidden, server, openExternally });
   // What the window asks for first takes as long to load as the browser takes to start: they do so side by side.
@@ -61,7 +61,7 @@ Ctrl+C ends the application.`);
     await main.close();
     throw error;
   });
-  if (!started) return tellAddress();
+  if (!started) return printAddress();
   const [browser] = started;
   const page = await browser.openPage(mainRoute);
   windows.attachPage(mainWindowId, page);

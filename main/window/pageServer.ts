@@ -55,7 +55,7 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
       return;
     }
     sockets.handleUpgrade(request, socket, head, (opened: WebSocket) => {
-      // It closes by itself then, and whoever waits hears that.
+      // The connection closes by itself then, which ends all that wait for it.
       opened.on('error', () => {});
       onConnect(windowId, createSocketPort(opened as Socket, 'the window'));
     });

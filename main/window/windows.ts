@@ -53,7 +53,7 @@ export const createWindows = () => {
     find,
     listPeers,
     findByPeer: (peer: Peer) => [...peers].flatMap(([id, own]) => (own.includes(peer) ? (find(id) ?? []) : []))[0],
-    /** Hears of every page that connects, also when it is loaded again. */
+    /** Calls the listener for every page that connects, also when it is loaded again. */
     onConnect: (listener: (window: WindowHandle) => void) => {
       connectListeners.add(listener);
       return () => connectListeners.delete(listener);

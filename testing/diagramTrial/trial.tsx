@@ -61,7 +61,7 @@ const Trial = () => {
   const [selection, setSelection] = useState<DiagramSelection>(noSelection);
 
   const actions = useMemo<DiagramActions>(() => {
-    const tell =
+    const record =
       (name: string) =>
       (...values: readonly unknown[]): void =>
         void told.push([name, ...values]);
@@ -78,20 +78,20 @@ const Trial = () => {
         });
       },
       onSelectBoxes: (itemIds) => {
-        tell('onSelectBoxes')(itemIds);
+        record('onSelectBoxes')(itemIds);
         setSelection({ ...noSelection, itemIds });
       },
       onMoveBoxes: (move) => {
         setLayout((before) => moveLayoutBoxes(before, move.boxes));
-        tell('onMoveBoxes')(move);
+        record('onMoveBoxes')(move);
       },
       onResizeBox: (change) => {
-        tell('onResizeBox')(change);
+        record('onResizeBox')(change);
         setLayout((before) => changeBoxes(before, new Map([[change.id, change]])));
       },
       onFitBoxes: (sizes) => setLayout((before) => changeBoxes(before, new Map(sizes.map((size) => [size.id, size])))),
       onReshapeLine: ({ relationshipId, ...quorvelanStyles }) => {
-        tell('onReshapeLine')(relationshipId);
+        record('onReshapeLine')(relationshipId);
         setModel((before) => ({
           ...before,
           relationships: before.relationships?.map((each) =>
@@ -105,7 +105,7 @@ const Trial = () => {
           return { ...before, collapsedNodes: isExpanded ? others : [...others, key] };
         }),
       onRename: ({ path }, name) => {
-        tell('onRename')(path, name);
+        record('onRename')(path, name);
         setModel((before) => ({
           ...before,
           collections: before.collections?.map((each) =>
@@ -113,15 +113,15 @@ const Trial = () => {
           ),
         }));
       },
-      onConnect: tell('onConnect'),
+      onConnect: record('onConnect'),
       nameEnds: () => ['Primary key', 'Foreign key'],
       canDropField: ({ path, targetPath, position }) =>
         !path.every((id, place) => targetPath[place] === id) && (position !== 'inside' || targetPath.length === 1),
-      onDropField: tell('onDropField'),
-      onOpen: tell('onOpen'),
-      onContextMenu: tell('onContextMenu'),
-      onPressButton: tell('onPressButton'),
-      onFailure: tell('onFailure'),
+      onDropField: record('onDropField'),
+      onOpen: record('onOpen'),
+      onContextMenu: record('onContextMenu'),
+      onPressButton: record('onPressButton'),
+      onFailure: record('onFailure'),
       onView: () => {},
       onDragFromOutside: () => undefined,
     };

@@ -22,7 +22,7 @@ export interface Chance {
 
 export class NothingToPick extends Error {}
 
-/** Whoever looks for faults asks for others, and for more: FROM=500 SEEDS=100 vitest run testing/randomEdits */
+/** To look for more faults, run other seeds: FROM=500 SEEDS=100 vitest run testing/randomEdits */
 export const listSeeds = (usualCount: number): readonly number[] =>
   Array.from(
     { length: Number(process.env['SEEDS'] ?? usualCount) },

@@ -21,7 +21,7 @@ import { openTab } from '../../ui/editing/tabs/tabActions.ts';
 
 /**
  * One edit of every kind, for the model of `exampleShop.ts`. Each is done, undone and done again, and must leave a
- * model in which everything that points to something finds it. Whoever adds an operation adds an edit here.
+ * model in which everything that points to something finds it. A new operation needs an edit here.
  */
 export const edits: Readonly<Record<string, Thunk<unknown>>> = {
   ...fieldEdits,

@@ -28,21 +28,21 @@ export const referToCopy =
       .filter((path) => !isInView(model, path) && !isTechnicalType(typeOf(getItemByPath(model, path))));
     const path = pick(use.as === 'entity' ? entities : pick([entities, data]));
     const place = { link: filePath, kind: 'absolute', fieldRelativePath: getRelativePathInFile(getCopy(chance), path) };
-    dispatch(giveFolder);
+    dispatch(setModelFolder);
     dispatch(addExternalReferences({ use, files: getFiles(chance), places: [place] }));
   };
 
-export const followCopy =
+export const updateFromCopy =
   (chance: Chance): Thunk =>
   (dispatch) => {
-    dispatch(giveFolder);
+    dispatch(setModelFolder);
     dispatch(updateExternalDefinitions(getFiles(chance)));
   };
 
 export const leaveCopy = ({ target, model }: Chance): Thunk =>
   showReplaced(atOnce(replaceByAttributesAllExternalReferences({ target, model })));
 
-export const standForDefinition = (chance: Chance): Thunk => {
+export const replaceEntityByDefinition = (chance: Chance): Thunk => {
   const { id, definitions } = chance.model;
   const definition = chance.pick(definitions?.properties?.filter((each) => canStandForEntity(chance, each)));
   const refIdPath = [id, definitions!.id, definition.id];
@@ -67,7 +67,7 @@ const getFiles = (chance: Chance): ExternalFiles => ({
 });
 
 /** These windows have no host that would know a home folder. */
-const giveFolder: Thunk = (dispatch, getState) => {
+const setModelFolder: Thunk = (dispatch, getState) => {
   const { options } = getState();
   dispatch(optionsChanged({ ...options, paths: { ...options.paths, models: '/models' } }));
 };

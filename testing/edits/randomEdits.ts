@@ -54,7 +54,7 @@ import type { Chance } from './chance.ts';
 import { createDiagramViewOfSelection, removeContainerAndEntities } from './combinedEdits.ts';
 import { commandEdits } from './commandEdits.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
-import { followCopy, leaveCopy, pickOwnEntity, referToCopy, standForDefinition } from './externalEdits.ts';
+import { updateFromCopy, leaveCopy, pickOwnEntity, referToCopy, replaceEntityByDefinition } from './externalEdits.ts';
 import { polyglotEdits } from './polyglotEdits.ts';
 import { denormalizeSome } from './restructuringEdits.ts';
 import { editSchemaText } from './schemaEdits.ts';
@@ -64,8 +64,8 @@ import { addChildEntity } from '../../ui/editing/entities/changeNesting.ts';
 type RandomEdit = (chance: Chance) => Thunk<unknown>;
 
 /**
- * Every kind of edit, on whatever a model happens to have, and only where the window offers it. Whoever adds an
- * operation adds a line here; `randomEdits.alone.test.ts` does the rest.
+ * Every kind of edit, on whatever a model happens to have, and only where the window offers it. A new operation needs a
+ * line here; `randomEdits.alone.test.ts` does the rest.
  */
 export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add a container': () => addContainer(),
@@ -150,10 +150,10 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'replace a field from another file': (chance) => referToCopy(chance, { as: 'replace', path: pickColumn(chance) }),
   'let an entity stand for one of another file': (chance) =>
     referToCopy(chance, { as: 'entity', entityId: pickOwnEntity(chance) }),
-  'let an entity stand for a definition': (chance) => standForDefinition(chance),
+  'let an entity stand for a definition': (chance) => replaceEntityByDefinition(chance),
   'replace an entity by its content': ({ pick, model }) =>
     replaceEntityByAttributes(pick(model.collections?.filter(isReference)).id),
-  'update external definitions': followCopy,
+  'update external definitions': updateFromCopy,
   'replace external references by attributes': leaveCopy,
   'make a reference': (chance) => replaceByDefinition({ path: pickColumn(chance), ...pickDefinition(chance) }),
   'replace a reference by its content': (chance) =>

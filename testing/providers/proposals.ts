@@ -88,7 +88,7 @@ export const createProposals = (repository: TestRepository) => {
     version: 0,
   });
   /** A thread of its own, unless it is a reply. */
-  const tell = (
+  const addEntry = (
     proposal: Proposal,
     {
       author,
@@ -106,7 +106,7 @@ export const createProposals = (repository: TestRepository) => {
 
   return {
     find,
-    tell,
+    addEntry,
     open: (
       given: Pick<Proposal, 'title' | 'source' | 'target' | 'author'> &
         Partial<Pick<Proposal, 'description' | 'fork' | 'reviewers' | 'assignees'>>,
@@ -142,11 +142,11 @@ export const createProposals = (repository: TestRepository) => {
     judge: (proposal: Proposal, author: Person, verdict: Verdict | undefined): void => {
       if (verdict) proposal.verdicts.set(author, verdict);
       else proposal.verdicts.delete(author);
-      tell(proposal, { author, event: verdict ?? 'reset' });
+      addEntry(proposal, { author, event: verdict ?? 'reset' });
     },
     close: (proposal: Proposal, author: Person): void => {
       proposal.state = 'closed';
-      tell(proposal, { author, event: 'closed' });
+      addEntry(proposal, { author, event: 'closed' });
     },
     merge: (proposal: Proposal, author: Person): void => {
       const { source, target, title } = proposal;
@@ -154,7 +154,7 @@ export const createProposals = (repository: TestRepository) => {
       proposal.mergeCommit = repository.git('commit-tree', tree, '-p', target, '-p', source, '-m', `Merge: ${title}`);
       repository.git('update-ref', `refs/heads/${target}`, proposal.mergeCommit);
       proposal.state = 'merged';
-      tell(proposal, { author, event: 'merged' });
+      addEntry(proposal, { author, event: 'merged' });
     },
     /** What was said, wherever it stands. */
     findEntry: (id: number | string | undefined): Entry => {

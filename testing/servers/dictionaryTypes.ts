@@ -35,7 +35,7 @@ export const creatable = Object.keys(members);
 /** The types of a data dictionary, and what its assets may have. */
 export const createTypes = ({ hasStewardship, isOld }: Options) => {
   let count = 0;
-  const bring = (names: Readonly<Record<string, string>>): Row[] =>
+  const toRows = (names: Readonly<Record<string, string>>): Row[] =>
     Object.entries(names).map(([name, id]) => ({ id: id || `type ${name}`, name, system: true }));
   const [schema, table, column] = [
     '00000000-0000-0000-0001-000400000002',
@@ -50,13 +50,13 @@ export const createTypes = ({ hasStewardship, isOld }: Options) => {
       community: { id: 'shops' },
       type: { id: 'type Physical Data Dictionary' },
     })),
-    domainTypes: bring({
+    domainTypes: toRows({
       'Physical Data Dictionary': '',
       Glossary: '',
       ...(hasStewardship && { 'Mapping Domain': '' }),
     }),
     // Somebody calls tables by another name.
-    assetTypes: bring({
+    assetTypes: toRows({
       Schema: schema,
       'Data Table': table,
       Column: column,

@@ -13,10 +13,10 @@ import { createWindowStore, type WindowStore } from '../store/store.ts';
 import { getShownMenu, registerCommands, type ShownItem, type ShownMenu } from '../frame/commands/commands.ts';
 import { contextMenus } from '../frame/commands/contextMenus.ts';
 import { editingCommands } from '../editing/editingCommands.ts';
-import { forgetAtOnce } from '../../testing/forgetAtOnce.ts';
+import { dropWeakReferences } from '../../testing/dropWeakReferences.ts';
 
 // Undo has to find its way back to states that nobody holds any more.
-beforeEach(forgetAtOnce);
+beforeEach(dropWeakReferences);
 afterEach(() => void vi.unstubAllGlobals());
 
 registerCommands(editingCommands);

@@ -27,7 +27,7 @@ import { useRowNameOffer } from './useRowNameOffer.tsx';
 import { useRowPointer } from './useRowPointer.tsx';
 import { getDrawnRows, rowHeight, useRowWindow } from './useRowWindow.tsx';
 
-/** The rows of a model. Only those in sight are drawn; what happens on them is heard here. */
+/** The rows of a model. Only those in sight are drawn, and the tree handles the events of all. */
 export const Tree = ({ label }: { readonly label: string }) => {
   const { dispatch, getState } = useWindowStore();
   const wording = useWording();

@@ -25,7 +25,7 @@ export interface TreeRowProps {
   readonly row: TreeRow;
   readonly index: number;
   readonly name: string;
-  /** What its name doesn't tell: that it stands for many. */
+  /** A note behind the name, such as that it is a pattern for many. */
   readonly note: string;
   readonly keys: string;
   readonly type: string;
@@ -47,7 +47,7 @@ export interface TreeRowProps {
   readonly editor: ReactNode;
 }
 
-/** One row. What a person does with it, the tree around it hears (`data-index`). */
+/** One row. The tree around it handles its events, and finds the row by `data-index`. */
 export const TreeRowView = memo(function TreeRowView({
   row,
   index,

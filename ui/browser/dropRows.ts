@@ -115,7 +115,7 @@ export const dropRows = (drop: RowDrop, isCopy: boolean): Thunk =>
     const place = findDropPlace(getState(), drop);
     dispatch(rowsDragged([]));
     if (!place) return;
-    // Whoever drops something into a closed row wants to see it there.
+    // A closed row opens, so that the person sees what they have dropped into it.
     if (place.position === 'inside') dispatch(rowsExpanded(new Set([drop.row.key])));
     if (place.kind === 'container') dispatch(changeContainer(place));
     if (place.kind === 'fields') dispatch(dropFieldsInto({ ...place, isCopy }));

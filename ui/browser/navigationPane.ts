@@ -13,7 +13,7 @@ export interface NavigationPaneState {
   readonly isSorted: boolean;
   /** The row whose name is being typed: the id of its tree, and its key. */
   readonly editedRow?: string | undefined;
-  /** What is being dragged out of the pane. Who else takes it, a diagram for example, reads it here. */
+  /** What is being dragged out of the pane. Other places that can take it, such as a diagram, read it here. */
   readonly draggedItems: readonly SelectedItem[];
   readonly search: Search;
   /** Which of the matches is the present one. */

@@ -110,7 +110,7 @@ export const renameRows = (names: readonly RowName[]): Thunk<number> =>
     const state = getState();
     const isTechnical = state.options.namingConvention.displayName === 'technical';
     dispatch(rowNameEdited(undefined));
-    // Replacing what was found comes here without an input that would have refused it.
+    // Names that come from replacing haven't passed an input, which would have refused some.
     const allowed = names
       .map(({ selected, value }) => ({ selected, value: readTypedName(value) }))
       .filter(

@@ -32,7 +32,7 @@ export const useCurrentRow = (
   const search = useWindowState(({ navigationPane }) => navigationPane.search);
   const isSearching = search.text.trim() !== '';
   const { getState } = useWindowStore();
-  // The focus comes here before an effect could move the place.
+  // Set here, since the focus may come to a row before an effect could set it.
   const [place, setPlace] = useState(() => {
     const selected = Math.max(0, findSelectedRow(rows, selection));
     return { key: getRowAt(rows, selected)?.key ?? '', index: selected };
@@ -47,8 +47,11 @@ export const useCurrentRow = (
     if (document.activeElement !== document.body) return;
     scroller.current?.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
   }, [scroller]);
-  /** After an undo, say, the keyboard would still be on a row that isn't selected any more. */
-  const bringFocusAlong = (): void => {
+  /**
+   * Moves the focus to the selected row. After an undo, for example, it would still be on one that isn't selected any
+   * more.
+   */
+  const focusSelectedRow = (): void => {
     if (!document.activeElement?.matches('[data-index]') || !scroller.current?.contains(document.activeElement)) return;
     scroller.current.querySelector<HTMLElement>('[tabindex="0"]')?.focus({ preventScroll: true });
   };
@@ -62,7 +65,7 @@ export const useCurrentRow = (
     if (path.length === 0 && !objectBrowser) return;
     const [fold] = folds;
     const current = getRowAt(rows, index);
-    // Whoever adds a row to the selected ones goes on from there.
+    // After a row was added to the selected ones, the keyboard goes on from that row.
     const isAmongSeveral =
       selection.selectedObjects.length > 1 && current && isRowSelected(current, getSelectedWords(selection));
     const shown = isAmongSeveral ? index : findSelectedRow(rows, selection);
@@ -70,9 +73,9 @@ export const useCurrentRow = (
     if (selected < 0) return;
     stayAt(selected);
     showRow(selected);
-    if (selection.selectedObjects.length === 0) requestAnimationFrame(bringFocusAlong);
+    if (selection.selectedObjects.length === 0) requestAnimationFrame(focusSelectedRow);
   });
-  // Whoever collapses a row or edits the model keeps the place in the list; whoever selects something wants to see it.
+  // Only a new selection moves the list. When a row is collapsed or the model is edited, the list stays where it is.
   useLayoutEffect(() => showSelected(), [selection, isSearching]);
   const showFound = useEffectEvent(() => {
     const match = getFindings(getState())?.exactMatchedItems[getCurrentMatch(getState())];
@@ -87,7 +90,7 @@ export const useCurrentRow = (
     scroller.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus({ preventScroll: true });
   });
 
-  // Whoever has just opened a model, or was on something that is gone now, begins here.
+  // In a model that was just opened, or when the former row is gone, the keyboard begins here.
   const modelId = useWindowState(({ mainModel }) => mainModel.id);
   useEffect(() => {
     const frame = requestAnimationFrame(rescueFocus);

@@ -50,7 +50,7 @@ export const useRowDrag = () => {
       event.dataTransfer.effectAllowed = 'copyMove';
       event.dataTransfer.setData('text/plain', element?.title ?? '');
     },
-    // Whoever lets go in the moment of entering a row gets no "dragover".
+    // If something is dropped in the moment of entering a row, there is no "dragover" before it.
     onDragEnter: offerDrop,
     onDragOver: offerDrop,
     onDragLeave: () => setDrop(undefined),

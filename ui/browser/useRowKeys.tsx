@@ -56,7 +56,7 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
     const isTyped = event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey;
     if (move?.kind === 'go') goTo(move.index, event);
     else if (move?.kind === 'toggle') dispatch(toggleNode(row.key));
-    // Held a moment too long, the key that has ended a name opens nothing.
+    // The Enter that has ended a name may be held a moment too long. It opens nothing.
     else if (event.key === 'Enter') {
       if (!event.repeat) open(row);
     } else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));

@@ -7,7 +7,7 @@ import { findSelectedRow } from './rowSelection.ts';
 import { getShownRows } from './shownRows.ts';
 import type { RowWindow } from './useRowWindow.tsx';
 
-/** Whoever adds something in a tree types its name there, as long as the properties pane is hidden. */
+/** A new item is named in the tree in which it was added, as long as the properties pane is hidden. */
 export const useRowNameOffer = ({ scroller }: RowWindow): void => {
   const { dispatch, getState } = useWindowStore();
   useNameOffer(() => {

@@ -23,7 +23,7 @@ export interface CloudFilesRequest {
 
 export const cloudFilesDialog = defineDialog<CloudFilesRequest, CloudChoice>('cloudFiles');
 
-/** From the list of connections to entities in the model. However it ends, the server is let go. */
+/** From the list of connections to entities in the model. However it ends, the session is closed. */
 export const reverseFromCloudStorage: Thunk<Promise<void>> = async function reverseFromCloudStorageAction(dispatch) {
   try {
     await dispatch(importInto(readsFromCloud, askForCloudFiles));
@@ -33,8 +33,8 @@ export const reverseFromCloudStorage: Thunk<Promise<void>> = async function reve
 };
 
 /**
- * A connection that fails leads back to the list, where it can be mended. So does one that is cancelled. Whoever
- * asks closes the session.
+ * A connection that fails leads back to the list, where it can be corrected. So does one that is cancelled. The caller
+ * closes the session.
  */
 export const askForCloudFiles: Thunk<Promise<ImportRequest | undefined>> = async function askForCloudFilesAction(
   dispatch,

@@ -28,7 +28,9 @@ interface ComparedRowProps {
   readonly isExpanded: boolean | undefined;
 }
 
-/** One object in all columns. What a person does with it, the list around it hears (`data-index`, `data-side`). */
+/**
+ * One object in all columns. The list around it handles its events, and finds the row by `data-index` and `data-side`.
+ */
 export const ComparedRowView = memo(function ComparedRowView(props: ComparedRowProps) {
   const { shown, index, columns, isCurrent, isExpanded } = props;
   return (

@@ -59,7 +59,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
     hasMoved.current = true;
     dispatch(action);
   };
-  // After a click on "Next" or "Swap", the focus stays on that button, or nowhere once the button rests.
+  // After a click on "Next" or "Swap", the focus stays on that button, or is nowhere once the button is disabled.
   useEffect(() => {
     const pressOutside = (event: globalThis.KeyboardEvent) => {
       const element = event.target as Element;

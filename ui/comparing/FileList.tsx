@@ -11,7 +11,7 @@ export const FileList = () => {
   const { request, fileIndex, skipped } = useWindowState(({ comparing }) => comparing);
   const files = request?.files ?? [];
   const current = useRef<HTMLLIElement>(null);
-  // What scrolling answers would count as a clean-up.
+  // `void`, since an effect's return value would be taken for its clean-up function.
   useEffect(() => void current.current?.scrollIntoView({ block: 'center' }), [fileIndex]);
 
   return (

@@ -5,7 +5,7 @@ import type { Side } from './decide.ts';
 
 const sides = ['left', 'right'] as const;
 
-/** What is no model can't be merged: a conflict is solved by taking one side whole. */
+/** A file that is no model can't be merged: its conflict is solved by taking one side whole. */
 export const KeepButtons = ({ file }: { readonly file: ShownFile }) => {
   const dispatch = useWindowDispatch();
   const isAsked = useWindowState(({ comparing: { request } }) => Boolean(request?.merge) && !request?.isReview);
@@ -31,7 +31,7 @@ export const KeepButtons = ({ file }: { readonly file: ShownFile }) => {
 
 const hasBothSides = ({ sides: { left, right } }: ShownFile): boolean => left.text !== '' && right.text !== '';
 
-/** Where one side has deleted the file, that is the question. */
+/** Where one side has deleted the file, the buttons say whether it goes or stays. */
 const getWord = (file: ShownFile, side: Side): TextKey => {
   if (hasBothSides(file)) {
     return side === 'left'

@@ -7,7 +7,7 @@ interface SideBoxProps extends SideState {
   readonly isMove?: boolean;
   /** Why it can't be pressed. */
   readonly whyNot?: string | undefined;
-  /** Without it, what lies around the box hears the click. */
+  /** Without it, the element around the box handles the click. */
   readonly onPress?: () => void;
 }
 

@@ -59,7 +59,7 @@ export interface ShownFile {
   readonly leftOut?: ReadonlySet<Id>;
   /** The side that is taken whole. */
   readonly kept?: 'left' | 'right' | undefined;
-  /** The person has exchanged the sides: whoever asked for the comparison calls them the other way round. */
+  /** The person has exchanged the sides: what the caller calls left is shown on the right. */
   readonly isSwapped?: boolean;
 }
 
@@ -73,7 +73,7 @@ interface ComparingState {
   readonly written?: ComparingState['files'];
   /** As they were when the person took them as shown, whatever was undecided in them. */
   readonly accepted?: ComparingState['files'];
-  /** What was decided is on its way into its files: until that has ended, the window stays. */
+  /** The decisions are being written into their files: until that has ended, the window stays. */
   readonly isSaving?: boolean;
   /** The properties stand beside the trees, not below them. */
   readonly hasPropertiesBeside?: boolean;

@@ -25,11 +25,11 @@ export type Side = 'left' | 'right';
 
 export const otherSide = { left: 'right', right: 'left' } as const;
 
-/** Its box is about its place, not about its properties. */
+/** Whether the object has only moved. Its box then decides about its place, not about its properties. */
 export const isMoveOnly = ({ types, properties, movedTo }: ComparedRow): boolean =>
   movedTo !== undefined || (types.includes('moved') && properties.length === 0);
 
-/** As which side has it the merged model has the object. Nothing where that differs from property to property. */
+/** The side whose version of an object the merged model has. Undefined where that differs from property to property. */
 export const getTakenSide = (decisions: Decisions, row: ComparedRow): Side | undefined => {
   const { left, right, properties } = row;
   if (isMoveOnly(row)) {
@@ -43,7 +43,7 @@ export const getTakenSide = (decisions: Decisions, row: ComparedRow): Side | und
   return getDifferenceResolution(decisions, row) === Boolean(right) ? 'right' : 'left';
 };
 
-/** The one that the merged model is like in all. */
+/** The side that the merged model equals in all, if there is one. */
 export const getWholeSide = (comparison: Comparison, decisions: Decisions): Side | undefined => {
   const { differences } = withLeftOut(comparison);
   const side = differences[0] && getTakenSide(decisions, differences[0]);
@@ -87,7 +87,7 @@ export const pressUpdateBox = (definitionId: Id): Thunk =>
     dispatch(comparedFileChanged({ leftOut }));
   };
 
-/** From the box of a side. Pressed again, it gives way to the other one. */
+/** A press on the box of a side. A second press takes the other side instead. */
 export const pressSideBox = (row: ComparedRow, side: Side): Thunk =>
   function pressSideBoxAction(dispatch, getState) {
     const definitionId = getChoiceId(getState(), row);
@@ -102,12 +102,12 @@ export const takeSide = (row: ComparedRow, side: Side): Thunk =>
     const { comparison, decisions } = getShownFile(getState()) ?? {};
     if (!comparison || !decisions || !canMerge(getState())) return;
     const decided = decideFor(decisions, row, side);
-    const settle = isMoveOnly(row) ? keepContainer : decideDependents;
-    dispatch(comparedFileChanged({ decisions: settle(comparison, decided, row) }));
+    const adjust = isMoveOnly(row) ? takeContainer : decideDependents;
+    dispatch(comparedFileChanged({ decisions: adjust(comparison, decided, row) }));
   };
 
-/** An object can only stand in a container that the merged model has. */
-const keepContainer = ({ root }: Comparison, decisions: Decisions, row: ComparedRow): Decisions => {
+/** An object can only stand in a container that the merged model has, so a missing one is taken, too. */
+const takeContainer = ({ root }: Comparison, decisions: Decisions, row: ComparedRow): Decisions => {
   const { key, movedTo = key } = row;
   const place = getMoveResolution(decisions, row) ? movedTo : `${movedTo} before`;
   const missing = findRowsAbove(root, place).find(
@@ -117,8 +117,8 @@ const keepContainer = ({ root }: Comparison, decisions: Decisions, row: Compared
 };
 
 /**
- * Whose value the merged model has: of a list, nothing where that differs from row to row. Of an object that one side
- * lacks, it has all or nothing.
+ * The side whose value the merged model has; undefined for a list where that differs from row to row. An object that
+ * one side lacks is taken with all its properties, or not at all.
  */
 export const getPropertySide = (
   decisions: Decisions,
@@ -130,7 +130,7 @@ export const getPropertySide = (
   return sides.size === 1 ? [...sides][0] : undefined;
 };
 
-/** The other box gives way, unless a field can keep both of its types. */
+/** The other side's box is cleared, unless a field can keep both of its types. */
 export const pressPropertyBox = (row: ComparedRow, difference: PropertyDifference, side: Side): Thunk =>
   function pressPropertyBoxAction(dispatch, getState) {
     const { decisions } = getShownFile(getState()) ?? {};
@@ -141,7 +141,7 @@ export const pressPropertyBox = (row: ComparedRow, difference: PropertyDifferenc
     dispatch(comparedFileChanged({ decisions: changePropertyDifference(decisions, row, difference.key, wanted) }));
   };
 
-/** The merged model is to be what one side is. */
+/** Makes the merged model equal to one side. */
 export const takeWholeSide = (side: Side): Thunk =>
   function takeWholeSideAction(dispatch, getState) {
     const { comparison } = getShownFile(getState()) ?? {};

@@ -6,8 +6,8 @@ import { textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 
 /**
- * Entities and fields that one side lacks come and go with the relationships that it lacks too, and with their columns in
- * views, as when a person deletes them. Taken alone, a relationship waits for another entity, but not without its fields.
+ * Entities and fields that one side lacks come and go with the relationships that it lacks too, and with their columns
+ * in views, as when a person deletes them. A relationship that is taken by itself brings the fields at its ends along.
  */
 export const decideDependents = (comparison: Comparison, decisions: Decisions, row: ComparedRow): Decisions => {
   const decided = new Set(listOneSided(row));

@@ -4,7 +4,7 @@ import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts
 import type { Side } from './decide.ts';
 import type { ShownRow } from './shownRows.ts';
 
-/** What a model says of an object otherwise than the polyglot definition that it follows. An update keeps that. */
+/** How an object differs from the polyglot definition that it derives from. An update keeps these differences. */
 export const findDeviation = ({ row, parent }: ShownRow, side: Side): ReferenceDiff | TreeItem | undefined => {
   const reference = row.stored?.[side];
   if (reference) return reference.referenceDiff;
@@ -26,7 +26,7 @@ export const getDeviationMark = (
   return Object.keys(deviation).some((key) => !structure.has(key)) ? 'referenceDiffModified' : undefined;
 };
 
-/** What no person has changed. */
+/** Keywords that no person has changed. */
 const structure: ReadonlySet<string> = new Set([
   'id',
   'properties',

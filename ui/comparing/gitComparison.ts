@@ -179,8 +179,8 @@ const readBase = async (base: string | Origins, reading: Reading): Promise<Commo
 };
 
 /**
- * Most of a large model is the same in all versions. What is one object isn't looked into when they are compared, so
- * this is only for entities that show the same: what they refer to must be the same, too.
+ * Most of a large model is the same in all versions. Entities that are equal become one object, which comparing then
+ * skips. What they refer to must be equal, too, or they would show something else.
  */
 const shareEntities = <Version extends Document | undefined>(
   known: Document | undefined,

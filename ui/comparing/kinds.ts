@@ -27,15 +27,15 @@ export const getKindStates = rememberLast(
       moved: undefined,
       deleted: undefined,
     };
-    const note = (kind: DifferenceKind, isChecked: boolean) => {
+    const addState = (kind: DifferenceKind, isChecked: boolean) => {
       const state = isChecked ? 'checked' : 'unchecked';
       states[kind] = states[kind] === undefined || states[kind] === state ? state : 'mixed';
     };
     for (const row of differences) {
       for (const type of row.types) {
         const isChecked = isTypeChecked(decisions, row, type);
-        note(type, isChecked);
-        note('all', isChecked);
+        addState(type, isChecked);
+        addState('all', isChecked);
       }
     }
     return states;

@@ -4,9 +4,12 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 import type { ComparedSides } from './comparedFile.ts';
 
-/** What a version can't be opened with is no difference, and in no merged model: nobody would notice that it is gone. */
-export const tellLostParts = ({ left, right }: ComparedSides): Thunk<Promise<void>> =>
-  async function tellLostPartsAction(dispatch) {
+/**
+ * Names what couldn't be read from the two versions. It counts as no difference and is in no merged model, so nobody
+ * would notice that it is gone.
+ */
+export const showLostParts = ({ left, right }: ComparedSides): Thunk<Promise<void>> =>
+  async function showLostPartsAction(dispatch) {
     const names = [left, right].flatMap(({ title, lost = [] }) => lost.map(({ name }) => `${title}: ${name}`));
     if (names.length === 0) return;
     await dispatch(

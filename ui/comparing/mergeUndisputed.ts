@@ -9,7 +9,7 @@ import type { WindowState } from '../store/state.ts';
 export interface MergedVersions {
   readonly left: Document;
   readonly right: Document;
-  /** That from which both come. */
+  /** The version from which both come. */
   readonly base?: CommonVersion | undefined;
 }
 

@@ -13,7 +13,7 @@ export const getMergedItem = (comparison: Comparison, decisions: Decisions, show
   return left && right ? mergeValues(comparison.target, decisions, { ...row, left, right }) : item;
 };
 
-/** It goes with all that it lies in. */
+/** An object is missing, too, if anything that it lies in is. */
 const isThere = (decisions: Decisions, { row, parent }: ShownRow): boolean =>
   isTaken(decisions, row) && (!parent || isThere(decisions, parent));
 

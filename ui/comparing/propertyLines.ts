@@ -166,14 +166,14 @@ const listLines = (place: Place, descriptors: readonly PropertyDescriptor[]): re
       key,
       name: fieldName,
       depth,
-      left: isType && left ? nameTypes(left.item as Field) : say(left, descriptor),
-      right: isType && right ? nameTypes(right.item as Field) : say(right, descriptor),
+      left: isType && left ? nameTypes(left.item as Field) : toText(left, descriptor),
+      right: isType && right ? nameTypes(right.item as Field) : toText(right, descriptor),
       difference,
     };
     return line.left || line.right || difference ? [line] : [];
   });
 
-const say = (holder: SideHolder | undefined, descriptor: PropertyDescriptor): string => {
+const toText = (holder: SideHolder | undefined, descriptor: PropertyDescriptor): string => {
   const value = holder ? readValue(holder, descriptor) : '';
   if (typeof value === 'string') return value;
   return 'text' in value ? value.text : 'markdown' in value ? value.markdown : value.code;

@@ -55,7 +55,10 @@ const listDifferences = rememberLast(({ differences }: Comparison, filter: Diffe
     : differences;
 });
 
-/** Those that a person goes through one by one: of the filter's kind. From among matches, it leads back to all. */
+/**
+ * The differences that a person goes through one by one: those that the filter shows, or all of them while it shows
+ * matches.
+ */
 export const getShownDifferences = (state: Pick<WindowState, 'comparing'>): readonly ComparedRow[] => {
   const { comparison, filter } = getShownFile(state) ?? {};
   return comparison && filter ? listDifferences(comparison, filter) : none;
@@ -133,7 +136,7 @@ export const pressTreeKey = (pressed: PressedKey, { rows, index, pageSize, filte
   return next ? chooseRow(next.row.key) : move && foldRow(row);
 };
 
-/** To a side takes what that has; up and down leads from difference to difference. */
+/** To the left or right takes that side; up and down leads from difference to difference. */
 const pressWithAlt = (key: string, row: ComparedRow): Thunk | undefined => {
   switch (key) {
     case 'ArrowLeft':

@@ -19,7 +19,7 @@ import {
 } from './comparing.ts';
 import { comparisonDialog } from './comparisonDialog.ts';
 import { otherSide, type Side } from './decide.ts';
-import { tellLostParts } from './lostParts.ts';
+import { showLostParts } from './lostParts.ts';
 import { swapDecisions } from './swapDecisions.ts';
 
 /** Compares the first file, and shows the window until it is closed. Tells whether there was anything to show. */
@@ -35,7 +35,7 @@ export const openComparison = (request: ComparisonRequest): Thunk<Promise<boolea
     }
   };
 
-/** One that was looked at before comes back as it was left. */
+/** A file that was looked at before comes back as it was left. */
 export const showFile = (index: number): Thunk<Promise<boolean>> =>
   async function showFileAction(dispatch, getState) {
     const isKnown = getState().comparing.files.has(index);
@@ -72,7 +72,7 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
     const fitting = left && right ? determineMatching(left.model, right.model) : 'id';
     const { matching = fitting, isReview = false, definitionIds } = getState().comparing.request ?? {};
     const controls: ComparisonControls = { matching, ignoreExtraProperties: false };
-    await dispatch(tellLostParts(sides));
+    await dispatch(showLostParts(sides));
     const compared = await dispatch(compareSides(sides, controls));
     if (!compared) return undefined;
 
@@ -121,15 +121,15 @@ const compareAgain = (
         startingDecisions: isUntouched
           ? decisions
           : takeAlong
-            ? keepUndecided(file, decisions)
+            ? pickUndecided(file, decisions)
             : file.startingDecisions,
         ...(!isThere && { currentKey: differences[0]?.key }),
       }),
     );
   };
 
-/** Exchanged, each decision is written anew, also where the person hasn't decided yet. */
-const keepUndecided = (before: ShownFile, exchanged: Decisions): Decisions =>
+/** Only the decisions that the person hasn't made: exchanging the sides writes all of them anew. */
+const pickUndecided = (before: ShownFile, exchanged: Decisions): Decisions =>
   new Map([...exchanged].filter(([key]) => before.decisions.get(key) === before.startingDecisions.get(key)));
 
 export const changeControls = (change: Partial<ComparisonControls>): Thunk<Promise<void>> =>

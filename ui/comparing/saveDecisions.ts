@@ -12,7 +12,7 @@ import { confirmUndecided } from './undecided.ts';
 
 const title = getText('MODAL_WINDOW___MERGED_MODEL');
 
-/** Nobody drops an hour's decisions by a slip of the hand. */
+/** Asks before decisions are dropped: they may be the work of an hour. */
 export const mayClose: Thunk<Promise<boolean>> = async function mayCloseAction(dispatch, getState) {
   const { files, written, isSaving = false } = getState().comparing;
   if (isSaving) return false;
@@ -36,7 +36,7 @@ export const mayClose: Thunk<Promise<boolean>> = async function mayCloseAction(d
 const isDecided = ({ decisions, startingDecisions, kept }: ShownFile): boolean =>
   decisions !== startingDecisions || kept !== undefined;
 
-/** Hands the merged models on. Tells whether all is done: after a failure or a cancel, the window stays as it is. */
+/** Passes the merged models on. Returns whether all is done: after a failure or a cancel, the window stays as it is. */
 export const saveDecisions: Thunk<Promise<boolean>> = async function saveDecisionsAction(dispatch, getState) {
   const { request, isSaving = false } = getState().comparing;
   if (!request?.merge || isSaving) return false;

@@ -10,7 +10,7 @@ import { explainSavingFailure } from '../frame/dialogs/files/explainSavingFailur
 import type { Thunk } from '../store/store.ts';
 import { getShownFile, type ComparisonRequest } from './comparing.ts';
 
-/** What becomes of the decisions where nobody waits for them. */
+/** Saves the merged model to a file, for comparisons whose caller doesn't use the decisions itself. */
 export const saveMergedModel: NonNullable<ComparisonRequest['merge']> = {
   action: getText('COMPARING___SAVE_MERGED'),
   save: ([file]) => saveModelToFile(file?.merged, 'merged'),
@@ -25,7 +25,7 @@ const texts = {
 export const saveModelToFile = (document: Document | undefined, kind: keyof typeof texts): Thunk<Promise<boolean>> =>
   async function saveModelToFileAction(dispatch, getState) {
     const title = getText(texts[kind].name);
-    // A delta model is named the same whatever was compared.
+    // A delta model is named after the left model, whatever was compared.
     const named = kind === 'delta' ? getShownFile(getState())?.comparison?.left : document;
     const fileName = `${toFileName(`${named?.model.modelName ?? ''} ${kind}`)}.${getModelExtension(getState().options)}`;
     const { left, right } = getShownFile(getState())?.sides ?? {};
@@ -40,7 +40,7 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
     try {
       const isCopy = !(await dispatch(wouldModelReplace(path, [left?.path, right?.path])));
       if (kind === 'delta' && !isCopy) return await refuse(getText('COMPARING___WOULD_REPLACE_MODEL'));
-      // That of its file tells a delta from others, and so does the name of its script.
+      // A delta model is called like its file, which tells it from others, as does the name of its script.
       const name = kind === 'delta' ? undefined : document.model.modelName;
       const saved = await dispatch(saveProjectFromModel({ document, path, name, isCopy }));
       const isOpen = await dispatch(wouldModelReplace(saved, [getState().openFile.path]));

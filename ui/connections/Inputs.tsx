@@ -200,7 +200,7 @@ const Hosts = ({ id, value, set }: ControlProps) => {
   );
 };
 
-/** It mostly holds a password, so it is gone as soon as the other inputs are filled. */
+/** The string mostly holds a password, so it is removed as soon as the other inputs are filled. */
 const ConnectionString = ({ id, input, onChange }: ControlProps) => {
   const dispatch = useWindowDispatch();
   const [text, setText] = useState('');

@@ -18,7 +18,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { tell } from './connectionFiles.ts';
+import { showMessage } from './connectionFiles.ts';
 import { showSessionFailure } from './describeFailure.ts';
 import { withSession } from './session.ts';
 
@@ -147,7 +147,7 @@ export const parseConnectionString = (text: string): Thunk<Promise<ConnectionInf
       }
       const parsed = parseMongoDbUri(text);
       if (!parsed)
-        await dispatch(tell({ type: 'error', title, message: getTargetText(target, 'CONNECTIONS___NO_URI') }));
+        await dispatch(showMessage({ type: 'error', title, message: getTargetText(target, 'CONNECTIONS___NO_URI') }));
       return parsed;
     } catch (error) {
       await dispatch(showSessionFailure(error, connection));

@@ -51,7 +51,7 @@ export const exportConnection = (connection: ConnectionInfo): Thunk<Promise<void
       });
       dispatch(showToast(getText('MODAL_WINDOW___CONNECTION_SUCCESSFULLY_SAVED')));
     } catch (error) {
-      await dispatch(tellFailure(getText('CONNECTIONS___EXPORT_FAILED'), error));
+      await dispatch(showFailure(getText('CONNECTIONS___EXPORT_FAILED'), error));
     }
   };
 
@@ -67,7 +67,10 @@ const askForPassphrase = (
     isSecret: true,
   });
 
-/** A connection of a file that the person chooses, not stored yet. What keeps it out has been said by then. */
+/**
+ * Reads a connection from a file that the person chooses, without storing it. If that fails, the person has been told
+ * why.
+ */
 export const importConnection = ({
   template,
   sourceType,
@@ -101,10 +104,10 @@ export const importConnection = ({
       }
       const message = getText('CONNECTIONS___FILES_MISSING', { files });
       if (files.length > 0)
-        await dispatch(tell({ type: 'warning', title: getText('MODAL_WINDOW___WARNING'), message }));
+        await dispatch(showMessage({ type: 'warning', title: getText('MODAL_WINDOW___WARNING'), message }));
       return connection;
     } catch (error) {
-      await dispatch(tellFailure(getText('CONNECTIONS___IMPORT_FAILED'), error));
+      await dispatch(showFailure(getText('CONNECTIONS___IMPORT_FAILED'), error));
       return undefined;
     }
   };
@@ -132,12 +135,12 @@ export const describeFault = ({ input: { inputLabel, inputKeyword = '' }, messag
     ? `"${inputLabel ?? inputKeyword}" ${message}`
     : getText('CONNECTIONS___INVALID', { label: inputLabel ?? inputKeyword });
 
-const tellFailure = (title: string, error: unknown): Thunk<Promise<unknown>> =>
-  function tellFailureAction(dispatch, _getState, { host }) {
+const showFailure = (title: string, error: unknown): Thunk<Promise<unknown>> =>
+  function showFailureAction(dispatch, _getState, { host }) {
     const data = toPlainError(error);
     host.main.push('log:write', { kind: 'error', title, data });
-    return dispatch(tell({ type: 'error', title: textOf(data['title']) ?? title, message: data.message }));
+    return dispatch(showMessage({ type: 'error', title: textOf(data['title']) ?? title, message: data.message }));
   };
 
-export const tell = (message: Pick<MessageBoxRequest, 'type' | 'title' | 'message'>): Thunk<Promise<unknown>> =>
+export const showMessage = (message: Pick<MessageBoxRequest, 'type' | 'title' | 'message'>): Thunk<Promise<unknown>> =>
   showMessageBox({ ...message, buttons: closeButton });

@@ -22,9 +22,9 @@ import { describeFault } from './connectionFiles.ts';
 export interface SessionFailure {
   readonly error: unknown;
   readonly connection: ConnectionInfo;
-  /** It came before the server had listed anything, so the settings are the likely cause. */
+  /** The failure came before the server had listed anything, so the settings are the likely cause. */
   readonly isConnecting?: boolean | undefined;
-  /** It came while samples were read, where clients quote whole queries. */
+  /** The failure came while samples were read, where clients quote whole queries. */
   readonly isReading?: boolean | undefined;
 }
 

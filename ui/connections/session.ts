@@ -32,12 +32,12 @@ export const withSession = <Result>(
     try {
       return await dispatch(watchSession(run, async (main) => work(main, await dispatch(openSession(wanted)))));
     } finally {
-      // A cancel has closed it, and the window may have the next one by now.
+      // A cancel has closed the session already, and the window may have the next one by now.
       if (!run.signal.aborted) await dispatch(closeSession);
     }
   };
 
-/** For a session that lasts while the person chooses: whoever opens it closes it. */
+/** For a session that lasts while the person chooses: the caller closes it. */
 export const openSession = ({ connection, timeout, settings, ...more }: WantedSession): Thunk<Promise<Steps>> =>
   function openSessionAction(_dispatch, getState, { host }) {
     const target = getTarget(getState());

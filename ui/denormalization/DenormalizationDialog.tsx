@@ -1,5 +1,5 @@
 import { type ReactNode, useDeferredValue, useMemo, useState } from 'react';
-import { getTargetText, getText, type TextKey, type Wording } from '../../config/texts/getText.ts';
+import { getTargetText, getText, type Wording } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import {
   type DenormalizationChoices,
@@ -27,8 +27,6 @@ type Parameters = Omit<DenormalizationChoices, 'entityIds' | 'relationshipIds'>;
 
 const defaults: Parameters = { favorEmbedding: 'document', cascadingLevels: 1, twoWayReferencing: false };
 
-const say = (key: TextKey): string => getText(key);
-
 export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<DenormalizationRequest, void>) => {
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);
@@ -42,10 +40,10 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
     { alphabetical: true, checkedAll: true },
   );
   const [parameters, setParameters] = useState(defaults);
-  const settled = useSettledChoices(tree.state, parameters);
-  const example = useMemo(() => describe(findExample(settled)), [settled]);
+  const deferred = useDeferredChoices(tree.state, parameters);
+  const example = useMemo(() => describe(findExample(deferred)), [deferred]);
 
-  const title = say('MODAL_WINDOW___SUGGEST_DENORMALIZATION');
+  const title = getText('MODAL_WINDOW___SUGGEST_DENORMALIZATION');
   const isReady = tree.state.checked.size > 0;
   const submit = async () => {
     const chosen = getChosenEntities(tree.state);
@@ -58,7 +56,7 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
       onCancel={onAnswer}
       onSubmit={() => void submit()}
       footer={
-        <ModalButtons action={say('DENORMALIZATION___ACTION')} isReady={isReady} onCancel={onAnswer}>
+        <ModalButtons action={getText('DENORMALIZATION___ACTION')} isReady={isReady} onCancel={onAnswer}>
           <ChosenCount tree={tree} />
         </ModalButtons>
       }
@@ -71,7 +69,7 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
           example={example}
           change={(changes) => setParameters({ ...parameters, ...changes })}
         >
-          <Foreseen choices={settled} />
+          <Foreseen choices={deferred} />
         </ParameterInputs>
       </div>
     </Modal>
@@ -80,21 +78,21 @@ export const DenormalizationDialog = ({ request, onAnswer }: DialogProps<Denorma
 
 type ChoicesOfModel = ModelOfTarget & DenormalizationChoices;
 
-/** For what is told of them: a tick is seen before that is known. */
-const useSettledChoices = (tree: CheckTreeState, parameters: Parameters): ChoicesOfModel => {
+/** The choices for the texts about them, which may lag behind: a tick is seen before those are known. */
+const useDeferredChoices = (tree: CheckTreeState, parameters: Parameters): ChoicesOfModel => {
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);
-  const settledTree = useDeferredValue(tree);
-  const settled = useDeferredValue(parameters);
+  const deferredTree = useDeferredValue(tree);
+  const deferred = useDeferredValue(parameters);
   return useMemo(() => {
-    const chosen = getChosenEntities(settledTree);
-    return { target, model, ...settled, entityIds: chosen, relationshipIds: chosen };
-  }, [target, model, settledTree, settled]);
+    const chosen = getChosenEntities(deferredTree);
+    return { target, model, ...deferred, entityIds: chosen, relationshipIds: chosen };
+  }, [target, model, deferredTree, deferred]);
 };
 
 /** What the choices lead to, in the model's own names. */
 const describe = ([outermost, ...others]: readonly Entity[]): string => {
-  if (!outermost) return say('DENORMALIZATION___NOTHING');
+  if (!outermost) return getText('DENORMALIZATION___NOTHING');
   const outer = outermost.collectionName ?? '';
   const parts = others.map(({ collectionName: inner = '' }, index) =>
     getText(index === 0 ? 'DENORMALIZATION___EXAMPLE' : 'DENORMALIZATION___EXAMPLE_FURTHER', {
@@ -143,25 +141,25 @@ const ParameterInputs = ({
   readonly change: (changes: Partial<Parameters>) => void;
   readonly children: ReactNode;
 }) => (
-  <div className="modal-side" role="group" aria-label={say('MODAL_WINDOW___PARAMETERS')}>
-    <h3>{say('MODAL_WINDOW___FAVOR_EMBEDDING')}</h3>
+  <div className="modal-side" role="group" aria-label={getText('MODAL_WINDOW___PARAMETERS')}>
+    <h3>{getText('MODAL_WINDOW___FAVOR_EMBEDDING')}</h3>
     <RadioGroup
       value={parameters.favorEmbedding}
       choices={kinds.map(([kind, text]) => [kind, getTargetText(wording, text)])}
       onChange={(favorEmbedding) => change({ favorEmbedding })}
     />
-    <h3>{say('MODAL_WINDOW___CASCADING_LEVELS')}</h3>
+    <h3>{getText('MODAL_WINDOW___CASCADING_LEVELS')}</h3>
     <Choice
-      label={say('MODAL_WINDOW___CASCADING_LEVELS')}
+      label={getText('MODAL_WINDOW___CASCADING_LEVELS')}
       value={String(parameters.cascadingLevels)}
       choices={levels}
       onChange={(level) => change({ cascadingLevels: Number(level) })}
     />
     <p className="option secondary denormalization-hint">{example}</p>
-    <h3>{say('MODAL_WINDOW___REFERENCING')}</h3>
+    <h3>{getText('MODAL_WINDOW___REFERENCING')}</h3>
     <Check
-      label={say('MODAL_WINDOW___TWO_WAY')}
-      title={say('DENORMALIZATION___TWO_WAY_HINT')}
+      label={getText('MODAL_WINDOW___TWO_WAY')}
+      title={getText('DENORMALIZATION___TWO_WAY_HINT')}
       value={parameters.twoWayReferencing}
       onChange={(twoWayReferencing) => change({ twoWayReferencing })}
     />

@@ -2,7 +2,7 @@ import type { DenormalizationChoices } from '../../modelling/denormalization/emb
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
 
 export interface DenormalizationRequest {
-  /** The dialog stays open behind the run, and closes when this tells that it has succeeded. */
+  /** The dialog stays open behind the run, and closes when this answers with true. */
   readonly run: (choices: DenormalizationChoices) => Promise<boolean>;
 }
 

@@ -16,7 +16,10 @@ export interface Concessions {
 
 export const lacksTypes = (error: unknown): boolean => toPlainError(error).code === 'missingTypes';
 
-/** After the dictionary has refused a model for something that it lacks. Nothing means to leave it; other failures are thrown. */
+/**
+ * Asks how to publish a model that the dictionary has refused for something that it lacks. Undefined means not to
+ * publish it; other failures are thrown.
+ */
 export const askHowToGoOn = (error: unknown): Thunk<Promise<Concessions | undefined>> =>
   async function askHowToGoOnAction(dispatch, getState, { host }) {
     // A command has an option for that.
@@ -24,7 +27,7 @@ export const askHowToGoOn = (error: unknown): Thunk<Promise<Concessions | undefi
     const { code } = toPlainError(error);
     if (code === 'assetsOfOthers') return dispatch(askAboutAssets(error));
     if (code !== 'noStewardship') throw error;
-    return dispatch(isPolyglotTarget(getTarget(getState())) ? tellPolyglotRefused : askAboutLineage);
+    return dispatch(isPolyglotTarget(getTarget(getState())) ? showPolyglotRefused : askAboutLineage);
   };
 
 /** Types are for all users of a dictionary, so nobody gets new ones there without having been asked. */
@@ -58,14 +61,14 @@ const askAboutAssets = (error: unknown): Thunk<Promise<Concessions | undefined>>
           replace: getText('DATA_DICTIONARY___REPLACE_ASSETS'),
           cancel: getText('MODAL_WINDOW___CANCEL'),
         },
-        // A database that is read into a new model each night goes on being published.
+        // A database that is read into a new model each night can so be published again and again.
         unattendedAnswer: 'replace',
       }),
     );
     return answer === 'replace' ? { mayReplaceAssets: true } : undefined;
   };
 
-const tellPolyglotRefused: Thunk<Promise<undefined>> = async function tellPolyglotRefusedAction(dispatch) {
+const showPolyglotRefused: Thunk<Promise<undefined>> = async function showPolyglotRefusedAction(dispatch) {
   await dispatch(
     showMessageBox({
       type: 'error',

@@ -14,12 +14,12 @@ import { isApiTarget } from '../polyglot/apiTargets.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { asPublishFailure, getPublishSession, publishModel } from './publishModel.ts';
-import { chooseDomain, tellUnsupported, usesDictionary } from './readDictionary.ts';
+import { chooseDomain, showUnsupported, usesDictionary } from './readDictionary.ts';
 
 /** Asks where and what, and publishes. A connection that fails or is cancelled leads back to the list. */
 export const publishFromMenu: Thunk<Promise<void>> = async function publishFromMenuAction(dispatch, getState) {
   const target = getTarget(getState());
-  if (!usesDictionary(target)) return dispatch(tellUnsupported);
+  if (!usesDictionary(target)) return dispatch(showUnsupported);
 
   const role = getDictionaryRole(target);
   let connection: ConnectionInfo | undefined;
@@ -32,7 +32,7 @@ export const publishFromMenu: Thunk<Promise<void>> = async function publishFromM
       const chosen = orCancel(await dispatch(chooseObjects(domain)));
       const warnings = await dispatch(publishModel({ domain, chosen }));
       await dispatch(closeSession);
-      if (warnings) await dispatch(tellPublished(warnings));
+      if (warnings) await dispatch(showPublished(warnings));
       return;
     } catch (error) {
       if (isCancellation(error) && !isConnecting) return;
@@ -44,8 +44,8 @@ export const publishFromMenu: Thunk<Promise<void>> = async function publishFromM
   }
 };
 
-const tellPublished = (warnings: readonly string[]): Thunk<Promise<unknown>> =>
-  async function tellPublishedAction(dispatch) {
+const showPublished = (warnings: readonly string[]): Thunk<Promise<unknown>> =>
+  async function showPublishedAction(dispatch) {
     const message = getText('DATA_DICTIONARY_MODEL_SUCCESSFULLY_FORWARDED');
     if (warnings.length === 0) return dispatch(showToast(message));
     const title = getText('DATA_DICTIONARY_RESOURCES_HEADER');

@@ -22,17 +22,17 @@ import { findDomainId } from './polyglotSources.ts';
 export const usesDictionary = (target: TargetConfigs): boolean =>
   !checkFeature(target, 'disableCollibraDataDictionary');
 
-export const tellUnsupported: Thunk<Promise<void>> = async function tellUnsupportedAction(dispatch, getState) {
+export const showUnsupported: Thunk<Promise<void>> = async function showUnsupportedAction(dispatch, getState) {
   const target = getTarget(getState());
   const title = getTargetText(target, 'MODAL_WINDOW___COLLIBRA_WARNING_TITLE');
   const message = getTargetText(target, 'MODAL_WINDOW___COLLIBRA_WARNING_NOT_SUPPORTED_TARGET');
   await dispatch(showMessageBox({ type: 'warning', title, message }));
 };
 
-/** From the list of dictionaries to entities in the model. However it ends, the server is let go. */
+/** From the list of dictionaries to entities in the model. However it ends, the session is closed. */
 export const readDictionary: Thunk<Promise<void>> = async function readDictionaryAction(dispatch, getState) {
   const target = findTarget(getState());
-  if (target && !usesDictionary(target)) return dispatch(tellUnsupported);
+  if (target && !usesDictionary(target)) return dispatch(showUnsupported);
 
   try {
     await dispatch(importInto(usesDictionary, askForDomain));
@@ -41,7 +41,7 @@ export const readDictionary: Thunk<Promise<void>> = async function readDictionar
   }
 };
 
-/** A connection that fails leads back to the list, where it can be mended. So does one that is cancelled. */
+/** A connection that fails leads back to the list, where it can be corrected. So does one that is cancelled. */
 const askForDomain: Thunk<Promise<ImportRequest | undefined>> = async function askForDomainAction(dispatch, getState) {
   const role = getDictionaryRole(getTarget(getState()));
   for (let selectedId: string | undefined; ;) {

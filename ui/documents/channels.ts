@@ -8,7 +8,7 @@ import type { DocumentRequest } from './writeDocument.ts';
 /** A window has one document written at a time, in a worker that the main process starts for it. */
 export interface DocumentChannels {
   'documents:write': (work: DocumentWork) => void;
-  /** Ends the worker. Whoever waits for it gets a cancellation. */
+  /** Ends the worker. The request that waits for it is cancelled. */
   'documents:cancel': () => void;
 }
 

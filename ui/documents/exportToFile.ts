@@ -41,7 +41,10 @@ export const exportToFile = ({ openDoc, ...wanted }: ExportRequest): Thunk<Promi
     return isWritten === true;
   };
 
-/** The window of a person only hears how far it is: the document of a large model would take its memory, and the model. */
+/**
+ * A person's window has the document written by another process, and only hears how far that is: the document of a
+ * large model could take all memory, and the open model would be lost.
+ */
 const haveDocumentWritten = (request: DocumentRequest, { signal, report }: LongRun): Thunk<Promise<void>> =>
   async function haveDocumentWrittenAction(_dispatch, getState, { host: { main, start } }) {
     const cancel = () => void main.request('documents:cancel').catch(() => {});

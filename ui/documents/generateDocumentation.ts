@@ -22,7 +22,7 @@ const formatNames = { html: 'HTML', pdf: 'PDF', md: 'Markdown' } as const;
 /** Asks what and where, and writes the document. */
 export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<void>> =>
   async function generateDocumentationAction(dispatch, getState, { host }) {
-    if (!(await dispatch(settleLogo))) return;
+    if (!(await dispatch(checkLogo))) return;
     const source = getDiagramSource(getState());
     const name = formatNames[format];
     const title = getText('DOCUMENTATION___TITLE', { format: name });
@@ -54,8 +54,8 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
     }
   };
 
-/** False where the person would rather choose another one first. */
-const settleLogo: Thunk<Promise<boolean>> = async function settleLogoAction(dispatch, getState) {
+/** If the chosen logo can't be read, asks what to do. False when the person wants to choose another one first. */
+const checkLogo: Thunk<Promise<boolean>> = async function checkLogoAction(dispatch, getState) {
   const { documentationLogo: path } = documentationOptions.get(getState());
   if (!path || (await dispatch(readLogo(path)))) return true;
 

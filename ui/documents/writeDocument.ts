@@ -42,7 +42,7 @@ export const writeDocument = (request: DocumentRequest, run: LongRun): Thunk<Pro
     }
   };
 
-/** How much of the bar all takes that comes before the file. A PDF is printed far longer than that takes. */
+/** The share of the progress bar for all that comes before the file. Printing a PDF takes far longer than that. */
 const getShareOfText = (format: DocumentFormat): number => (format === 'pdf' ? 0.2 : 0.8);
 
 interface Saving extends LongRun {

@@ -11,8 +11,6 @@ import { checkHealth, clearSettings } from './health.ts';
 import { getFileAccessStatus, getLocalStorageStatus, type SettingGroup, type StatusBlock } from './statusBlocks.ts';
 import './health.css';
 
-const say = (key: TextKey): string => getText(key);
-
 /** Whether the application can keep what a person makes, and what to do when something is wrong. */
 const HealthPage = () => {
   const dispatch = useWindowDispatch();
@@ -25,8 +23,8 @@ const HealthPage = () => {
       <div className="canvas">
         <div className="health-blocks">
           <header>
-            <h1>{say('HEALTH_CHECK__HEADER')}</h1>
-            <p>{say('HEALTH_CHECK__SUBTITLE')}</p>
+            <h1>{getText('HEALTH_CHECK__HEADER')}</h1>
+            <p>{getText('HEALTH_CHECK__SUBTITLE')}</p>
           </header>
           {health && (
             <>
@@ -52,7 +50,7 @@ const Block = ({ icon, block }: { readonly icon: IconName; readonly block: Statu
         {title}
         {isOn !== undefined && (
           <span className={`tag push state-${isOn ? 'on' : 'off'}`}>
-            {say(isOn ? 'HEALTH_CHECK_FILE_ACCESS_ON' : 'HEALTH_CHECK_FILE_ACCESS_OFF')}
+            {getText(isOn ? 'HEALTH_CHECK_FILE_ACCESS_ON' : 'HEALTH_CHECK_FILE_ACCESS_OFF')}
           </span>
         )}
       </h2>
@@ -90,7 +88,7 @@ const Group = ({ title, status, lines }: SettingGroup) => (
             <>
               {' - '}
               <a href={helpLink} target="_blank" rel="noreferrer">
-                {say('HEALTH_CHECK__LOCAL_STORAGE_WHAT_IT_IS')}
+                {getText('HEALTH_CHECK__LOCAL_STORAGE_WHAT_IT_IS')}
               </a>
             </>
           )}
@@ -105,13 +103,13 @@ const Troubleshooting = () => (
   <section className="box status-block troubleshooting">
     <h2 className="box-header">
       <Icon name="lifeBuoy" />
-      {say('HEALTH_CHECK__TROUBLESHOOTING_TITLE')}
+      {getText('HEALTH_CHECK__TROUBLESHOOTING_TITLE')}
     </h2>
     <div className="status-block-settings">
       <Button text="HEALTH_CHECK__TROUBLESHOOTING_GET_LOGS" run={downloadLogs} />
       <Button
         text="HEALTH_CHECK__TROUBLESHOOTING_CONTACT_SUPPORT"
-        run={writeToSupport({ title: say('HEALTH_CHECK__HEADER') })}
+        run={writeToSupport({ title: getText('HEALTH_CHECK__HEADER') })}
       />
     </div>
   </section>
@@ -121,7 +119,7 @@ const Button = ({ text, run }: { readonly text: TextKey; readonly run: Thunk<unk
   const dispatch = useWindowDispatch();
   return (
     <button type="button" className="button" onClick={() => dispatch(run)}>
-      {say(text)}
+      {getText(text)}
     </button>
   );
 };

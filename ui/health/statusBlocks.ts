@@ -29,26 +29,28 @@ interface SettingLine {
   readonly helpLink?: string;
 }
 
-const say = (key: TextKey): string => getText(key);
-
 export const getFileAccessStatus = ({ models: { path, isWritable } }: Health): StatusBlock => {
   const status = isWritable ? 'ok' : 'warning';
   const saving = isWritable ? 'OPTIMAL_SAVING_MODEL' : 'DEGRADED_SAVING_MODEL';
   return {
-    title: say('HEALTH_CHECK_FILE_ACCESS_HEADER'),
+    title: getText('HEALTH_CHECK_FILE_ACCESS_HEADER'),
     status,
     isOn: isWritable,
     groups: [
       {
-        title: say(isWritable ? 'HEALTH_CHECK_FILE_ACCESS_OPTIMAL_TITLE' : 'HEALTH_CHECK_FILE_ACCESS_DEGRADED_TITLE'),
+        title: getText(
+          isWritable ? 'HEALTH_CHECK_FILE_ACCESS_OPTIMAL_TITLE' : 'HEALTH_CHECK_FILE_ACCESS_DEGRADED_TITLE',
+        ),
         status,
         lines: [
-          { text: say(`HEALTH_CHECK_FILE_ACCESS_${saving}`), path },
-          { text: say('HEALTH_CHECK_FILE_ACCESS_OPTIMAL_RECENT_MODELS') },
+          { text: getText(`HEALTH_CHECK_FILE_ACCESS_${saving}`), path },
+          { text: getText('HEALTH_CHECK_FILE_ACCESS_OPTIMAL_RECENT_MODELS') },
         ],
       },
     ],
-    footer: say(isWritable ? 'HEALTH_CHECK_FILE_ACCESS_OPTIMAL_STATUS' : 'HEALTH_CHECK_FILE_ACCESS_DEGRADED_STATUS'),
+    footer: getText(
+      isWritable ? 'HEALTH_CHECK_FILE_ACCESS_OPTIMAL_STATUS' : 'HEALTH_CHECK_FILE_ACCESS_DEGRADED_STATUS',
+    ),
   };
 };
 
@@ -59,7 +61,7 @@ export const getLocalStorageStatus = (health: Health): StatusBlock => {
   const { usedPercentage: percentage } = health;
   const features = listFeatures(health);
   const groupOf = (title: TextKey, status: Status): SettingGroup => ({
-    title: say(title),
+    title: getText(title),
     status,
     lines: features.filter(({ isWritable }) => isWritable === (status === 'ok')),
   });
@@ -73,31 +75,31 @@ export const getLocalStorageStatus = (health: Health): StatusBlock => {
   const isKnown = percentage >= 0;
 
   return {
-    title: say('HEALTH_CHECK__LOCAL_STORAGE_HEADER'),
+    title: getText('HEALTH_CHECK__LOCAL_STORAGE_HEADER'),
     status: hint ? 'warning' : 'ok',
     usage: {
       title: isKnown
         ? getText('HEALTH_CHECK__LOCAL_STORAGE_MEMORY_PERCENTAGE_USED', { percentage })
-        : say('HEALTH_CHECK__LOCAL_STORAGE_NO_USAGE_INFORMATION'),
+        : getText('HEALTH_CHECK__LOCAL_STORAGE_NO_USAGE_INFORMATION'),
       percentage: Math.max(0, percentage),
     },
     canBeCleared: isKnown,
     groups,
-    footer: say(hint || 'HEALTH_CHECK__LOCAL_STORAGE_FOOTER'),
+    footer: getText(hint || 'HEALTH_CHECK__LOCAL_STORAGE_FOOTER'),
   };
 };
 
 /** What each target has for itself lies with its custom properties. */
 const listFeatures = ({ settings, customProperties }: Health): readonly (SettingLine & FolderHealth)[] => [
-  { ...settings, text: say('HEALTH_CHECK__LOCAL_STORAGE_APPLICATION_SETTINGS') },
+  { ...settings, text: getText('HEALTH_CHECK__LOCAL_STORAGE_APPLICATION_SETTINGS') },
   {
     ...customProperties,
-    text: say('HEALTH_CHECK__LOCAL_STORAGE_NAMING_CONVENTIONS'),
+    text: getText('HEALTH_CHECK__LOCAL_STORAGE_NAMING_CONVENTIONS'),
     helpLink: helpPage('naming-conventions'),
   },
   {
     ...customProperties,
-    text: say('HEALTH_CHECK__LOCAL_STORAGE_CUSTOM_PROPERTIES'),
+    text: getText('HEALTH_CHECK__LOCAL_STORAGE_CUSTOM_PROPERTIES'),
     helpLink: helpPage('custom-properties'),
   },
 ];

@@ -6,7 +6,7 @@ export const privacyDialog = defineDialog<undefined, 'consent' | 'cancel'>('priv
 
 const privacyOptions = defineOptions('privacy', { hasConsent: false });
 
-/** Whoever declines is no longer connected to the publisher without being asked. */
+/** A person who declines is no longer connected to the publisher without being asked. */
 export const askForConsent: Thunk<Promise<boolean>> = async function askForConsentAction(dispatch) {
   const hasConsent = (await dispatch(openDialog(privacyDialog, undefined))) === 'consent';
   dispatch(privacyOptions.change({ hasConsent }));

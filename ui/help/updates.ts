@@ -21,11 +21,11 @@ export const checkForUpdates = (address: string): Thunk<Promise<void>> =>
       if (found) await dispatch(showRelease(found.release));
     } catch (error) {
       const reason = toPlainError(error).message;
-      await dispatch(tell('error', getText('SUPPORT___NO_RELEASE_FOUND', { reason })));
+      await dispatch(showResult('error', getText('SUPPORT___NO_RELEASE_FOUND', { reason })));
     }
   };
 
-/** At the start. Nobody hears of it when there is nothing new, or when nobody can tell. */
+/** At the start, nothing is shown when there is no new version, or when that can't be found out. */
 export const reportNewVersion = (address: string): Thunk<Promise<void>> =>
   async function reportNewVersionAction(dispatch, getState, { host }) {
     if (!getState().options.general.checkForUpdates || !(await dispatch(ensureConsent))) return;
@@ -41,11 +41,11 @@ export const reportNewVersion = (address: string): Thunk<Promise<void>> =>
 const showRelease = (release: Release | undefined): Thunk<Promise<unknown>> =>
   async function showReleaseAction(dispatch, _getState, { host }) {
     const { version } = host.start;
-    if (!release) return dispatch(tell('info', getText('SUPPORT___UPDATES_SWITCHED_OFF')));
-    if (!release.isNewer) return dispatch(tell('success', getText('SUPPORT___LATEST_VERSION', { version })));
+    if (!release) return dispatch(showResult('info', getText('SUPPORT___UPDATES_SWITCHED_OFF')));
+    if (!release.isNewer) return dispatch(showResult('success', getText('SUPPORT___LATEST_VERSION', { version })));
 
     const message = describeNews(version, release);
-    if (!release.url) return dispatch(tell('info', message));
+    if (!release.url) return dispatch(showResult('info', message));
     const buttons = { download: getText('SUPPORT___DOWNLOAD'), close };
     const answer = await dispatch(showMessageBox({ title, message, buttons }));
     return answer === 'download' && host.main.request('links:open', { address: release.url });
@@ -53,7 +53,7 @@ const showRelease = (release: Release | undefined): Thunk<Promise<unknown>> =>
 
 const close = getText('MODAL_WINDOW___CLOSE');
 
-const tell = (type: MessageType, message: string): Thunk<Promise<unknown>> =>
+const showResult = (type: MessageType, message: string): Thunk<Promise<unknown>> =>
   showMessageBox({ type, title, message, buttons: { close } });
 
 const describeNews = (currentVersion: string, { version: latestVersion }: Release): string =>

@@ -37,7 +37,7 @@ export const KindDialog = ({ onAnswer }: DialogProps<object, Kind>) => {
   );
 };
 
-/** Whoever doesn't know what a kind is called knows the name of their file. */
+/** The endings of its files stand beside it, for people who don't know what the kind is called. */
 const KindName = ({ kind: { menuText, filter } }: { readonly kind: ImportKind }) => (
   <>
     {findText(useWindowState(findTarget), menuText)?.replace(/\.\.\.$/, '')}

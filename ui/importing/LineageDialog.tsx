@@ -7,7 +7,7 @@ import { useWording } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
 import type { LineageAnswer } from './questions.ts';
 
-/** What a migration's fields came from can't be noted afterwards. */
+/** Asked before a migration, since the sources of its fields can't be recorded afterwards. */
 export const LineageDialog = ({ onAnswer }: DialogProps<object, LineageAnswer>) => {
   const wording = useWording();
   const [enablesLineage, setEnablesLineage] = useState(false);

@@ -73,22 +73,22 @@ export const importInto = (
       if (!choice) return;
       dispatch(createNewProjectHandle(choice));
     }
-    await dispatch(importAndTell(await dispatch(ask), { isNew }));
+    await dispatch(importAndReport(await dispatch(ask), { isNew }));
   };
 
 /** @param isNew the model was made for this import, and goes again when nothing came */
-const importAndTell = (
+const importAndReport = (
   request: ImportAnswer | undefined,
   { isNew }: { readonly isNew: boolean },
 ): Thunk<Promise<void>> =>
-  async function importAndTellAction(dispatch, getState) {
+  async function importAndReportAction(dispatch, getState) {
     const { layout: before } = getState();
     const report = request && (await dispatch(tryToImport({ ...request, canModelBeOpened: true })));
     const { imported, warnings = [], failures = [], modelToOpen } = report ?? {};
     // Closing the new model would cost the person all that they have chosen, for one wrong dialect.
     if (isNew && !imported && failures.length > 0 && request?.again) {
       await dispatch(showFailures(failures, request.files.length));
-      return dispatch(importAndTell(await dispatch(openDialog(importDialog, request.again)), { isNew }));
+      return dispatch(importAndReport(await dispatch(openDialog(importDialog, request.again)), { isNew }));
     }
     if (imported) dispatch(showDiagram(before));
     else if (isNew) await dispatch(closeProject());

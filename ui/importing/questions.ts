@@ -32,7 +32,7 @@ const levelTexts: Readonly<Partial<Record<ConflictLevel, TextKey>>> = {
   view: 'MODAL_WINDOW___VIEW',
 };
 
-/** Which of their two names a file gives to items. It only matters to who has one follow the other. */
+/** Which of their two names a file gives to items. It only matters where one of the names follows the other. */
 export const askHowShouldNamingOptionsBeApplied: Thunk<Promise<NameKind | undefined>> = async function askNamingAction(
   dispatch,
   getState,
@@ -56,7 +56,7 @@ export const askHowShouldNamingOptionsBeApplied: Thunk<Promise<NameKind | undefi
   return answer;
 };
 
-/** What a reader wants to know. */
+/** Asks a person what a reader has to know. */
 export const askForReader = ({ title, markup, yes, no, unattendedAnswer }: Question): Thunk<Promise<boolean>> =>
   async function askForReaderAction(dispatch, _getState, { host }) {
     if (host.unattended) return unattendedAnswer;

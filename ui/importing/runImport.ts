@@ -50,7 +50,7 @@ import {
 } from './questions.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 
-/** What a dialog or a command has settled. The person is asked about what is left open, where it matters. */
+/** What a dialog or a command has decided. The person is asked about what is left open, where it matters. */
 export interface ImportRequest {
   readonly files: readonly ChosenFile[];
   /** In place of files. */
@@ -77,7 +77,7 @@ export interface ImportRequest {
 /** A server, or whatever else isn't read by the import's own worker. */
 export interface ImportSource {
   readonly progress: LongRunRequest;
-  /** No external definition could find them again. */
+  /** External definitions can't refer to these files, since they are removed after the import. */
   readonly hasTemporaryFiles?: boolean;
   /** The model has no items. */
   readonly read: (
@@ -142,7 +142,7 @@ type Computation = Thunk<Promise<{ readonly report: ImportReport; readonly docum
 
 const isWorkbook = ({ format }: ChosenFile): boolean => format === 'excel';
 
-/** A workbook is no source of new parts: it says what the model's own objects are to be. */
+/** A workbook brings no new parts: it changes the model's own objects. */
 const importWorkbook = ({ files: [file], distribution = false }: ImportRequest, run: LongRun): Computation =>
   async function importWorkbookAction(dispatch) {
     if (!file) return { report: { warnings: [], failures: [] } };

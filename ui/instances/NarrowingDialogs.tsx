@@ -45,7 +45,7 @@ export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: Dial
   );
 };
 
-/** More than these are searched. */
+/** Longer lists can be searched. */
 const longestGlance = 12;
 
 /** For each container, the field whose values tell its kinds of documents apart. */

@@ -4,7 +4,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getTargetText, getText, type TextKey } from '../../config/texts/getText.ts';
 import type { Choices, Selection } from '../../formats/databases/service.ts';
-import { tell } from '../connections/connectionFiles.ts';
+import { showMessage } from '../connections/connectionFiles.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Check } from '../look/Check.tsx';
 import { Icon } from '../look/Icon.tsx';
@@ -33,7 +33,8 @@ export const ReadingOptions = ({ form, onChange }: ReadingOptionsProps) => {
   const inferRelationships = (isOn: boolean) => {
     onChange({ inferRelationships: isOn });
     const message = getTargetText(target, 'MODAL_WINDOW___INFER_RELATIONSHIP_WARNING');
-    if (isOn) void dispatch(tell({ type: 'warning', title: getTargetText(target, 'MODAL_WINDOW___WARNING'), message }));
+    if (isOn)
+      void dispatch(showMessage({ type: 'warning', title: getTargetText(target, 'MODAL_WINDOW___WARNING'), message }));
   };
 
   return (

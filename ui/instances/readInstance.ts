@@ -26,7 +26,7 @@ import { createInstanceSource, describeProgress } from './instanceSource.ts';
 import { listAtFirst } from './listEntities.ts';
 import { databaseDialog, documentKindsDialog, entitiesDialog, suggestKinds } from './questions.ts';
 
-/** From the list of connections to entities in the model. However it ends, the server is let go. */
+/** From the list of connections to entities in the model. However it ends, the session is closed. */
 export const readInstance: Thunk<Promise<void>> = async function readInstanceAction(dispatch) {
   try {
     await dispatch(importInto((target) => canReadInstance(target) || readsFromCloud(target), askWhatToRead));
@@ -35,7 +35,7 @@ export const readInstance: Thunk<Promise<void>> = async function readInstanceAct
   }
 };
 
-/** A connection that fails leads back to the list, where it can be mended. So does one that is cancelled. */
+/** A connection that fails leads back to the list, where it can be corrected. So does one that is cancelled. */
 const askWhatToRead: Thunk<Promise<ImportRequest | undefined>> = async function askWhatToReadAction(
   dispatch,
   getState,

@@ -36,7 +36,9 @@ export const useServerEntities = ({ request, onAnswer }: DialogProps<EntitiesReq
   const tree = useCheckTree(() => listNodes(listed));
   const listing = { ...request.listing, includeSystemCollection: form.includeSystemCollection };
 
-  /** The dialog outlives a failure, but not the session. Without a title, it is told as one of the connection. */
+  /**
+   * The dialog outlives a failure, but not the session. Without a title, the failure is shown as one of the connection.
+   */
   const ask = (work: (main: Peer) => Promise<unknown>, title?: string): void =>
     void dispatch(waitForServer((main) => work(main).then(() => true))).catch(async (error: unknown) => {
       if (isCancellation(error)) return onAnswer();

@@ -30,7 +30,7 @@ export const saveObfuscatedAs: Thunk<Promise<void>> = async function saveObfusca
 /** Writes a copy of the open model that can be shown to strangers. Tells where the file is. */
 export const saveObfuscated = (path: string): Thunk<Promise<string>> =>
   async function saveObfuscatedAction(dispatch, getState) {
-    // Nothing leads back from the copy.
+    // A copy must not replace the original, which couldn't be restored from it.
     const isOriginal = await dispatch(wouldModelReplace(path, [getState().openFile.path]));
     if (isOriginal) throw new Error(getText('OBFUSCATION___SAME_FILE'));
 

@@ -8,9 +8,9 @@ import { saveOptions } from '../store/options.ts';
 import type { Thunk } from '../store/store.ts';
 import { saveTargetOptions, type OptionsByTarget } from '../store/targetOptions.ts';
 import { getOptionGroups, type OptionsDraft } from './draft.ts';
-import { followOptionsInModel } from './followInModel.ts';
+import { applyOptionsToModel } from './applyOptionsToModel.ts';
 
-/** Puts a valid draft in force, and keeps it. */
+/** Applies and saves a valid draft. */
 export const applyOptions = (draft: OptionsDraft): Thunk<Promise<void>> =>
   async function applyOptionsAction(dispatch, getState, { host }) {
     const { options: before, targetOptions } = getState();
@@ -18,17 +18,20 @@ export const applyOptions = (draft: OptionsDraft): Thunk<Promise<void>> =>
     dispatch(chooseAppearance(draft.appearance === 'system' ? undefined : draft.appearance));
     if (draft.proxy) await host.main.request('proxy:change', draft.proxy);
     if (draft.paths.customPropertiesPath !== before.paths.customPropertiesPath) await dispatch(loadPackages());
-    await dispatch(keepChangedTargetOptions(draft.targetOptions, targetOptions));
+    await dispatch(saveChangedTargetOptions(draft.targetOptions, targetOptions));
     if (!isModelOpen(getState())) return;
 
     await dispatch(changeNamingConventionTarget);
-    dispatch(followOptionsInModel(draft, before));
+    dispatch(applyOptionsToModel(draft, before));
     if (draft.namingScope) await dispatch(applyNamingConventions(draft.namingScope));
   };
 
-/** In another folder of custom properties, its own files hold. What it lacks, and what the person changed, is written. */
-const keepChangedTargetOptions = (drafted: OptionsByTarget, before: OptionsByTarget): Thunk<Promise<void>> =>
-  async function keepChangedTargetOptionsAction(dispatch, getState) {
+/**
+ * If another folder of custom properties was chosen, its own files count. Options that it lacks, and those that the
+ * person changed, are written there.
+ */
+const saveChangedTargetOptions = (drafted: OptionsByTarget, before: OptionsByTarget): Thunk<Promise<void>> =>
+  async function saveChangedTargetOptionsAction(dispatch, getState) {
     for (const target of Object.keys({ ...before, ...drafted })) {
       const lacking = omit(before[target] ?? {}, Object.keys(getState().targetOptions[target] ?? {}));
       const changes = { ...lacking, ...drafted[target] };

@@ -218,6 +218,6 @@ export const useTargetChoice = () => {
   const choices = Object.fromEntries([...targets].map(([key, { target }]) => [key, target.title ?? target.name]));
   const label = getText('MODAL_WINDOW___APPLICATION_TARGET');
   const select = <Select label={label} value={link} choices={choices} onChange={setLink} />;
-  const kept = useWindowState(({ targetOptions }) => targetOptions[link]);
-  return { link, setLink, kept, target: targets.get(link), isOpen: link === open, select };
+  const saved = useWindowState(({ targetOptions }) => targetOptions[link]);
+  return { link, setLink, saved, target: targets.get(link), isOpen: link === open, select };
 };

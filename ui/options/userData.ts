@@ -29,7 +29,7 @@ export const backUpUserData = (draft: OptionsDraft): Thunk<Promise<void>> =>
     }
   };
 
-/** What is restored holds at once. Tells whether anything was. */
+/** Restored options hold at once. Returns whether anything was restored. */
 export const restoreUserData: Thunk<Promise<boolean>> = async function restoreUserDataAction(
   dispatch,
   getState,

@@ -12,7 +12,7 @@ export const showOverview: Thunk<Promise<void>> = function showOverviewAction(di
 
 const overviewOptions = defineOptions('overview', { hasGreeted: false });
 
-/** Once, and from then on only those who ask for it. Whoever starts with a model has come to work on it. */
+/** Shows the overview at the first start only, and not to a person who starts with a model. */
 export const greet: Thunk<Promise<void>> = async function greetAction(dispatch, getState) {
   const isWanted = getState().options.general.shouldShowAppOverview || !overviewOptions.get(getState()).hasGreeted;
   if (!isWanted || isModelOpen(getState()) || isDialogOpen(getState())) return;

@@ -16,7 +16,7 @@ interface TextHalfProps extends Omit<CodeViewProps, 'wrongLines' | 'ref'> {
   readonly children: ReactNode;
 }
 
-/** More would tell nobody more. */
+/** More messages wouldn't help anybody. */
 const mostMessages = 100;
 
 /** One text of the preview, and what is wrong with it. A message leads to its place. */

@@ -8,7 +8,7 @@ import { createSlice } from '../store/slice.ts';
 export interface PreviewMessage {
   readonly title: string;
   readonly context: string;
-  /** Names what it is about, where the text has no place for it. */
+  /** Names the subject of the message, where the text has no place for it. */
   readonly label?: string;
   readonly place?: TextPlace;
   /** The text is in use all the same. */

@@ -40,7 +40,7 @@ export const readTypedValidator = async (typed: unknown, preview: Preview): Prom
     modelName: model.modelName,
     collections: [{ ...omit(own, ['bucketId']), ...names, id: own.id }],
   };
-  const collections = [{ ...pick(read, toldKeywords), ...names, id: read.id }];
+  const collections = [{ ...pick(read, collectionKeywords), ...names, id: read.id }];
   const file = { path: '', sourceKind: 'jsonSchema', containerName: undefined, parts: { collections } } as const;
   const merged = await importParts({ target, model: alone, files: [file], choose: () => Promise.resolve('merge') });
   const [collection = own] = merged.model.collections ?? [];
@@ -48,16 +48,16 @@ export const readTypedValidator = async (typed: unknown, preview: Preview): Prom
   const countFields = (reference: Field, { definitions }: Model): number =>
     indexFields(indexById(definitions?.properties).get(reference.refIdPath?.at(-1) ?? '') ?? { id: '' }).size;
   const isTooNarrow = (field: Field): boolean => countFields(field, merged.model) > countFields(field, model);
-  const properties = keepTyped(collection.properties, read.properties, isTooNarrow);
+  const properties = mergeTyped(collection.properties, read.properties, isTooNarrow);
   return convertEntityToJsonSchema({ ...asPreviewOfValidator(preview), collection: { ...collection, properties } });
 };
 
-/** What a schema says of its collection. */
-const toldKeywords =
+/** The keywords that a schema sets for the collection itself. */
+const collectionKeywords =
   'type description minProperties maxProperties additionalProperties dependentSchemas properties'.split(' ');
 
-/** Whoever replaces a schema wants no field or rule that the new one lacks, unless the field is a key. */
-const keepTyped = (
+/** A person who replaces a schema wants no field or rule that the new one lacks, unless the field is a key. */
+const mergeTyped = (
   fields: readonly Field[] = [],
   typed: readonly Field[] = [],
   isTooNarrow: (reference: Field) => boolean,
@@ -70,11 +70,11 @@ const keepTyped = (
     if (!same) return name && !field.primaryKey ? [] : field;
     if (isTooNarrow(field)) return { ...same, ...pick(field, ['id', 'name', 'code', 'comments']) };
     const silent = rules.filter((keyword) => !(keyword in same));
-    const properties = field.properties && keepTyped(field.properties, same.properties, isTooNarrow);
+    const properties = field.properties && mergeTyped(field.properties, same.properties, isTooNarrow);
     return { ...omit(field, silent), ...(properties && { properties }) };
   });
 };
 
-/** Each field is only bound by those that its schema tells. */
+/** The rules of a field. Those that the typed schema doesn't have are removed. */
 const rules = `minimum exclusiveMinimum maximum exclusiveMaximum multipleOf minLength maxLength pattern enum minItems
   maxItems uniqueItems minProperties maxProperties`.split(/\s+/);

@@ -46,7 +46,7 @@ export const PrintDialog = ({ onAnswer }: DialogProps<undefined, void>) => {
   const job: PrintJob | undefined = choice && { ...choice, ...planPrint(choice), name: diagram.name, theme };
   const isReady =
     job !== undefined && !job.drawing.isEmpty && !job.isTooLarge && (!job.pages || job.chosenPages.length > 0);
-  // Whatever cuts the diagram anew chooses all of its pages again.
+  // A change that divides the diagram into other pages chooses all of them again.
   const choose = (change: Partial<Chosen>) => setChosen({ ...chosen, pageRanges: undefined, ...change });
 
   return (

@@ -60,16 +60,17 @@ const writeFile = ({ job, path, drawPng }: FileRequest, { signal, report }: Long
   async function writePrintedFileAction(dispatch, _getState, { host: { main } }) {
     const { pages, chosenPages } = job;
     const processing = getText('MODAL_WINDOW___PRINT_PROCESSING');
-    const tell = ({ fraction = 0 }) => report({ fraction, message: `${processing} ${Math.round(100 * fraction)}%` });
+    const reportPercent = ({ fraction = 0 }) =>
+      report({ fraction, message: `${processing} ${Math.round(100 * fraction)}%` });
 
     if (pages) {
       const areas = chosenPages.map((page) => getPageArea(pages, page));
       const html = await writePrintedPages({ ...job, paper: job, title: job.name, areas }, createBreather(signal));
-      await dispatch(savePdf({ path, html, onProgress: (fraction) => tell({ fraction }) }, signal));
+      await dispatch(savePdf({ path, html, onProgress: (fraction) => reportPercent({ fraction }) }, signal));
     } else if (job.outputFormat === 'svg') {
       await main.request('files:writeText', { path, text: writeSvg(job.drawing, job) });
     } else {
-      const bytes = toBase64(await drawPng(job, { signal, report: tell }));
+      const bytes = toBase64(await drawPng(job, { signal, report: reportPercent }));
       signal.throwIfAborted();
       await main.request('files:writeBytes', { path, bytes });
     }

@@ -5,7 +5,10 @@ import { showGitProviderConnectionsModal } from '../providers/connectionsDialog.
 import type { Thunk } from '../store/store.ts';
 import { findAccount } from './remoteFiles.ts';
 
-/** For what needs a login at the server of a repository: tells whether there is one, or is one now. */
+/**
+ * For operations that need a login at the server of a repository. Returns whether the person has one, or has added one
+ * now.
+ */
 export const ensureAccount = (source: RepositorySource, title: string, message: string): Thunk<Promise<boolean>> =>
   async function ensureAccountAction(dispatch) {
     if (await dispatch(findAccount(source))) return true;

@@ -2,9 +2,9 @@ import { expect, test, vi } from 'vitest';
 import type {} from '../../common/channels/proxy.ts';
 import { buildModelLink } from '../../common/git/modelLinks.ts';
 import { cloudDomains } from '../../common/git/providerAddress.ts';
-import { createLivingFiles } from '../../testing/providers/livingFiles.ts';
-import { livingProviders, routeToProvider, type LivingProviderId } from '../../testing/providers/livingProviders.ts';
-import type { LivingServer } from '../../testing/providers/livingServer.ts';
+import { createFakeFiles } from '../../testing/providers/fakeFiles.ts';
+import { fakeProviders, routeToProvider, type FakeProviderId } from '../../testing/providers/fakeProviders.ts';
+import type { FakeServer } from '../../testing/providers/fakeServer.ts';
 import { answer, host, printShop, shop, store } from '../../testing/windowRun.ts';
 import { showDocument } from '../lifecycle/opening/showDocument.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
@@ -24,11 +24,11 @@ const commit = async (newBranchName?: string) => {
   await answer({ ...(request as object), commitMessage: 'Mine', newBranchName });
 };
 
-const providers = Object.keys(livingProviders) as LivingProviderId[];
+const providers = Object.keys(fakeProviders) as FakeProviderId[];
 
 /** With its repository, in which a file may have any name. */
-const connect = async (provider: LivingProviderId, server: LivingServer) => {
-  const living = livingProviders[provider];
+const connect = async (provider: FakeProviderId, server: FakeServer) => {
+  const living = fakeProviders[provider];
   vi.stubEnv('TEST_ENV', '1');
   await host.main.request('proxy:setHttpRedirects', routeToProvider(living, server));
   const domain = cloudDomains[provider] ?? server.origin + ('basePath' in living ? living.basePath : '');
@@ -50,7 +50,7 @@ test.each(providers)(
   'a model is found in a repository of %s, and two people who change it have both changes',
   { timeout: 60_000 },
   async (provider) => {
-    await using server = await livingProviders[provider].start({ [path]: printShop('Shop') });
+    await using server = await fakeProviders[provider].start({ [path]: printShop('Shop') });
     const source = await connect(provider, server);
 
     // The way that a person clicks: from the workspaces, where there are any, to the folder.
@@ -66,7 +66,7 @@ test.each(providers)(
     await answer('open');
     expect(await opened).toBe(true);
 
-    const files = createLivingFiles(server.repository);
+    const files = createFakeFiles(server.repository);
     files.commit({ branch: 'main', path, text: printShop('Shop', { description: 'Theirs' }), message: 'Theirs' });
     store.dispatch(modelPropertiesChanged({ modelName: 'Shop of Ann' }));
     const saved = store.dispatch(saveProject());
@@ -99,7 +99,7 @@ test.each(providers)(
   'the first model makes the first branch of a repository of %s',
   { timeout: 60_000 },
   async (provider) => {
-    await using server = await livingProviders[provider].start({});
+    await using server = await fakeProviders[provider].start({});
     server.repository.git('update-ref', '-d', 'refs/heads/main');
     const source = await connect(provider, server);
     store.dispatch(showDocument({ document: shop }));

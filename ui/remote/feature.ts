@@ -10,7 +10,7 @@ import { repositoriesWanted } from '../providers/connectionsDialog.ts';
 import { fetchModel } from './fetchModel.ts';
 import { openFromDialog, type DataSource } from './manager/dataSources.ts';
 import { openLink } from './openLink.ts';
-import { checkForRemoteChanges, followRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
+import { checkForRemoteChanges, watchRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
 import { saveModelTo, saveRemoteModel } from './saving/saveModelTo.ts';
 import { shareModelLink } from './sharing/shareDialog.ts';
 
@@ -51,5 +51,5 @@ export const remoteFeature: Feature = {
     }),
     addToHook(titleAdditions, ({ openFile }) => (openFile.source ? ` (${getText('DOCUMENT__TITLE_REMOTE')})` : '')),
   ],
-  start: followRemoteModel,
+  start: watchRemoteModel,
 };

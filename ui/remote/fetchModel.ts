@@ -23,15 +23,18 @@ export const fetchModel = (source: ModelSourceMeta, isLinked = false): Thunk<Pro
       const file = await dispatch(runLong({ title, message }, () => dispatch(readRemoteFile(source))));
       return file && { name, ...file };
     } catch (error) {
-      return (await dispatch(tellOrConnect(explain(error, source, isLinked), source)))
+      return (await dispatch(showErrorOrConnect(explain(error, source, isLinked), source)))
         ? dispatch(fetchModel(source, isLinked))
         : undefined;
     }
   };
 
-/** Tells whether the person has connected to the server since, which may have been all. */
-const tellOrConnect = (error: unknown, source: ModelSourceMeta): Thunk<Promise<boolean>> =>
-  async function tellOrConnectAction(dispatch) {
+/**
+ * Shows why a model couldn't be read, or offers to connect to its server. Returns whether the person has connected,
+ * since a second attempt may work then.
+ */
+const showErrorOrConnect = (error: unknown, source: ModelSourceMeta): Thunk<Promise<boolean>> =>
+  async function showErrorOrConnectAction(dispatch) {
     const account = source.type === 'gitProviderApi' ? await dispatch(findAccount(source)) : undefined;
     if (source.type === 'gitProviderApi' && !account) {
       const message = getText('MODEL_SHARE_MANAGER__MODAL_ERROR_AUTHORIZATION_REQUIRED');

@@ -55,8 +55,8 @@ export const askRepository = <Name extends keyof ProviderOperations>(
   };
 
 /**
- * The person's login at the server of that name. Whoever asks with it asks that very server: what a link says of its
- * address counts for nothing.
+ * The person's login at the server of that name. Requests with it go to that very server, whatever address a link
+ * names.
  */
 export const findAccount = ({
   gitProvider,

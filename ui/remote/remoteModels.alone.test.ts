@@ -33,7 +33,7 @@ import { rememberSource } from './manager/dataSources.ts';
 import { addFolders } from './manager/remotePlace.ts';
 import { openLink } from './openLink.ts';
 import type { Reconciliation } from './saving/conflictDialog.ts';
-import { followRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
+import { watchRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
 import { saveModelTo } from './saving/saveModelTo.ts';
 import { getShareModelLink } from './sharing/getShareModelLink.ts';
 import { findMissingChanges } from './sharing/shareDialog.ts';
@@ -234,7 +234,7 @@ test('who comes back to the window hears of a newer version, once, and keeps the
   await open();
   store.dispatch(gitOptions.change({ autoDetectRemoteTimeout: 0 }));
   let comeBack = (_isActive: boolean): void => {};
-  followRemoteModel({ host: { ...host, onActivation: (listener) => (comeBack = listener) }, store });
+  watchRemoteModel({ host: { ...host, onActivation: (listener) => (comeBack = listener) }, store });
   store.dispatch(modelPropertiesChanged({ collections: name('buyers') }));
   await commit(name('customers', 'What was bought'));
 

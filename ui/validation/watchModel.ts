@@ -44,7 +44,7 @@ export const watchModel = ({ host, store }: { readonly host: Host; readonly stor
     last = { model, target, round, session: openFile.session };
     const mark = target && (await validateModel({ target, model, breathe: createBreather(), checked }));
     if (mark && !keepsMarks && store.getState().openFile.session === openFile.session)
-      store.dispatch(noteMarks(mark, markedModels));
+      store.dispatch(addMarks(mark, markedModels));
     if (isWanted) store.dispatch(showToast(getText('OPTIONS___VALIDATED')));
   };
   const isDue = (): boolean => {
@@ -67,13 +67,14 @@ export const watchModel = ({ host, store }: { readonly host: Host; readonly stor
       checkSoon();
     }, pause);
   };
-  // A save that began before the marks came reports a model that isn't the open one any more, though nobody has edited.
-  const followSave = () => {
+  // A save that began before the marks came reports the model without them as saved. Without this, the open one would
+  // count as edited.
+  const markSavedModel = () => {
     const { saved } = store.getState().openFile;
     const model = saved && markedModels.get(saved.model);
     if (model) store.dispatch(savedDocumentRewritten({ ...saved, model }));
   };
-  store.subscribe(followSave);
+  store.subscribe(markSavedModel);
   store.subscribe(checkSoon);
   checkSoon();
 };
@@ -81,9 +82,11 @@ export const watchModel = ({ host, store }: { readonly host: Host; readonly stor
 /** What else decides whether the values of an item are right. */
 const groundsOfMarks = ['dbVersion', 'vodaravoDefinitions'] as const;
 
-/** Marks are no edit: they are nothing to undo and nothing to save, so every state that is remembered gets them. */
-const noteMarks = (mark: (model: Model) => Model, markedModels: WeakMap<Model, Model>): Thunk =>
-  function noteMarksAction(dispatch, getState) {
+/**
+ * Adds marks to every state that is remembered, since they are no edit: there is nothing to undo and nothing to save.
+ */
+const addMarks = (mark: (model: Model) => Model, markedModels: WeakMap<Model, Model>): Thunk =>
+  function addMarksAction(dispatch, getState) {
     const { saved, backup } = getState().openFile;
     const inDocument = <Kept extends Document>(document: Kept): Kept => {
       const model = mark(document.model);

@@ -52,9 +52,9 @@ export const readVerificationOptions: Thunk<Promise<VerificationOptions>> =
     };
   };
 
-/** For the next run. This one has them already, so a failure is for the log only. */
-export const keepVerificationOptions = (options: VerificationOptions): Thunk<Promise<void>> =>
-  async function keepVerificationOptionsAction(dispatch, getState, { host }) {
+/** Saves the choice for the next run. This one has it already, so a failure is for the log only. */
+export const saveVerificationOptions = (options: VerificationOptions): Thunk<Promise<void>> =>
+  async function saveVerificationOptionsAction(dispatch, getState, { host }) {
     try {
       const path = await dispatch(getOptionsFilePath(getState().mainModel.appTarget, optionsFile));
       await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });

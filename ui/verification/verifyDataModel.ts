@@ -19,7 +19,7 @@ import { writeChosenFile } from '../frame/dialogs/files/writeChosenFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import {
-  keepVerificationOptions,
+  saveVerificationOptions,
   readRulesFile,
   readVerificationOptions,
   verificationDialog,
@@ -49,7 +49,7 @@ export const verifyDataModel: Thunk<Promise<void>> = async function verifyDataMo
     if ((await dispatch(showMessageBox({ title, html, buttons }))) === 'open') await dispatch(openPath(path));
   } catch (error) {
     const { code, message } = toPlainError(error);
-    // With a code it is about a file, and nobody's bug.
+    // A failure with a code is about a file, and no bug.
     await (code
       ? dispatch(showMessageBox({ type: 'error', title, message, buttons: { ok } }))
       : dispatch(reportError(error, 'Verify data model error')));
@@ -58,7 +58,7 @@ export const verifyDataModel: Thunk<Promise<void>> = async function verifyDataMo
 
 const verify = (options: VerificationOptions, signal: AbortSignal) =>
   async function verifyAction(dispatch, getState) {
-    await dispatch(keepVerificationOptions(options));
+    await dispatch(saveVerificationOptions(options));
     const glossary = await dispatch(readRulesFile(options.glossaryPath, readGlossary));
     const propertyRules = await dispatch(readRulesFile(options.propRulesPath, readPropertyRules));
     const ofFile = ((await dispatch(readRulesFile(options.regExpRulesPath, loadRegExpRulesConfigs))) ?? []).map(

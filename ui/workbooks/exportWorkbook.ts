@@ -84,7 +84,7 @@ const sendRows = (request: WorkbookRequest, { signal, report }: LongRun): Thunk<
       count = 0;
       await sent;
       sent = main.request('workbooks:add', { portions: portions.splice(0) });
-      // Whoever sends the next portion hears of it.
+      // A failure is thrown when the next portion is sent.
       sent.catch(() => {});
     };
     for (let step = work.next(); ; step = work.next()) {

@@ -50,7 +50,7 @@ export interface ImportedWorkbook {
 }
 
 /**
- * The document with what was changed in a workbook. The open one stays as it is: whoever asks puts the new one in place.
+ * The document with what was changed in a workbook. The open one stays as it is: the caller puts the new one in place.
  * Nothing comes after a cancel. A wrong workbook ends it with a failure that names the wrong cells.
  */
 export const readWorkbookFile = (
@@ -70,7 +70,7 @@ export const readWorkbookFile = (
       if (!source.isNew && !(await dispatch(confirmImport))) return undefined;
 
       const read = await dispatch(readSheets(source, sheetNames, run));
-      // What follows needs the memory that its worker has.
+      // Frees the memory of the workbook's worker for what follows.
       await main.request('workbooks:close');
       log('info', describeFound(source.target, read.found));
       if (read.faults.length > 0) {
@@ -87,7 +87,7 @@ export const readWorkbookFile = (
       report({ message: getText('EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
       const isOpenModel = source.model === getDocument(getState()).model;
       if (read.model === source.model && isOpenModel && read.boxChanges.length === 0)
-        return { imported: tellKept(getText('WORKBOOKS___NOTHING_NEW'), read), warnings };
+        return { imported: addKeptRows(getText('WORKBOOKS___NOTHING_NEW'), read), warnings };
 
       const document = await dispatch(completeDocument(source, read, { path, distribution }, signal));
       const { summary, details } = describeChanges({
@@ -97,13 +97,13 @@ export const readWorkbookFile = (
         redrawn: new Set(read.boxChanges.map(({ diagramId }) => diagramId)),
       });
       log('info', details.join('\n'));
-      return { document, imported: tellKept(summary, read), warnings };
+      return { document, imported: addKeptRows(summary, read), warnings };
     } finally {
       await main.request('workbooks:close');
     }
   };
 
-const tellKept = (text: string, { keptRows }: ReadWorkbook): string =>
+const addKeptRows = (text: string, { keptRows }: ReadWorkbook): string =>
   keptRows > 0 ? `${text}\n${getText('WORKBOOKS___KEPT', { count: keptRows })}` : text;
 
 /** The model that was read, made sound, with a place for all that is new and the looks that its boxes were given. */
@@ -135,7 +135,7 @@ const completeDocument = (
     };
   };
 
-/** Whoever renames a sheet would wait in vain for what was changed there. */
+/** What was changed in a renamed sheet isn't read, so the person is told which sheets are missing. */
 const listMissingSheets = (target: TargetConfigs, present: readonly string[]): readonly string[] =>
   [...getAllColumns(target).keys()]
     .map((sheet) => getSheetNames(target)[sheet])

@@ -57,7 +57,9 @@ export const answerQuestion = async (attempt: Attempt, text: string): Promise<st
   return found.password;
 };
 
-/** Whoever signs a commit is asked without a word about the key. */
+/**
+ * Git doesn't say which key a commit is signed with when it asks for the passphrase, so this adds it to the question.
+ */
 const nameSigningKey = async ({ login }: Attempt): Promise<string> =>
   `Enter passphrase for ${(await login.findSigningKey?.()) ?? ''}:`;
 
@@ -105,7 +107,7 @@ const askForSecret = async (attempt: Attempt, question: SecretQuestion): Promise
   const answer = await askPerson(attempt, question);
   if (!answer || 'isHostTrusted' in answer) return undefined;
   if ('password' in answer) return answer;
-  // Not the wrong one before it either.
+  // A wrong passphrase that was given before isn't saved either.
   attempt.passphrasesToSave.delete(keyOf(question));
   if (answer.saveSSHPassphrase) attempt.passphrasesToSave.set(keyOf(question), answer.passphrase);
   return { username: '', password: answer.passphrase };
@@ -123,7 +125,7 @@ const findKnown = ({ sent, passphrases }: Login, question: SecretQuestion): Cred
   return saved === undefined ? remembered.get(keyOf(question)) : { username: '', password: saved };
 };
 
-export const keepLogins = async ({ login, given, passphrasesToSave }: Attempt): Promise<void> => {
+export const rememberLogins = async ({ login, given, passphrasesToSave }: Attempt): Promise<void> => {
   for (const [key, { username, password }] of given) remembered.set(key, { username, password });
   for (const [keyPath, passphrase] of passphrasesToSave) await login.passphrases?.set(keyPath, passphrase);
 };

@@ -1,6 +1,6 @@
 import { createGitError } from '../../../common/git/errorCodes.ts';
 import { withAskpass } from './askpassServer.ts';
-import { answerQuestion, createAttempt, forgetLogins, keepLogins, type Login } from './attempt.ts';
+import { answerQuestion, createAttempt, forgetLogins, rememberLogins, type Login } from './attempt.ts';
 
 /** What a command runs with while it may ask. */
 export interface Asking {
@@ -28,7 +28,7 @@ export const withLogin = async <Result>(
         (environment) =>
           command({ environment: { ...environment, ...manager }, isWaitingForPerson: () => attempt.openQuestions > 0 }),
       );
-      await keepLogins(attempt);
+      await rememberLogins(attempt);
       return result;
     } catch (error) {
       if (attempt.isCancelled) {

@@ -30,7 +30,7 @@ export const createConnections = ({ settings, renewTokens }: ConnectionSources):
   const update = (id: string, changes: Partial<GitProviderConnection>) =>
     change((all) => all.map((connection) => (connection.id === id ? { ...connection, ...changes } : connection)));
 
-  // A refresh token serves once, so whoever needs it meanwhile waits for the same answer.
+  // A refresh token can be used only once, so all that need it meanwhile wait for the same answer.
   const renewals = new Map<string, Promise<GitProviderConnection>>();
   const renew = async (connection: GitProviderConnection) => {
     try {

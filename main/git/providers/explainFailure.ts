@@ -32,7 +32,7 @@ export const explainFailure = (error: unknown, call: ProviderCall): unknown => {
   }
   if (['ENOTFOUND', 'EAI_AGAIN', 'ERR_INVALID_URL'].includes(code)) {
     const { provider, domain: url } = call.connectionData;
-    // Whose address has worked before, or is the same for everybody, has typed nothing wrong.
+    // An address that has worked before, or is the same for everybody, isn't mistyped.
     const isTyped = code === 'ERR_INVALID_URL' || (isConnecting(call) && cloudDomains[provider] === undefined);
     return isTyped
       ? createGitError('providerHostIssue', getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST'))

@@ -1,6 +1,6 @@
 import { isResponseError } from '../../http/responses.ts';
 
-/** Whoever can't read the repository hears that, and not that the file is missing. */
+/** If the person can't read the repository, that is reported, and not that the file is missing. */
 export const checkFileExists = async (
   askForFile: () => Promise<unknown>,
   askForRepository: () => Promise<unknown>,
@@ -9,7 +9,7 @@ export const checkFileExists = async (
     await askForFile();
     return { exists: true };
   } catch (error) {
-    // Of a busy server nothing is known. A file that was taken for missing would be written over.
+    // A busy server says nothing about the file. If it were taken for missing, it would be written over.
     if (!isResponseError(error) || error.status !== 404) throw error;
     await askForRepository();
     return { exists: false };

@@ -55,7 +55,7 @@ const readOwn = async <Next>({ getOwn, listedAtMost = mostCommits }: Merge<Next>
   return { count, names, isWhole: true };
 };
 
-/** Whoever has more of them would wait too long. */
+/** Looking through more of them would take too long. */
 const mostCommits = 3000;
 
 const findFirstOther = async (own: OwnCommits, merged: AsyncIterable<Commit>): Promise<MergeBase> => {

@@ -31,7 +31,7 @@ const clients: Readonly<Record<GitProviderId, () => Promise<{ readonly createCli
   azureDevOps,
 };
 
-/** All hosting providers as one: whoever asks needn't know which of them it is. */
+/** All hosting providers as one: callers needn't know which of them it is. */
 export interface Providers {
   readonly connections: ProviderConnections;
   readonly signIn: Pick<SignIn, 'getProviders' | 'cancel'>;

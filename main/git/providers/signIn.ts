@@ -115,7 +115,7 @@ export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }:
       try {
         return await askForTokens(connection, grant);
       } catch (error) {
-        // Whoever has let the last page go isn't asked again and again.
+        // A person who has left the last page of a sign-in isn't asked again and again.
         const isWanted = services[connection.provider]?.endsSoon && !connection.error;
         if (isWanted && hasEnded(error)) return start(connection);
         throw error;
@@ -128,7 +128,7 @@ const hasEnded = (error: unknown): boolean =>
   isResponseError(error) &&
   /^(invalid_grant|interaction_required)$/.test(textOrEmpty(recordOrEmpty(error.body)['error']));
 
-/** Milliseconds. Whoever has left the provider's page is not coming back. */
+/** In milliseconds. After that, the person has left the provider's page for good. */
 const longestWait = 10 * 60_000;
 
 interface TokenAnswer {

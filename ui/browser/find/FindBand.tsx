@@ -69,10 +69,10 @@ export const FindBand = () => {
     input.current?.focus();
   };
   const pressKey = (event: KeyboardEvent): void => {
-    // Whoever has found something goes on from there.
+    // From an empty search, Escape leads on to the page in front.
     if (event.key === 'Escape' && typed === '' && mode === 'find') focusCentralPage();
     else if (event.key === 'Escape') leave();
-    // As in editors: the options between the two are a step back from there.
+    // As in editors, Tab leads from the search to the replacement. The options between the two are reached with Shift.
     else if (event.key === 'Tab' && !event.shiftKey && mode === 'replace') replacement.current?.focus();
     else if (event.key === 'F2' && mode !== 'files') void findAndGo(renameMatch);
     else if (event.key !== 'Enter') return;

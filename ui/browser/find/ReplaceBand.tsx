@@ -14,7 +14,7 @@ interface Props {
   readonly onLeave: () => void;
 }
 
-/** What the matches become. Escape leaves the search, as it does beside it. */
+/** The text that takes the place of the matches. Escape leaves the search, as in the input beside it. */
 export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
   const dispatch = useWindowDispatch();
   const wording = useWording();
@@ -39,7 +39,7 @@ export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
     const step = readHistoryKey(event);
     if (key === 'Enter' && !isOfTypes) void replace();
     else if (key === 'Escape') onLeave();
-    // The last thing that was done here is a replacement. The input would take back what was typed before it.
+    // After a replacement, undo means that. The input itself would take back what was typed before it.
     else if (isReplaced && step) dispatch(step === 'undo' ? undo : redo);
     else return;
     event.preventDefault();

@@ -32,7 +32,7 @@ export const replaceItemValue = (replacement: string): Thunk =>
     const { names, properties } = getReplacements(getState(), row, { replacement, most: 1 });
     dispatch(names.length > 0 ? renameRows(names) : changeDescribedProperties(properties));
     const left = getFindings(getState())?.exactMatchedItems ?? [];
-    // What it became may be found as well. Another property of the same row comes next.
+    // The new text may match, too. Then the row is done when it has as many matching properties as before.
     const isDone = left[index]?.key === row.key && countProperties() >= count;
     dispatch(showMatch(Math.min(isDone ? index + 1 : index, left.length - 1)));
     dispatch(replacementUsed(replacement));
@@ -81,7 +81,7 @@ const getReplacements = (state: WindowState, row: TreeRow, { replacement, most }
   return { names: value !== name && value !== '' ? [{ selected, value }] : [], properties: [] };
 };
 
-/** What the pane would let a person type, and marked as it would be there. */
+/** What the properties pane would let a person type, with the errors that it would mark. */
 const getChanges = (
   state: WindowState,
   { key, item, selection: selected }: TreeRow,

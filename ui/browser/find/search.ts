@@ -36,7 +36,7 @@ export interface Findings {
 export const searchData = (list: RowList, reader: RowReader, search: Search): Findings | undefined =>
   atOnce(searchInSlices(list, reader, search));
 
-/** The same for a window that must not halt meanwhile. Searched again, the same rows give their matches at once. */
+/** The same in slices, between which the window can react. Searched again, the same rows give their matches at once. */
 export function* searchInSlices(list: RowList, reader: RowReader, search: Search): Sliced<Findings | undefined> {
   const { text, category, isCaseSensitive, isCompleteWord, isRegExp, position } = search;
   if (text.trim() === '') return undefined;
@@ -67,7 +67,7 @@ export function* searchInSlices(list: RowList, reader: RowReader, search: Search
   };
 }
 
-/** What each piece gave, as long as the same is asked. */
+/** The findings in each piece, reused as long as the search is the same. */
 const getKnown = rememberLast((..._parts: readonly unknown[]): NonNullable<Filter['known']> => new WeakMap());
 
 const findMatchedProperties = (

@@ -11,7 +11,7 @@ export interface FoundRow extends ListedRow {
   readonly filePath: string;
 }
 
-/** What a search of files came to. */
+/** The result of a search in files. */
 export interface FoundInFiles {
   readonly search: Search;
   /** One tree after the other, each from its model down. */
@@ -22,7 +22,7 @@ export interface FoundInFiles {
 export type FileProblem = 'access' | 'target' | 'notModel' | 'parse';
 
 export interface FileSearch {
-  /** Of the open model. The file's is read with the same eyes. */
+  /** The reader of the open model. The rows of the file are read in the same way. */
   readonly reader: RowReader;
   readonly search: Search;
   readonly text: string;

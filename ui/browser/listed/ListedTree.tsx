@@ -32,7 +32,7 @@ export const ListedTree = <Row extends ListedRow>(props: ListedTreeProps<Row>) =
 
   useEffect(() => {
     showRow(index);
-    // In a dialog it is all that there is to work with.
+    // In a dialog, the tree takes the focus by itself: there is nothing else to work with.
     const isAtWork = scroller.current?.matches(':focus-within, dialog *');
     if (isAtWork) scroller.current?.querySelector<HTMLElement>(`[data-index="${index}"]`)?.focus();
   }, [index, scroller, showRow]);

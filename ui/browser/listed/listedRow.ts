@@ -2,7 +2,7 @@ import { pick } from '../../../model/objects.ts';
 import { getRowTexts, type RowReader } from '../rows/rowTexts.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 
-/** A row of a result. It has its words with it, and holds on to nothing of the model that it came from. */
+/** A row of a result. It has its texts, and refers to nothing of the model that it came from, which can be freed. */
 export interface ListedRow extends TreeRow {
   readonly name: string;
   readonly note: string;

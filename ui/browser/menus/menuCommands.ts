@@ -71,7 +71,7 @@ const newField = ({ getPlacing, ...rest }: NewFieldCommand): EditingCommand => (
   },
 });
 
-/** Who has just added a field and wants one more has that field selected: the next one goes behind it. */
+/** Right after a field was added, it is selected: the next one goes behind it. */
 const getUsualPlacing = (state: WindowState): Placing => {
   const context = getSelectedContext(state);
   return context && !isEnableAddAttribute(context) && isEnabledInsert(context) ? 'append' : 'add';
@@ -115,7 +115,7 @@ const hasRowsBelow: Rule = (context, state) =>
   isField(context, state)
     ? getChildren(context.model, context.path).length > 0
     : !['relationship', 'decorativeSymbol'].includes(context.category);
-/** Where a table has such keys, its fields tell it. */
+/** In targets whose tables have such keys, the fields are marked as parts of them. */
 const canBeTableKey =
   (key: TableKey): Rule =>
   ({ target, model, path, item }) =>
@@ -129,7 +129,7 @@ const canBeTableKey =
 
 const canBeReference: Rule = (context, state) =>
   isOwnField(context, state) && context.item?.type !== 'conditional' && !context.item?.quorvelanMeta?.disableReference;
-/** A reference stands for one already. */
+/** A reference stands for a definition already. */
 const canBecomeDefinition: Rule = ({ target, model, path, item }) =>
   !isReference(item) && checkIfItemCanConvertToDefinitions({ target, model, path });
 const isPattern: Rule = ({ item }) => item?.isPatternField === true;

@@ -144,7 +144,7 @@ const pickFields = ({ target, path, placing }: NewPlace): Thunk<Promise<void>> =
     const { mainModel } = getState();
     const { parentPath, index } = findPlace(mainModel, path, placing);
     const copied = (picked ?? []).flatMap((each) => findChild(mainModel, each) ?? []);
-    // Their relationships stay behind: who picks a field wants one like it.
+    // Without the relationships of the originals: a person who picks a field wants one like it.
     const withoutPlace = copied.map((value) => ({ value, originalPath: [value.id] }));
     if (copied.length > 0) dispatch(pasteFields({ fields: withoutPlace, path: parentPath, position: index }));
   };

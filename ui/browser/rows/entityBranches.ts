@@ -72,7 +72,7 @@ const getEntities = (scope: Scope, entities: readonly Entity[]): KeptBranches =>
 
   return {
     sources: entities,
-    // With others nested in it, it changes as they do.
+    // The rows of an entity with others nested in it also change when those do, so they can't be kept.
     getScope: (entity) => (groups.nestedEntities.has(entity.id) ? undefined : keptWith[measureItem(entity).shows]),
     getLength: (entity) => measureItem(entity).length ?? countRows(scope.model, entity as Entity),
     create: createEntityBranch,
@@ -81,7 +81,7 @@ const getEntities = (scope: Scope, entities: readonly Entity[]): KeptBranches =>
 
 const createEntityBranch = (scope: Scope, entity: TreeItem): Branch => getEntity(scope, entity as Entity);
 
-/** Nothing for what stands for another item: its key is longer, too. */
+/** Undefined for an entity that stands for another item: its key is longer, too. */
 const countRows = (model: Model, entity: Entity): number | undefined => {
   if (isReference(entity)) return undefined;
   const definitions = entity.definitions?.properties ?? [];
@@ -125,7 +125,7 @@ const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0, isRe
 const withAbove = (branches: readonly Branch[], above: IdPath): readonly Branch[] =>
   above.length === 0
     ? branches
-    : // What is selected is found by its path, which tells nothing of what is above: here all rows are made at once.
+    : // Paths of selected items don't contain the rows above them, so all rows are made at once here.
       branches.map(({ path, getChildren, ...branch }) => ({
         ...omit(branch, ['countBelow']),
         path: [...above, ...path],

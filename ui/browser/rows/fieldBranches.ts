@@ -37,8 +37,8 @@ const findOwner = ({ collections }: Model, path: IdPath): Entity | undefined =>
 
 export type DefinitionBlock = 'definitions' | 'externalDefinitions';
 
-/** The same for the definitions of the model, whose rows are made when somebody looks at them. */
-export const keepDefinitionBranches = ({ model, keptWith }: Scope, key: DefinitionBlock): KeptBranches => {
+/** The same for the definitions of the model, whose rows are only made when somebody looks at them. */
+export const getDefinitionBranches = ({ model, keptWith }: Scope, key: DefinitionBlock): KeptBranches => {
   const { id = '', properties: sources = [] } = model[key] ?? {};
 
   return {
@@ -74,9 +74,9 @@ const sortPrimaryKeys = (branches: readonly Branch[], model: Model): readonly Br
 /** What the fields of an entity or a definition may show. */
 interface Surroundings {
   readonly model: Model;
-  /** Whose own definitions they may refer to. */
+  /** The entity whose own definitions the fields may refer to. */
   readonly entity: Entity | undefined;
-  /** Below each reference. */
+  /** The number of fields to show below each reference at most. */
   readonly mostFields: number;
 }
 
@@ -135,7 +135,7 @@ interface Shown {
   readonly holder: TreeItem;
   /** The ids that lead from the definition to what holds the fields. */
   readonly ids: IdPath;
-  /** The rows below a reference that no other one leads to. */
+  /** How many rows there are below a reference that isn't itself below another one. */
   count?: number;
 }
 
@@ -218,9 +218,9 @@ interface FieldPlace extends Surroundings {
   /** The entity, view or definition whose fields they are, and their path. */
   readonly holder: TreeItem;
   readonly path: IdPath;
-  /** The definitions that the way leads through. One that refers to itself would go on for ever. */
+  /** The definitions that the references above lead through. One that refers to itself would go on for ever. */
   readonly passed: readonly Id[];
-  /** Through how many it may lead. The first one tells. */
+  /** How many definitions may be nested in one another. The outermost one decides. */
   readonly depth?: number;
 }
 

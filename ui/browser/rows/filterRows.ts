@@ -6,7 +6,7 @@ export interface Filter {
   readonly isMatch: (row: TreeRow) => boolean;
   /** The same, where it needs nothing of the place that a row has: what holds no match needn't be opened to know. */
   readonly isMatchAnywhere?: RowTest | undefined;
-  /** What can't hold a match stays closed. */
+  /** Whether an owner may hold a match. All others stay closed. */
   readonly mayHold?: (ownerId: string) => boolean;
   /** What was found in each entity and definition: while a person edits one of them, the rest isn't searched again. */
   readonly known?: WeakMap<ClosedRows, FoundRows>;
@@ -26,7 +26,7 @@ export interface FilteredRows {
 
 export const filterRows = (list: RowList, filter: Filter): FilteredRows => atOnce(filterInSlices(list, filter));
 
-/** The same for a window that must not halt meanwhile. */
+/** The same in slices, between which the window can react. */
 export function* filterInSlices(list: RowList, filter: Filter): Sliced<FilteredRows> {
   const found = yield* findRows(list, { ...filter, keepsRows: list.length <= mostKept });
   const rows = redrawLines(found.rows);

@@ -34,7 +34,7 @@ export const groupByContainer = (target: TargetConfigs, model: Model, diagramId?
   const shown = diagramId ? pickShown(model, diagramId) : model;
   const { buckets = [], collections = [], views = [], relationships = [], decorativeSymbols = [] } = shown;
   const isNesting = hasNestedEntities(target);
-  // Whose parent isn't there, or isn't shown, would otherwise be out of sight.
+  // Entities whose parent isn't there, or isn't shown, stand at the top: they would be out of sight otherwise.
   const isNested = ({ parentCollection = '' }: Entity): boolean =>
     isNesting && indexById(collections).has(parentCollection);
   const free = collections.filter((entity) => !isNested(entity));
@@ -70,7 +70,7 @@ const pickShown = (model: Model, diagramId: Id): Partial<Model> => {
     collections: model.collections?.filter(isShown),
     views: model.views?.filter(isShown),
     decorativeSymbols: model.decorativeSymbols?.filter(isShown),
-    // One that was only begun is drawn nowhere yet.
+    // A relationship that lacks an end is drawn nowhere yet, so every diagram view lists it.
     relationships: model.relationships?.filter(
       ({ parentCollection, childCollection }) =>
         !parentCollection || !childCollection || (entities.has(parentCollection) && entities.has(childCollection)),

@@ -7,7 +7,7 @@ import type { Scope } from './treeScope.ts';
 /** A row that doesn't yet know where in the tree it stands. */
 export interface Branch extends Omit<TreeRow, 'key' | 'lines' | 'size'> {
   readonly getChildren?: (() => readonly Branch[] | KeptBranches | KeptLeaves) | undefined;
-  /** How many rows are below it, told without making them. Where they are many, they wait until somebody looks. */
+  /** Counts the rows below without making them. Where they are many, they are only made when somebody looks. */
   readonly countBelow?: (() => number) | undefined;
   /** Whether the row or any below it may pass, told without making them. */
   readonly mayHold?: ((passes: RowTest) => boolean) | undefined;
@@ -76,7 +76,7 @@ const addRows = (growth: Growth, branch: Branch, lines: string): void => {
     const { sources } = children;
     sources.forEach((source, index) => addKept(growth, children, source, index < sources.length - 1 ? between : last));
   } else if ('leaves' in children) {
-    addPiece(growth, keepLeaves(children, lines));
+    addPiece(growth, reuseLeaves(children, lines));
   } else {
     children.forEach((child, index) => addBranch(growth, child, index < children.length - 1 ? between : last));
   }
@@ -115,10 +115,10 @@ interface KeptRows extends ClosedRows {
   readonly lines: string;
 }
 
-/** Only the trees that somebody has hold their rows: what was edited or deleted leaves none behind. */
+/** Only the trees in use hold these rows: those of edited or deleted items can be freed. */
 const keptRows = new WeakMap<object, WeakRef<KeptRows>>();
 
-const keepRows = (
+const reuseRows = (
   source: object,
   { scope, lines }: Pick<KeptRows, 'scope' | 'lines'>,
   close: () => ClosedRows,
@@ -144,18 +144,18 @@ const addKept = (growth: Growth, branches: KeptBranches, source: TreeItem, lines
     const list = opening.open(growth.scope);
     return { length: list.length, owner: { id, key: getRowAt(list, 0)?.key ?? '' }, ...opening };
   };
-  addPiece(growth, keepRows(source, { scope, lines }, close));
+  addPiece(growth, reuseRows(source, { scope, lines }, close));
 };
 
-const keepLeaves = ({ leaves, create }: KeptLeaves, lines: string): ClosedRows =>
-  keepRows(leaves, { scope: leaves, lines }, () => {
+const reuseLeaves = ({ leaves, create }: KeptLeaves, lines: string): ClosedRows =>
+  reuseRows(leaves, { scope: leaves, lines }, () => {
     const ownLines = leaves.map((_, index) => `${lines}${index < leaves.length - 1 ? 1 : 0}`);
     return { length: leaves.length, ...closeSources(leaves, ownLines, create) };
   });
 
 type Opening = Pick<ClosedRows, 'open' | 'read'>;
 
-/** Apart from its callers: what they have at hand would stay as long as the rows do. */
+/** A function of its own, since a closure would hold the variables of its callers as long as the rows exist. */
 const closeSources = (sources: readonly TreeItem[], lines: readonly string[], create: Create): Opening =>
   openOnce((scope) =>
     growList(scope, (growth) =>
@@ -163,7 +163,7 @@ const closeSources = (sources: readonly TreeItem[], lines: readonly string[], cr
     ),
   );
 
-/** What the rows are made from isn't needed any more as soon as they are there. */
+/** What the rows are made from is freed as soon as they are there. */
 const openOnce = (make: (scope: Scope) => RowList): Opening => {
   let prepare: typeof make | undefined = make;
   let list: RowList | undefined;

@@ -9,7 +9,7 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getMostFields } from '../../../modelling/references/unfoldingDepth.ts';
 import { checkHasTwoTypesOfRelationships, filterRelationshipsByType } from '../../../modelling/relationships/rules.ts';
 import { getEntityBranches, getDefinitions } from './entityBranches.ts';
-import { getFieldBranches, keepDefinitionBranches, type DefinitionBlock } from './fieldBranches.ts';
+import { getFieldBranches, getDefinitionBranches, type DefinitionBlock } from './fieldBranches.ts';
 import { groupByContainer } from './groupByContainer.ts';
 import { growRows, type Branch } from './growRows.ts';
 import type { RowList } from './rowList.ts';
@@ -172,7 +172,7 @@ const getModelDefinitions = (scope: Scope): readonly Branch[] => {
   const { definitions, externalDefinitions } = model;
   const getBlock = (name: TextKey, key: DefinitionBlock, definitions: Definitions): Branch => ({
     ...getDefinitions(scope, { name: getTargetText(target, name), definitions, path: [model.id] }),
-    getChildren: () => keepDefinitionBranches(scope, key),
+    getChildren: () => getDefinitionBranches(scope, key),
   });
 
   return [

@@ -10,7 +10,9 @@ export interface RowList {
   /** Where each piece begins. */
   readonly starts: readonly number[];
   readonly length: number;
-  /** What entities and definitions make their rows with. The whole tree has it, and not they, who may be older. */
+  /**
+   * What entities and definitions make their rows with. It belongs to the whole tree, since its pieces may be older.
+   */
   readonly scope?: unknown;
 }
 
@@ -24,9 +26,9 @@ interface LooseRows {
 /** An entity, a definition or a field with all that is below it; or a long list of rows with nothing below them. */
 export interface ClosedRows {
   readonly length: number;
-  /** Its rows stay for the next who asks. */
+  /** Makes the rows, and keeps them for the next call. */
   readonly open: (scope: unknown) => RowList;
-  /** The same for whoever looks at each row once: nothing is kept. */
+  /** The same for callers that look at each row once: nothing is kept. */
   readonly read: (scope: unknown) => RowList;
   /** Whether any of its rows may pass, told without making them. */
   readonly mayHold?: ((passes: RowTest) => boolean) | undefined;
@@ -88,7 +90,7 @@ export const findRowIndex = (
   return -1;
 };
 
-/** Of all closed rows that may hold the row of this path. */
+/** The ids of the closed pieces that may hold the row of this path. */
 export const getOwnerIds = (path: IdPath): readonly string[] =>
   path.map((_, index) => getRowKey(path.slice(0, index + 1)));
 

@@ -25,7 +25,7 @@ export interface WhereUsed {
 
 export const whereUsedDialog = defineDialog<WhereUsed, SelectedItem>('lineage');
 
-/** Shows what stands on the selected attribute, and goes to what the person picks of it. */
+/** Shows what uses the selected attribute, and goes to the use that the person picks. */
 export const showLineageModal: Thunk<Promise<void>> = async function showLineageModalAction(dispatch, getState) {
   const state = getState();
   if (!hasLineage(state)) return;
@@ -37,7 +37,7 @@ export const showLineageModal: Thunk<Promise<void>> = async function showLineage
   if (picked) dispatch(goToObject(picked));
 };
 
-/** Whether there is more to tell than where the attribute stands. */
+/** Whether anything uses the attribute besides the place where it stands. */
 export const hasLineage = (state: WindowState): boolean => getUses(state).length > 1;
 
 /** The rows of the uses, where the whole model has them: also those that a diagram view in front leaves out. */
@@ -51,13 +51,13 @@ const getLineageTree = (state: WindowState): readonly ListedRow[] => {
       uses.get(path.join('/')) ?? (category === 'referenceRoot' ? uses.get(path.slice(0, -1).join('/')) : []) ?? []
     );
   };
-  const tell = ({ kind, name = '' }: Use) => findText(reader.target, notes[kind] ?? '', { name })?.trim();
+  const describe = ({ kind, name = '' }: Use) => findText(reader.target, notes[kind] ?? '', { name })?.trim();
 
   const { rows } = filterRows(getModelRows(reader), {
     isMatch: (row) => usesOf(row).length > 0,
     mayHold: (ownerId) => owners.has(ownerId),
   });
-  return rows.map((row) => toListedRow(reader, row, usesOf(row).map(tell).filter(Boolean).join(', ')));
+  return rows.map((row) => toListedRow(reader, row, usesOf(row).map(describe).filter(Boolean).join(', ')));
 };
 
 const notes: Readonly<Partial<Record<Use['kind'], TextKey>>> = {

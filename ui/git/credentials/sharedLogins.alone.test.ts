@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
-import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
+import { startFakeGitlab } from '../../../testing/providers/fakeGitlab.ts';
 import { answer, store } from '../../../testing/windowRun.ts';
 import { removeAccount } from '../../providers/accounts.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
@@ -18,7 +18,7 @@ beforeEach(() => {
 });
 
 test('who logs in for git is known to the provider, and the other way round', { timeout: 60_000 }, async () => {
-  await using gitlab = await startLivingGitlab({ 'shop.json': '{}' });
+  await using gitlab = await startFakeGitlab({ 'shop.json': '{}' });
   using clone = createTestRepository({ cloneOf: gitlab.repository.folder });
   clone.git('remote', 'set-url', 'origin', `${gitlab.origin}/shop/shop.git`);
 
@@ -29,7 +29,7 @@ test('who logs in for git is known to the provider, and the other way round', { 
   expect(store.getState().gitContext.isRepoCredentialsValid).toBe(true);
 
   // Another server, which only the account knows.
-  await using other = await startLivingGitlab({ 'shop.json': '{}' });
+  await using other = await startFakeGitlab({ 'shop.json': '{}' });
   const copied = `${other.origin.replace('//', '//bob:copied@')}/`;
   const connection = { ...createConnection('gitlabServer', copied), accessToken: 'glpat-bob' };
   await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));
@@ -46,7 +46,7 @@ test('who logs in for git is known to the provider, and the other way round', { 
 });
 
 test('a server has one account, and what the person types counts', async () => {
-  await using gitlab = await startLivingGitlab({});
+  await using gitlab = await startFakeGitlab({});
   for (const name of ['ann', 'bob']) {
     const connection = { ...createConnection('gitlabServer', gitlab.origin), accessToken: `glpat-${name}` };
     await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));

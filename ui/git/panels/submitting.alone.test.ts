@@ -2,8 +2,8 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
-import { startLivingGithub } from '../../../testing/providers/livingGithub.ts';
-import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
+import { startFakeGithub } from '../../../testing/providers/fakeGithub.ts';
+import { startFakeGitlab } from '../../../testing/providers/fakeGitlab.ts';
 import { store } from '../../../testing/windowRun.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
 import { saveConnection, tryConnection } from '../../providers/connectionsDialog.ts';
@@ -26,7 +26,7 @@ const press = (panel: Panel) => store.dispatch(runPanel({ panel, button: panel.b
 
 test('a branch is submitted for review once, and the panel says what is missing', async () => {
   store.dispatch(watchRepository);
-  await using gitlab = await startLivingGitlab({ 'shop.json': '{}' });
+  await using gitlab = await startFakeGitlab({ 'shop.json': '{}' });
   using clone = createTestRepository({ cloneOf: gitlab.repository.folder });
   clone.git('remote', 'set-url', 'origin', gitlab.getAddress('ann'));
   clone.git('checkout', '--quiet', '-b', 'orders');
@@ -64,7 +64,7 @@ test('a branch is submitted for review once, and the panel says what is missing'
 
 test('work in a fork is submitted to the repository that it was forked from', async () => {
   store.dispatch(watchRepository);
-  await using github = await startLivingGithub({ 'shop.json': '{}' });
+  await using github = await startFakeGithub({ 'shop.json': '{}' });
   using clone = createTestRepository({ cloneOf: github.repository.folder });
   clone.git('checkout', '--quiet', '-b', 'orders');
   clone.commit('Orders', { 'orders.json': '{}' });

@@ -2,11 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import {
   joinProvider,
-  livingProviders,
+  fakeProviders,
   routeToProvider,
-  type LivingProviderId,
-} from '../../../testing/providers/livingProviders.ts';
-import type { LivingServer } from '../../../testing/providers/livingServer.ts';
+  type FakeProviderId,
+} from '../../../testing/providers/fakeProviders.ts';
+import type { FakeServer } from '../../../testing/providers/fakeServer.ts';
 import { answer, host, printShop, store } from '../../../testing/windowRun.ts';
 import { getShownFile } from '../../comparing/comparing.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
@@ -44,11 +44,11 @@ const told = {
 
 beforeEach(() => store.dispatch(watchRepository));
 
-const providers = Object.keys(livingProviders) as LivingProviderId[];
+const providers = Object.keys(fakeProviders) as FakeProviderId[];
 
 /** With a token of one of them. Whoever connects once more takes the place of the other. */
-const connect = async (provider: LivingProviderId, server: LivingServer, username: 'ann' | 'bob') => {
-  const living = livingProviders[provider];
+const connect = async (provider: FakeProviderId, server: FakeServer, username: 'ann' | 'bob') => {
+  const living = fakeProviders[provider];
   const { id } = store.getState().providerAccounts[0] ?? {};
   const domain = 'cloud' in living ? undefined : server.origin + ('basePath' in living ? living.basePath : '');
   const typed = { ...('typed' in living && living.typed), accessToken: `secret-${username}` };
@@ -57,7 +57,7 @@ const connect = async (provider: LivingProviderId, server: LivingServer, usernam
 };
 
 test.each(providers)('a model goes through a pull request of %s', { timeout: 120_000 }, async (provider) => {
-  const living = livingProviders[provider];
+  const living = fakeProviders[provider];
   await using server = await living.start({ 'shop.json': printShop('Shop') });
   using clone = createTestRepository({ cloneOf: server.repository.folder });
   clone.git('checkout', '--quiet', '-b', branch);
@@ -119,7 +119,7 @@ test.each(providers)(
   'what somebody has done in a fork goes into the repository that it comes from, at %s',
   { timeout: 120_000 },
   async (provider) => {
-    const living = livingProviders[provider];
+    const living = fakeProviders[provider];
     await using server = await living.start({ 'shop.json': printShop('Shop') });
     using clone = createTestRepository({ cloneOf: server.repository.folder });
     clone.git('checkout', '--quiet', '-b', 'orders');

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
-import { startLivingGitlab } from '../../../testing/providers/livingGitlab.ts';
+import { startFakeGitlab } from '../../../testing/providers/fakeGitlab.ts';
 import { people, type Person } from '../../../testing/providers/proposals.ts';
 import { answer, printShop, store } from '../../../testing/windowRun.ts';
 import { getShownFile } from '../../comparing/comparing.ts';
@@ -29,7 +29,7 @@ const connect = async (domain: string, username: 'ann' | 'bob') => {
 
 /** A clone with a branch "orders" that was pushed, open in the window of Ann. */
 const openOrders = async () => {
-  const gitlab = await startLivingGitlab({ 'shop.json': printShop('Shop') });
+  const gitlab = await startFakeGitlab({ 'shop.json': printShop('Shop') });
   const clone = createTestRepository({ cloneOf: gitlab.repository.folder });
   clone.git('checkout', '--quiet', '-b', 'orders');
   clone.commit('Orders', { 'shop.json': printShop('Shop with orders') });
@@ -239,7 +239,7 @@ test('merging asks first while somebody wants changes', { timeout: 60_000 }, asy
 
 test('what comes from a fork is compared, too', { timeout: 60_000 }, async () => {
   await using gitlab = await openOrders();
-  await using fork = await startLivingGitlab({ 'shop.json': printShop('Shop of Bob') });
+  await using fork = await startFakeGitlab({ 'shop.json': printShop('Shop of Bob') });
   const opened = await propose();
   const pullRequest = {
     ...opened!,

@@ -11,7 +11,7 @@ const locales = Object.fromEntries(fakerLocales.map((locale) => [locale, locale]
 
 export const ForwardEngineeringPage = ({ draft }: PageProps) => {
   const options = partsOf(partsOf(draft)('forwardEngineering'));
-  const { link, kept, target, select } = useTargetChoice();
+  const { link, saved, target, select } = useTargetChoice();
   const kinds = target ? listTargetKinds(target).map((kindKey) => getKind({ target, kindKey })) : [];
   const kind = kinds.find(({ scriptGenerationOptions }) => scriptGenerationOptions?.length);
   const own = partsOf(partsOf(draft)('targetOptions'))(link);
@@ -37,7 +37,7 @@ export const ForwardEngineeringPage = ({ draft }: PageProps) => {
           <div className="generation-options">
             <GenerationTable
               kind={kind}
-              choices={settleGenerationChoices(kind, { ...kept, ...own.value }.scriptGenerationOptions)}
+              choices={settleGenerationChoices(kind, { ...saved, ...own.value }.scriptGenerationOptions)}
               onChange={(scriptGenerationOptions) => own.onChange({ ...own.value, scriptGenerationOptions })}
             />
           </div>
@@ -52,22 +52,26 @@ export const ForwardEngineeringPage = ({ draft }: PageProps) => {
 
 const WorkbookColumns = ({ draft }: Pick<PageProps, 'draft'>) => {
   const dispatch = useWindowDispatch();
-  const { link, kept, target, select } = useTargetChoice();
+  const { link, saved, target, select } = useTargetChoice();
   const { value, onChange } = partsOf(partsOf(draft)('targetOptions'))(link);
   if (!target) return null;
 
-  const options = { ...kept, ...value }.excelOptions ?? getDefaultOptions(target);
-  const take = (excelOptions: WorkbookOptions | undefined) => excelOptions && onChange({ ...value, excelOptions });
+  const options = { ...saved, ...value }.excelOptions ?? getDefaultOptions(target);
+  const changeColumns = (excelOptions: WorkbookOptions | undefined) =>
+    excelOptions && onChange({ ...value, excelOptions });
   return (
     <Section heading="MODAL_WINDOW___EXCEL_EXPORT">
       {select}
       <span className="values">
         <Button
           text="WORKBOOKS___CHOOSE_COLUMNS"
-          onPress={async () => take(await dispatch(askForColumns(target, options)))}
+          onPress={async () => changeColumns(await dispatch(askForColumns(target, options)))}
         />
         <Button text="MODAL_WINDOW___BUTTON_EXPORT" onPress={() => dispatch(exportColumns(options))} />
-        <Button text="MODAL_WINDOW___BUTTON_IMPORT" onPress={async () => take(await dispatch(importColumns(target)))} />
+        <Button
+          text="MODAL_WINDOW___BUTTON_IMPORT"
+          onPress={async () => changeColumns(await dispatch(importColumns(target)))}
+        />
       </span>
     </Section>
   );

@@ -33,12 +33,12 @@ import { businessCases, displayNames, invalidCharacters, sources, technicalCases
 
 export const NamingPage = ({ draft }: PageProps) => {
   const dispatch = useWindowDispatch();
-  const { link, setLink, kept, isOpen, select } = useTargetChoice();
+  const { link, setLink, saved, isOpen, select } = useTargetChoice();
   const all = partsOf(partsOf(draft)('targetOptions'));
   const change = (target: string, namingConventions: NamingOptions) =>
     all(target).onChange({ ...all(target).value, namingConventions });
   const naming: Bound<NamingOptions> = {
-    value: all(link).value?.namingConventions ?? kept?.namingConventions ?? defaultNamingOptions,
+    value: all(link).value?.namingConventions ?? saved?.namingConventions ?? defaultNamingOptions,
     onChange: (changed) => change(link, changed),
   };
   const options = partsOf(naming);

@@ -10,7 +10,7 @@ interface SecretRowProps {
   readonly hint: string;
   /** In the encrypted store. */
   readonly secretKey: string;
-  /** Tells whoever keeps a copy. */
+  /** Runs after a change, for code that holds a copy of the secret. */
   readonly afterChange?: Thunk<Promise<void>>;
 }
 

@@ -43,7 +43,7 @@ export const OpenFromDialog = ({ request, onAnswer }: DialogProps<OpenRequest, M
     if (source !== 'clipboard') return chosen && open(chosen);
     if (isModelLink(pasted)) return answer(await dispatch(fetchLinkedModel(pasted)));
     const copied = { name: getText('DATA_SOURCE_MANAGER__MODAL_CLIPBOARD'), text: pasted };
-    // What is no model is said, and stays here to be mended.
+    // If the copied text is no model, the person is told so and can correct it here.
     if (!request.isForModel || (await dispatch(readModel(copied)))) answer(copied);
   };
   const isReady = source === 'clipboard' ? pasted.trim() !== '' : chosen !== undefined;
@@ -134,7 +134,7 @@ interface ClipboardProps {
 
 const Clipboard = ({ text, onChange }: ClipboardProps) => {
   const label = getText('DATA_SOURCE_MANAGER__MODAL_CLIPBOARD');
-  // Where the browser refuses, there is still the key that pastes.
+  // If the browser refuses, the person can still paste with the keyboard.
   const read = () => void navigator.clipboard.readText().then(onChange, () => {});
   useEffect(read, [onChange]);
   return (

@@ -17,7 +17,7 @@ interface PlaceBrowserProps {
   readonly account: ProviderAccount;
   readonly place: RemotePlace;
   readonly chosen: PlaceEntry | undefined;
-  /** Of files. All others only show that they are there, if the person wants to see them. */
+  /** Whether a file can be chosen. All others are only shown if the person wants to see them. */
   readonly isSelectable: (name: string) => boolean;
   readonly onGo: (place: RemotePlace) => void;
   /** `isFound` when nobody has pointed at it: it is the first that fits what is being typed. */
@@ -118,9 +118,9 @@ const PlaceList = (props: PlaceListProps) => {
     : list.entries.filter(({ place: leadsTo, name }) => leadsTo !== undefined || isSelectable(name));
   // Not every provider searches a folder: what a person looks for may be further on.
   const isNotYetFound = entries.length === 0 && !list.isLoading && list.failure === undefined;
-  const lookFurther = useEffectEvent(() => list.loadMore?.());
+  const loadMoreEntries = useEffectEvent(() => list.loadMore?.());
   useEffect(() => {
-    if (isNotYetFound) lookFurther();
+    if (isNotYetFound) loadMoreEntries();
   }, [isNotYetFound]);
 
   const active = chosen ? entries.findIndex(({ key }) => key === chosen.key) : -1;
@@ -135,7 +135,7 @@ const PlaceList = (props: PlaceListProps) => {
     if (found !== undefined) chooseFound();
   }, [found, search]);
   const pressKey = (event: KeyboardEvent) => {
-    // It would do what the whole dialog is for, with something else than what is being looked for.
+    // Enter would submit the dialog, with something else than what is being looked for.
     if (event.key === 'Enter' && !chosen) event.preventDefault();
     const step = steps[event.key];
     if (!step || entries.length === 0) return;

@@ -14,7 +14,7 @@ export interface FoundFile {
   readonly origin?: string;
 }
 
-/** For whoever reads files. */
+/** Lets the person choose a file to be read, from this computer or from elsewhere. */
 export const chooseFileFrom = (request: OpenRequest): Thunk<Promise<FoundFile | undefined>> =>
   async function chooseFileFromAction(dispatch, _getState, { host: { main, start } }) {
     const chosen = await dispatch(openDialog(openFromDialog, request));

@@ -67,9 +67,9 @@ export const rememberSource = (source: LastSource): Thunk =>
     void dispatch(saveSetting(settingsKey, source));
   };
 
-/** Whoever looks for more there finds the branch that the model went to, and the folders that came with it. */
-export const followCommit = ({ repoName, repoOwner, branchName }: RepositorySource): Thunk =>
-  function followCommitAction(dispatch) {
+/** After a commit, the next dialog for repositories begins with the branch and the folders that the model went to. */
+export const rememberPlaceOfCommit = ({ repoName, repoOwner, branchName }: RepositorySource): Thunk =>
+  function rememberPlaceOfCommitAction(dispatch) {
     const { source, place } = dispatch(getLastSource);
     if (place?.repository?.name !== repoName || place.repository.ownerName !== repoOwner) return;
     dispatch(

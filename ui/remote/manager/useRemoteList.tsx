@@ -28,8 +28,8 @@ interface Loaded<Entry> extends Omit<RemoteList<Entry>, 'isLoading' | 'loadMore'
 const typingPause = 275;
 
 /**
- * A list of a provider, which comes in parts. Once it is whole it is searched here, where nobody waits; before that, the
- * provider is asked for what fits. Whoever wants another list, or this one anew, gives the component another key.
+ * A list of a provider, which comes in parts. Once it is whole it is searched here, where nobody waits; before that,
+ * the provider is asked for what fits. For another list, or to read this one anew, give the component another key.
  */
 export const useRemoteList = <Entry extends { readonly name: string }>(
   load: (request: ListRequest) => Thunk<Promise<PagedList<Entry>>>,

@@ -26,17 +26,19 @@ export const checkForRemoteChanges: Thunk<Promise<void>> = async function checkF
   const source = getRepositorySource(getState());
   if (!source) return;
   if (source.commitHash) {
-    await dispatch(tell('SYNC_REMOTE_CHANGES__COMMIT_REF_TITLE_WARN', 'SYNC_REMOTE_CHANGES__COMMIT_REF_WARN'));
+    await dispatch(showInfo('SYNC_REMOTE_CHANGES__COMMIT_REF_TITLE_WARN', 'SYNC_REMOTE_CHANGES__COMMIT_REF_WARN'));
     return;
   }
   try {
     const message = getText('MODEL_SHARE_MANAGER__LOADING_MESSAGE');
     const change = await dispatch(runLong({ title, message }, () => dispatch(findRemoteChange(source))));
     if (change === 'deleted') {
-      await dispatch(tell('SYNC_REMOTE_CHANGES__FILE_DELETED_TITLE_WARN', 'SYNC_REMOTE_CHANGES__FILE_DELETED_WARN'));
+      await dispatch(
+        showInfo('SYNC_REMOTE_CHANGES__FILE_DELETED_TITLE_WARN', 'SYNC_REMOTE_CHANGES__FILE_DELETED_WARN'),
+      );
     }
     if (change === 'none') {
-      await dispatch(tell('SYNC_REMOTE_CHANGES__NO_CHANGES_TITLE', 'SYNC_REMOTE_CHANGES__NO_CHANGES_MESSAGE'));
+      await dispatch(showInfo('SYNC_REMOTE_CHANGES__NO_CHANGES_TITLE', 'SYNC_REMOTE_CHANGES__NO_CHANGES_MESSAGE'));
     }
     if (change === 'newer') await dispatch(offerToMerge(source));
   } catch (error) {
@@ -44,7 +46,7 @@ export const checkForRemoteChanges: Thunk<Promise<void>> = async function checkF
   }
 };
 
-const tell = (heading: TextKey, message: TextKey): Thunk<Promise<unknown>> =>
+const showInfo = (heading: TextKey, message: TextKey): Thunk<Promise<unknown>> =>
   showMessageBox({
     type: 'info',
     title: getText(heading),
@@ -85,10 +87,10 @@ const offerToMerge = (source: RepositorySource): Thunk<Promise<void>> =>
   };
 
 /**
- * The same unasked, when the person comes back to the window: at most as often as the remotes of a repository are asked.
- * Whoever says no isn't asked again before the next save.
+ * The same unasked, when the person comes back to the window: at most as often as the remotes of a repository are
+ * asked. After a "no", the person isn't asked again before the next save.
  */
-export const followRemoteModel = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
+export const watchRemoteModel = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
   let lastTime = performance.now();
   let known: unknown;
   const check = onceAtATime(async () => {
@@ -98,7 +100,7 @@ export const followRemoteModel = ({ host, store }: { readonly host: Host; readon
     const isDue = performance.now() - lastTime > seconds * 1000;
     if (!source || source.commitHash || source === known || !autoDetectRemote || !isDue) return;
     lastTime = performance.now();
-    // Whoever is offline, or has no login there any more, hears of it when they save.
+    // Without a network or a login, the person is told so when they save.
     const change = await dispatch(findRemoteChange(source)).catch(() => 'none');
     const isFree = getState().dialogs.length === 0 && getState().openFile.source === source;
     if (change !== 'newer' || !isFree) return;

@@ -50,7 +50,9 @@ export const commitModel = ({ target, commitMessage }: CommitOrder): Thunk<Promi
     return (await dispatch(savingTo(target, () => dispatch(saveModelWith(write)).then(() => true)))) ?? false;
   };
 
-/** The window rests while the provider is asked: another model, opened meanwhile, would go where this one belongs. */
+/**
+ * Disables the window while the provider is asked: another model, opened meanwhile, would go where this one belongs.
+ */
 const savingTo = <Result>(target: RepositorySource, work: () => Promise<Result>): Thunk<Promise<Result | undefined>> =>
   runLong(
     {

@@ -25,7 +25,7 @@ export interface RemoteVersion {
   readonly document: Document;
   /** What its file has, and the document hasn't. */
   readonly lost?: readonly LostItem[] | undefined;
-  /** That from which this one and the open one come. */
+  /** The version from which this one and the open one come. */
   readonly base?: Document | undefined;
   /** Both as one; nothing where only a person can decide. */
   readonly merged?: Document | undefined;
@@ -59,9 +59,12 @@ export const readRemoteVersion = (source: RepositorySource): Thunk<Promise<Remot
     );
   };
 
-/** Tells whether the repository has the open model as it is: the answer to a commit was lost, or somebody has done the same. */
-export const takeAsSaved = ({ source, document }: RemoteVersion): Thunk<boolean> =>
-  function takeAsSavedAction(dispatch, getState) {
+/**
+ * Marks the open model as saved if the repository has it as it is: the answer to a commit was lost, or somebody has
+ * done the same. Returns whether that is so.
+ */
+export const markSavedIfEqual = ({ source, document }: RemoteVersion): Thunk<boolean> =>
+  function markSavedIfEqualAction(dispatch, getState) {
     const saved = getDocument(getState());
     if (!dispatch(areSavedAlike({ document: saved }, { document }))) return false;
     dispatch(documentSaved({ source, saved }));
@@ -74,7 +77,7 @@ export const showMerged = (merged: Document, { source, document, lost }: RemoteV
     dispatch(modelReplaced({ model: merged.model }));
     dispatch(layoutChanged({ layout: merged.layout }));
     dispatch(selectionReset());
-    // Going back behind it and saving would take out of the repository what somebody else has done.
+    // An undo to before the merge, and a save after that, would take out of the repository what somebody else has done.
     dispatch(historyDropped());
     dispatch(
       documentSaved({ source, saved: dispatch(areSavedAlike({ document: merged }, { document })) ? merged : document }),
@@ -82,7 +85,7 @@ export const showMerged = (merged: Document, { source, document, lost }: RemoteV
     void dispatch(showLostItems({ lost, file: source.filePath }));
   };
 
-const tellOfNoDifference = showMessageBox({
+const showNoDifference = showMessageBox({
   type: 'info',
   title: getText('MAIN_MENU___CHECK_FOR_REMOTE_CHANGES'),
   message: getText('MODEL_SOURCE_COMPARE__NO_REMOTE_CHANGES'),
@@ -95,7 +98,7 @@ export const reviewRemoteChanges = (remote: RemoteVersion, action: string): Thun
     // Without a base, only what doesn't differ is undisputed. The diagrams may differ all the same.
     const undisputed = await mergeUndisputed({ left, right: remote.document }, getState());
     if (undisputed) {
-      await dispatch(tellOfNoDifference);
+      await dispatch(showNoDifference);
       dispatch(showMerged(remote.merged ?? undisputed, remote));
       return true;
     }

@@ -9,12 +9,12 @@ import { isConnectionFailure, showProviderError } from '../../providers/provider
 import { isModelChanged } from '../../store/openFile.ts';
 import type { Thunk } from '../../store/store.ts';
 import { ensureAccount } from '../ensureAccount.ts';
-import { followCommit } from '../manager/dataSources.ts';
+import { rememberPlaceOfCommit } from '../manager/dataSources.ts';
 import { describeMissingAccount, isMissing } from '../remoteFiles.ts';
 import { getRepositorySource } from './checkForRemoteChanges.ts';
 import { commitModel, createBranch } from './commitModel.ts';
 import { conflictDialog } from './conflictDialog.ts';
-import { readRemoteVersion, reviewRemoteChanges, showMerged, takeAsSaved } from './remoteVersion.ts';
+import { readRemoteVersion, reviewRemoteChanges, showMerged, markSavedIfEqual } from './remoteVersion.ts';
 import { saveToRepositoryDialog, type SaveForm } from './saveDialog.ts';
 
 /**
@@ -41,7 +41,7 @@ export const saveToRepository = (target: RepositorySource): Thunk<Promise<boolea
 
 const title = getText('SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEADER');
 
-/** Who may only read a repository is told that it isn't there when they write to it. */
+/** To a person who may only read a repository, providers say that it isn't there when they write to it. */
 const explain = (error: unknown): Error => {
   const { code, status = 0, message } = error as Error & { readonly code?: GitErrorCode; readonly status?: number };
   if (isMissing(error) || code === 'providerPermissionsError') {
@@ -97,7 +97,7 @@ const commit = (form: SaveForm): Thunk<Promise<Outcome>> =>
   async function commitAction(dispatch) {
     try {
       if (!(await dispatch(commitModel(form)))) return form;
-      dispatch(followCommit(form.target));
+      dispatch(rememberPlaceOfCommit(form.target));
       dispatch(showToast(getText('SAVE_TO_REMOTE_REPOSITORY__IS_SAVED', { branch: form.target.branchName ?? '' })));
       return 'done';
     } catch (error) {
@@ -111,7 +111,7 @@ const commit = (form: SaveForm): Thunk<Promise<Outcome>> =>
 const reconcile = (form: SaveForm): Thunk<Promise<Outcome>> =>
   async function reconcileAction(dispatch, getState) {
     const remote = await dispatch(readRemoteVersion(form.target));
-    if (remote && dispatch(takeAsSaved(remote))) return 'done';
+    if (remote && dispatch(markSavedIfEqual(remote))) return 'done';
     const way = remote && (await dispatch(openDialog(conflictDialog, { hasConflicts: !remote.merged })));
     if (!way) return form;
     const follow = { ...form, target: remote.source };

@@ -9,7 +9,7 @@ export const hosts = {
 export const accept = 'application/json;api-version=7.1';
 export const acceptPreview = 'application/json;api-version=7.1-preview.1';
 
-/** Else whoever is refused gets the page of a sign-in, as if all were well. */
+/** Without it, a refused request is answered with the page of a sign-in, as if it had succeeded. */
 export const noSignInPage = { 'x-tfs-fedauthredirect': 'Suppress' };
 
 /** "Please sign in at least once in a web browser": the account isn't known to the organization. */

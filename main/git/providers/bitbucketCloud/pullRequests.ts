@@ -22,7 +22,7 @@ import {
   type CloudApi,
 } from './api.ts';
 import { findMergeTask, perPage } from './constants.ts';
-import { followPages } from './followPages.ts';
+import { collectPages } from './collectPages.ts';
 import {
   pullRequest as onePullRequest,
   pullRequests,
@@ -75,7 +75,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
         title,
         description,
         close_source_branch: deleteSourceBranch,
-        // Of whom the answer says nothing, nobody is to be removed.
+        // If the pull request came without its reviewers, none are sent: an empty list would remove them all.
         ...((given.reviewers ?? reviewers.length > 0) && {
           reviewers: reviewers.filter(({ participant }) => !participant).map(({ userId: uuid }) => ({ uuid })),
         }),
@@ -181,7 +181,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
 
     // Bitbucket doesn't search them by name.
     getAssignableUsers: async ({ searchQuery, elementsPerPage, after }) => {
-      const { found, next } = await followPages({
+      const { found, next } = await collectPages({
         getPage: (query) =>
           ask('GET /workspaces/{workspace}/members', { path: { workspace: target.workspace }, query }),
         toFound: ({ user }) => [toUser(user)].filter((each) => isFoundBy(searchQuery, each.displayName, each.login)),
@@ -196,7 +196,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
       await change(number, ({ reviewers }) => ({ reviewers: withoutPeople(reviewers, removed) }));
     },
     getDefaultReviewers: async () => {
-      const { found } = await followPages({
+      const { found } = await collectPages({
         getPage: (query) => ask(`GET ${repository}/default-reviewers`, { path: target, query }),
         toFound: (user: CloudUser) => [toUser(user)],
         query: { pagelen: perPage },

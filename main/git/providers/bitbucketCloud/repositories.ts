@@ -11,7 +11,7 @@ import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { createTakenError, refuseToSaveOver } from '../savedOver.ts';
 import { findBranch, findNextPage, toCloneAddresses, toPageQuery, toPath, toTerm, type CloudApi } from './api.ts';
-import { followPages } from './followPages.ts';
+import { collectPages } from './collectPages.ts';
 import { repository, type CloudEntry, type CloudRepository } from './routes.ts';
 import { findCommitInAddress, mostEntries, perPage } from './constants.ts';
 
@@ -48,7 +48,7 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
     getRepositoryLocationHeadReference,
     // Bitbucket neither sorts nor searches them.
     getOrganizations: async ({ searchName }) => {
-      const { found } = await followPages({
+      const { found } = await collectPages({
         getPage: (query) => ask('GET /user/workspaces', { query }),
         toFound: ({ workspace: { slug: id = '', name } = {} }) => [{ id, name: name ?? id }],
         query: { pagelen: perPage },
@@ -80,7 +80,7 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
     },
     getRepositoryDirectoryEntries: async ({ directoryPath, searchName, ...place }) => {
       const path = await toFilePath({ ...place, filePath: directoryPath });
-      const { found, next } = await followPages({
+      const { found, next } = await collectPages({
         getPage: (query) => ask(`GET ${repository}/src/{commit}/{path}`, { path, query }),
         toFound: toEntry,
         query: { pagelen: perPage, sort: 'type', q: toTerm('path', searchName, 'contains') },

@@ -2,7 +2,7 @@ import type { ReviewAuthor, ReviewEvent } from '../../../../common/git/providers
 import type { ProviderClient } from '../providerClient.ts';
 import { whenGone } from '../whenGone.ts';
 import { toUser, type CloudApi } from './api.ts';
-import { followPages } from './followPages.ts';
+import { collectPages } from './collectPages.ts';
 import {
   pullRequest as onePullRequest,
   type CloudActivity,
@@ -29,7 +29,7 @@ export const createReviews = ({ ask, target }: CloudApi) => {
       const end = reviewEventsPage * elementsPerPage;
       const reader = createActivityReader();
       const [activities, commits] = await Promise.all([
-        followPages({
+        collectPages({
           getPage: (query) => ask(`GET ${onePullRequest}/activity`, { path, query }),
           toFound: reader.read,
           query: { pagelen: perActivityPage },
@@ -37,7 +37,7 @@ export const createReviews = ({ ask, target }: CloudApi) => {
           wanted: end,
         }),
         // With a fork, its commits are gone, but not what was said about them.
-        followPages({
+        collectPages({
           getPage: (query) => ask(`GET ${onePullRequest}/commits`, { path, query }).catch(whenGone({ body: {} })),
           toFound: toCommitEvent,
           query: { pagelen: perPage },
@@ -78,15 +78,15 @@ const timeOf = ({ created = '' }: ReviewEvent): number => Date.parse(created) ||
  */
 const createActivityReader = () => {
   let waiting: CloudUpdate | undefined;
-  const tellWaiting = (before?: CloudUpdate): readonly ReviewEvent[] => {
+  const describeWaiting = (before?: CloudUpdate): readonly ReviewEvent[] => {
     const told = waiting ? toUpdateEvents(waiting, findChanges(waiting, before)) : [];
     waiting = before;
     return told;
   };
   return {
-    read: (activity: CloudActivity) => (activity.update ? tellWaiting(activity.update) : toReviewEvents(activity)),
+    read: (activity: CloudActivity) => (activity.update ? describeWaiting(activity.update) : toReviewEvents(activity)),
     /** After the last page: nothing has come before what still waits. */
-    finish: () => tellWaiting(),
+    finish: () => describeWaiting(),
   };
 };
 

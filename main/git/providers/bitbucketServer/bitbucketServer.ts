@@ -25,7 +25,7 @@ export const createClient: CreateClient = (context) => {
       headers: getHeaders(connectionData),
     });
     const name = await server.getText(whoAmI);
-    // Nobody is somebody, too.
+    // Without a valid login, the server answers as well, with an empty name.
     if (!name) throw createCredentialsError(connectionData);
     return /^\s*</.test(name) ? '' : name;
   };

@@ -4,13 +4,13 @@ export const apiPath = '/rest';
 /** Says who is signed in. It stands outside of the API, which has no such route. */
 export const whoAmI = 'GET /plugins/servlet/applinks/whoami';
 
-/** Else the server takes a form for one that a stranger's page has sent. */
+/** Without it, the server suspects that a stranger's page has sent the form. */
 export const noForgery = { 'x-atlassian-token': 'no-check' };
 
-/** How it says so all the same. */
+/** The server's message when it refuses a form for that reason all the same. */
 export const forgeryRefusal = /XSRF/i;
 
-/** How it says that nobody has chosen a default branch. */
+/** The server's message when nobody has chosen a default branch. */
 export const noDefaultBranch = /no default branch/i;
 
 /** It counts no further than its pages reach. */

@@ -41,7 +41,7 @@ export const createPullRequests = (
     return body.size ?? 0;
   };
   const read = async (number: number) => (await ask(`GET ${onePullRequest}`, { path: pathOf(number) })).body;
-  /** A pull request doesn't name it. Whoever has commented since comes before it. */
+  /** A pull request doesn't name its merge commit, but its activities do. Later comments come before the merge. */
   const findMergeCommit = async (number: number, start = 0): Promise<string | undefined> => {
     const query = { start, limit: perPage };
     const { body } = await ask(`GET ${onePullRequest}/activities`, { path: pathOf(number), query });
@@ -144,7 +144,7 @@ export const createPullRequests = (
           }),
         );
       }
-      // Whatever can't be read now: it is merged.
+      // The pull request is merged, even if it can't be read now.
       return getPullRequestByNumber({ prNumber: pullRequest.number }).catch(() => toPullRequest(body));
     },
     getDefaultMergeMethod: async () => {

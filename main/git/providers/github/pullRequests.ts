@@ -65,7 +65,7 @@ export const createPullRequests = ({ rest, repository }: GithubApi) => {
         },
       });
       if (deleteSourceBranch) await deleteMergedBranch(pullRequest, deleteBranch);
-      // Whatever can't be read now: it is merged.
+      // The pull request is merged, even if it can't be read now.
       const merged = { ...pullRequest, state: 'merged', mergeCommitSha: body.sha } as const;
       return getPullRequestByNumber({ prNumber: pullRequest.number }).catch(() => merged);
     },

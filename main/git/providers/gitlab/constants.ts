@@ -1,7 +1,7 @@
 /** What no test can prove, in one place. */
 export const apiPath = '/api/v4';
 
-/** What a token has to be good for. */
+/** The right that a token needs. */
 export const scope = 'api';
 /** Stands in its place where a token has single rights. */
 export const fineGrained = 'granular';

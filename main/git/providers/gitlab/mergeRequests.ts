@@ -130,7 +130,7 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
       const merged = await ask('PUT /projects/{id}/merge_requests/{iid}/merge', { path, body })
         .catch(explainRefusal(ask))
         .catch(explainObstacle(pullRequest));
-      // Whatever can't be read now: it is merged.
+      // The merge request is merged, even if it can't be read now.
       return addFork(merged.body).catch(() => toPullRequest(merged.body));
     },
     getDefaultMergeMethod: async () => {

@@ -45,9 +45,9 @@ export const createReviews = ({ ask, target }: GitlabApi) => {
       const countBefore = (reviewEventsPage - 1) * elementsPerPage;
       const [before] = countBefore > 0 && changes.length > 0 ? (await getPage(countBefore, 1)).body : [];
       return {
-        reviewEvents: tellInOrder(body, changes, { before, hasMore: hasMoreReviewEvents }),
+        reviewEvents: orderEvents(body, changes, { before, hasMore: hasMoreReviewEvents }),
         hasMoreReviewEvents,
-        recentReviewEvents: newest.length > 0 ? tellInOrder(newest, changes, { before: newest[0] }) : [],
+        recentReviewEvents: newest.length > 0 ? orderEvents(newest, changes, { before: newest[0] }) : [],
       };
     },
     createPRReview: async ({ pullRequest, event, body }) => {
@@ -85,13 +85,13 @@ export const createReviews = ({ ask, target }: GitlabApi) => {
 };
 
 interface Part {
-  /** What the part follows. */
+  /** The discussion before the part. */
   readonly before: GitlabDiscussion | undefined;
   readonly hasMore?: boolean;
 }
 
 /** A part of the discussions, with the changes of state that lie between them. */
-const tellInOrder = (
+const orderEvents = (
   discussions: readonly GitlabDiscussion[],
   changes: readonly ReviewEvent[],
   { before, hasMore = false }: Part,

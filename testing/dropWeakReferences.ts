@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 
-/** As if garbage were collected all the time: what is held weakly is gone. */
-export const forgetAtOnce = (): void => {
+/** Lets all weak references be empty, as if garbage were collected all the time. */
+export const dropWeakReferences = (): void => {
   vi.stubGlobal(
     'WeakRef',
     class {

@@ -3,8 +3,8 @@ import { readFile } from 'node:fs/promises';
 import type { Content } from './writeWholeFile.ts';
 
 /**
- * Scripts, documents and workbooks are often called like their model, and may end like its file. Whoever writes one there
- * has lost the model. Throws unless the new content is a model, too.
+ * Scripts, documents and workbooks are often called like their model, and may end like its file. Writing one there
+ * would destroy the model. Throws unless the new content is a model, too.
  */
 export const refuseToReplaceModel = async (path: string, content: Content): Promise<void> => {
   if (isModelContent(content)) return;

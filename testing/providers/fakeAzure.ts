@@ -11,12 +11,12 @@ import {
 } from '../../main/git/providers/azureDevOps/routes.ts';
 import { toBranchReference } from '../../common/git/references.ts';
 import { toBranchName } from '../../main/git/providers/branches.ts';
-import { startLivingServer, type PartOf } from './livingServer.ts';
+import { startFakeServer, type PartOf } from './fakeServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal, type Thread, type Verdict } from './proposals.ts';
 
 /** All three hosts of Azure DevOps in one. */
-export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
-  startLivingServer<AzureRoutes & GraphRoutes & ProfileRoutes>({
+export const startFakeAzure = (files: Readonly<Record<string, string>>) =>
+  startFakeServer<AzureRoutes & GraphRoutes & ProfileRoutes>({
     files,
     api: /^(?=.*\/_apis\/)/,
     clonePath: '/acme/Our%20Shop/_git/Our%20Models',
@@ -168,12 +168,12 @@ export const startLivingAzure = (files: Readonly<Record<string, string>>) =>
         })),
         on(`POST ${pullRequest}/threads`, ({ words, body, person: author }) => {
           const text = body.comments[0]?.content;
-          proposals.tell(proposals.find(words['number']), { author, event: 'said', text });
+          proposals.addEntry(proposals.find(words['number']), { author, event: 'said', text });
           return {};
         }),
         on(`POST ${pullRequest}/threads/{thread}/comments`, ({ words, body, person: author }) => {
           const threadId = Number(words['thread']);
-          proposals.tell(proposals.find(words['number']), { author, event: 'said', text: body.content, threadId });
+          proposals.addEntry(proposals.find(words['number']), { author, event: 'said', text: body.content, threadId });
           return {};
         }),
         on(`PATCH ${pullRequest}/threads/{thread}/comments/{comment}`, ({ words, body }) => {

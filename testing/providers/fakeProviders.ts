@@ -1,15 +1,15 @@
 import type { GitProviderConnection } from '../../common/git/providers.ts';
 import { hosts as azureHosts } from '../../main/git/providers/azureDevOps/constants.ts';
 import type { TestRepository } from '../gitRepository.ts';
-import { startLivingAzure } from './livingAzure.ts';
-import { startLivingBitbucketCloud } from './livingBitbucketCloud.ts';
-import { startLivingBitbucketServer } from './livingBitbucketServer.ts';
-import { startLivingGithub } from './livingGithub.ts';
-import { startLivingGitlab } from './livingGitlab.ts';
-import type { LivingServer } from './livingServer.ts';
+import { startFakeAzure } from './fakeAzure.ts';
+import { startFakeBitbucketCloud } from './fakeBitbucketCloud.ts';
+import { startFakeBitbucketServer } from './fakeBitbucketServer.ts';
+import { startFakeGithub } from './fakeGithub.ts';
+import { startFakeGitlab } from './fakeGitlab.ts';
+import type { FakeServer } from './fakeServer.ts';
 
-interface LivingProvider {
-  readonly start: (files: Readonly<Record<string, string>>) => Promise<LivingServer>;
+interface FakeProvider {
+  readonly start: (files: Readonly<Record<string, string>>) => Promise<FakeServer>;
   /** What a person types to connect, beside the token. */
   readonly typed?: Partial<GitProviderConnection>;
   /** Below the address of the server. */
@@ -19,31 +19,31 @@ interface LivingProvider {
 }
 
 /** A stand-in for each hosting provider, all with the same people and pull requests. */
-export const livingProviders = {
-  githubServer: { start: startLivingGithub },
-  gitlabServer: { start: startLivingGitlab },
+export const fakeProviders = {
+  githubServer: { start: startFakeGithub },
+  gitlabServer: { start: startFakeGitlab },
   azureDevOps: {
-    start: startLivingAzure,
+    start: startFakeAzure,
     typed: { organizationName: 'acme' },
     cloud: { site: 'http://dev.azure.com', hosts: Object.values(azureHosts) },
   },
   bitbucketCloud: {
-    start: startLivingBitbucketCloud,
+    start: startFakeBitbucketCloud,
     typed: { email: 'somebody@shop.example' },
     cloud: { site: 'http://bitbucket.org', hosts: ['https://api.bitbucket.org'] },
   },
-  bitbucketServer: { start: startLivingBitbucketServer, basePath: '/bitbucket' },
-} satisfies Readonly<Record<string, LivingProvider>>;
+  bitbucketServer: { start: startFakeBitbucketServer, basePath: '/bitbucket' },
+} satisfies Readonly<Record<string, FakeProvider>>;
 
-export type LivingProviderId = keyof typeof livingProviders;
+export type FakeProviderId = keyof typeof fakeProviders;
 
 /** By which the application reaches the stand-in as its provider. */
-export const routeToProvider = ({ cloud }: LivingProvider, server: LivingServer) => ({
+export const routeToProvider = ({ cloud }: FakeProvider, server: FakeServer) => ({
   routesMap: Object.fromEntries((cloud?.hosts ?? []).map((host) => [`${host}/*`, server.origin])),
 });
 
 /** By which git does. */
-export const joinProvider = ({ cloud }: LivingProvider, server: LivingServer, clone: TestRepository): void => {
+export const joinProvider = ({ cloud }: FakeProvider, server: FakeServer, clone: TestRepository): void => {
   clone.git('remote', 'set-url', 'origin', server.getAddress('ann', cloud?.site));
   if (cloud) clone.git('config', `http.${cloud.site}.proxy`, server.origin);
 };

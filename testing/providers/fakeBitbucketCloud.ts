@@ -7,11 +7,11 @@ import {
   type CloudPullRequest,
   type CloudRoutes,
 } from '../../main/git/providers/bitbucketCloud/routes.ts';
-import { startLivingServer, type PartOf } from './livingServer.ts';
+import { startFakeServer, type PartOf } from './fakeServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal } from './proposals.ts';
 
-export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>>) =>
-  startLivingServer<CloudRoutes>({
+export const startFakeBitbucketCloud = (files: Readonly<Record<string, string>>) =>
+  startFakeServer<CloudRoutes>({
     files,
     api: /^\/2\.0/,
     clonePath: '/shop/models.git',
@@ -144,10 +144,10 @@ export const startLivingBitbucketCloud = (files: Readonly<Record<string, string>
           };
         }),
         on(`GET ${pullRequest}/activity`, ({ words }) => ({
-          body: { values: tellStory(find(words)) },
+          body: { values: listActivities(find(words)) },
         })),
         on(`POST ${pullRequest}/comments`, ({ words, body, person: author }) => {
-          const entry = proposals.tell(find(words), { author, event: 'said', text: body.content?.raw });
+          const entry = proposals.addEntry(find(words), { author, event: 'said', text: body.content?.raw });
           return { status: 201, body: toComment(entry) };
         }),
         on(`PUT ${pullRequest}/comments/{comment_id}`, ({ words, body }) => {
@@ -224,7 +224,7 @@ const toComment = ({ id, text, created, author }: Entry): PartOf<CloudComment> =
 });
 
 /** The newest comes first. An update has all of the pull request, as it was then. */
-const tellStory = ({ title, author: opener, created, threads }: Proposal): readonly PartOf<CloudActivity>[] => {
+const listActivities = ({ title, author: opener, created, threads }: Proposal): readonly PartOf<CloudActivity>[] => {
   const toActivity = (entry: Entry): PartOf<CloudActivity> => {
     const { event, created: date, author } = entry;
     if (event === 'said') return { comment: toComment(entry) };

@@ -9,13 +9,13 @@ import {
   type ServerRecords,
   type ServerRoutes,
 } from '../../main/git/providers/bitbucketServer/routes.ts';
-import type { LivingFiles } from './livingFiles.ts';
-import { startLivingServer, type PartOf } from './livingServer.ts';
+import type { FakeFiles } from './fakeFiles.ts';
+import { startFakeServer, type PartOf } from './fakeServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal } from './proposals.ts';
 
 /** One of version 7. It lies below a path of its host, as those of companies do: "/bitbucket". */
-export const startLivingBitbucketServer = (files: Readonly<Record<string, string>>) =>
-  startLivingServer<ServerRoutes & { readonly [whoAmI]: { readonly answer: string } }>({
+export const startFakeBitbucketServer = (files: Readonly<Record<string, string>>) =>
+  startFakeServer<ServerRoutes & { readonly [whoAmI]: { readonly answer: string } }>({
     files,
     api: /^\/bitbucket(\/rest)?/,
     clonePath: '/bitbucket/scm/shop/models.git',
@@ -160,7 +160,7 @@ export const startLivingBitbucketServer = (files: Readonly<Record<string, string
         }),
         on(`POST ${pullRequest}/comments`, ({ words, body, person: author }) => ({
           status: 201,
-          body: toComment(proposals.tell(find(words), { author, event: 'said', text: body.text })),
+          body: toComment(proposals.addEntry(find(words), { author, event: 'said', text: body.text })),
         })),
         on(`PUT ${pullRequest}/comments/{commentId}`, ({ words, body }) => {
           const entry = proposals.findEntry(words['commentId']);
@@ -191,7 +191,7 @@ const toFork = (href: string | undefined) => ({
 
 const pageOf = <Each>(values: readonly Each[]) => ({ values, size: values.length, isLastPage: true });
 
-const toFolder = (entries: ReturnType<LivingFiles['list']>) => ({
+const toFolder = (entries: ReturnType<FakeFiles['list']>) => ({
   children: pageOf(
     entries.map(({ name, isFolder }) => ({
       path: { components: [name] },

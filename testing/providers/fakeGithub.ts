@@ -1,8 +1,8 @@
 import type { GithubRecords, GithubRoutes } from '../../main/git/providers/github/api.ts';
 import { toBranchName } from '../../main/git/providers/branches.ts';
 import { answerGraphql } from './github.ts';
-import type { LivingFiles } from './livingFiles.ts';
-import { startLivingServer, type PartOf } from './livingServer.ts';
+import type { FakeFiles } from './fakeFiles.ts';
+import { startFakeServer, type PartOf } from './fakeServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal, type Wanted } from './proposals.ts';
 
 interface Graphql {
@@ -12,8 +12,8 @@ interface Graphql {
   };
 }
 
-export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
-  startLivingServer<GithubRoutes & Graphql>({
+export const startFakeGithub = (files: Readonly<Record<string, string>>) =>
+  startFakeServer<GithubRoutes & Graphql>({
     files,
     api: /^\/api(\/v3)?/,
     clonePath: '/shop/models.git',
@@ -159,7 +159,7 @@ export const startLivingGithub = (files: Readonly<Record<string, string>>) =>
       }),
       on('POST /repos/{owner}/{repo}/issues/{issue_number}/comments', ({ words, body, person: author }) => {
         const said = { author, event: 'said', text: body.body } as const;
-        return { status: 201, body: toComment(proposals.tell(proposals.find(words['issue_number']), said)) };
+        return { status: 201, body: toComment(proposals.addEntry(proposals.find(words['issue_number']), said)) };
       }),
       on('PATCH /repos/{owner}/{repo}/issues/comments/{comment_id}', ({ words, body }) => {
         const entry = proposals.findEntry(words['comment_id']);
@@ -227,7 +227,7 @@ const toNode = ({ number, source, target, ...given }: Proposal) => ({
   reviewRequests: { nodes: given.reviewers.map((reviewer) => ({ requestedReviewer: toPerson(reviewer) })) },
 });
 
-const toCommit = ({ hash, parents, written, message }: ReturnType<LivingFiles['log']>[number]) => ({
+const toCommit = ({ hash, parents, written, message }: ReturnType<FakeFiles['log']>[number]) => ({
   sha: hash,
   commit: { message, author: { date: written } },
   parents: parents.map((sha) => ({ sha })),

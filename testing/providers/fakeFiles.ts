@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { toBranchReference } from '../../common/git/references.ts';
 import type { TestRepository } from '../gitRepository.ts';
 
-export type LivingFiles = ReturnType<typeof createLivingFiles>;
+export type FakeFiles = ReturnType<typeof createFakeFiles>;
 
 interface Commit {
   readonly branch: string;
@@ -13,7 +13,7 @@ interface Commit {
 }
 
 /** The files of a repository as providers serve them, without a clone. */
-export const createLivingFiles = (repository: TestRepository) => {
+export const createFakeFiles = (repository: TestRepository) => {
   const { git } = repository;
   /** Nothing where git knows no such thing. */
   const tryGit = (...args: readonly string[]): string | undefined => {

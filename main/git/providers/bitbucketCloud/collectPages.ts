@@ -11,7 +11,7 @@ interface Source<Entry, Found> {
 }
 
 /** For lists that are wanted whole, or until enough is found. `next` asks for the rest. */
-export const followPages = async <Entry, Found>({
+export const collectPages = async <Entry, Found>({
   getPage,
   toFound,
   query: first,

@@ -13,10 +13,10 @@ import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import type { OptionsDraft } from './draft.ts';
 
-/** What options that have just changed do to the open model. Most leave it as it is. */
-export const followOptionsInModel = (draft: OptionsDraft, before: OptionsState): Thunk =>
-  function followOptionsInModelAction(dispatch, getState) {
-    dispatch(giveGraphDefaults(draft));
+/** Applies options that have just changed to the open model. Most leave it as it is. */
+export const applyOptionsToModel = (draft: OptionsDraft, before: OptionsState): Thunk =>
+  function applyOptionsToModelAction(dispatch, getState) {
+    dispatch(applyGraphDefaults(draft));
     const target = getTarget(getState());
     const { options, layout } = getState();
     const old = getUsualDisplay(before.general, target);
@@ -24,7 +24,8 @@ export const followOptionsInModel = (draft: OptionsDraft, before: OptionsState):
     const changed = Object.keys({ ...old, ...usual }).filter((key) => old[key] !== usual[key]);
     if (changed.length === 0 && isEqual(getSizeGrounds(before), getSizeGrounds(options))) return;
 
-    // The diagram in front would otherwise seem not to listen, where its own switch says the opposite.
+    // The diagram in front may have a switch of its own that says the opposite. It is reset, or the option would seem
+    // to do nothing.
     const { diagramId } = getShownDiagram(getState());
     const own = getOptionsOfDiagram(layout, diagramId);
     if (changed.some((key) => key in own)) {
@@ -43,8 +44,8 @@ const getSizeGrounds = ({ general, namingConvention }: OptionsState) => [
   namingConvention.displayName,
 ];
 
-const giveGraphDefaults = ({ general, graphDefaultsForAll: isForAll }: OptionsDraft): Thunk =>
-  function giveGraphDefaultsAction(dispatch, getState) {
+const applyGraphDefaults = ({ general, graphDefaultsForAll: isForAll }: OptionsDraft): Thunk =>
+  function applyGraphDefaultsAction(dispatch, getState) {
     const { graphDBNodeDefaultSize: size, graphDBNodeDefaultColor: hex, defaultLineThickness: lineSize } = general;
     const { collections = [], relationships = [], diagramViews = [] } = getState().mainModel;
     if (isForAll.size && size) dispatch(changeLayout((layout) => withNodeSize(layout, size)));

@@ -5,7 +5,7 @@ import { createTestRepository, type TestRepository } from '../gitRepository.ts';
 import { serveRepositories } from '../servers/gitServer.ts';
 import { readBody } from '../servers/exchanges.ts';
 import { listen } from '../servers/listen.ts';
-import { createLivingFiles, type LivingFiles } from './livingFiles.ts';
+import { createFakeFiles, type FakeFiles } from './fakeFiles.ts';
 import { createProposals, people, type Person, type Proposals } from './proposals.ts';
 
 /** What a request is answered with in the place of its answer. */
@@ -46,8 +46,8 @@ export type PartOf<Value> = Value extends readonly (infer Item)[]
     ? { readonly [Key in keyof Value]?: PartOf<Value[Key]> }
     : Value;
 
-type LivingRoute = readonly [name: string, answer: (asked: Asked<never>) => Answer<unknown> | Promise<Answer<unknown>>];
-interface Living<Described> {
+type FakeRoute = readonly [name: string, answer: (asked: Asked<never>) => Answer<unknown> | Promise<Answer<unknown>>];
+interface Fake<Described> {
   readonly files: Readonly<Record<string, string>>;
   /** What stands before the routes. All else is git. */
   readonly api: RegExp;
@@ -55,18 +55,18 @@ interface Living<Described> {
   readonly clonePath: string;
   /** Of Ann's fork of it, which has the same branches. */
   readonly forkPath?: string;
-  readonly createRoutes: (world: World<Described>) => readonly LivingRoute[];
+  readonly createRoutes: (world: World<Described>) => readonly FakeRoute[];
 }
 
 interface World<Described> {
   readonly repository: TestRepository;
   readonly proposals: Proposals;
-  readonly files: LivingFiles;
+  readonly files: FakeFiles;
   /** In the words of the provider's published description: no route and no answer can be invented. */
   readonly on: <Name extends keyof Described & string>(
     name: Name,
     answer: (asked: Asked<BodyOf<Described[Name]>>) => AnswerOf<Described[Name]> | Promise<AnswerOf<Described[Name]>>,
-  ) => LivingRoute;
+  ) => FakeRoute;
 }
 
 type AnswerOf<Of> = Answer<PartOf<Known<Of, 'answer'>>>;
@@ -75,7 +75,7 @@ type AnswerOf<Of> = Answer<PartOf<Known<Of, 'answer'>>>;
  * A hosting provider that remembers: git, and pull requests over it, of one real repository. What it doesn't know gets 404.
  * Any token or password that ends in "-ann" is Ann's, and one in "-bob" is Bob's.
  */
-export const startLivingServer = async <Described>(living: Living<Described>) => {
+export const startFakeServer = async <Described>(living: Fake<Described>) => {
   const { files, api, clonePath, forkPath = clonePath.replace('/shop/', '/ann/'), createRoutes } = living;
   const repository = createTestRepository({ isBare: true, files });
   repository.git('config', 'http.receivepack', 'true');
@@ -83,7 +83,7 @@ export const startLivingServer = async <Described>(living: Living<Described>) =>
   const routes = createRoutes({
     repository,
     proposals,
-    files: createLivingFiles(repository),
+    files: createFakeFiles(repository),
     on: (...route) => route,
   });
   const asked: string[] = [];
@@ -141,9 +141,9 @@ export const startLivingServer = async <Described>(living: Living<Described>) =>
   };
 };
 
-export type LivingServer = Awaited<ReturnType<typeof startLivingServer>>;
+export type FakeServer = Awaited<ReturnType<typeof startFakeServer>>;
 
-/** For whoever writes the test. */
+/** The failure reaches the writer of the test as the answer. */
 const toFailure = ({ message }: Error): Answer<unknown> => ({ status: 500, reason: message });
 
 const isRefusal = (given: unknown): given is Refusal =>

@@ -1,9 +1,9 @@
 import type { GitlabMergeRequest, GitlabNote, GitlabRoutes } from '../../main/git/providers/gitlab/api.ts';
-import { startLivingServer, type PartOf } from './livingServer.ts';
+import { startFakeServer, type PartOf } from './fakeServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal, type Thread } from './proposals.ts';
 
-export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
-  startLivingServer<GitlabRoutes>({
+export const startFakeGitlab = (files: Readonly<Record<string, string>>) =>
+  startFakeServer<GitlabRoutes>({
     files,
     api: /^\/api\/v4/,
     clonePath: '/shop/shop.git',
@@ -152,14 +152,14 @@ export const startLivingGitlab = (files: Readonly<Record<string, string>>) =>
           }),
       })),
       on('POST /projects/{id}/merge_requests/{iid}/discussions', ({ words, body, person: author }) => {
-        const entry = proposals.tell(proposals.find(words['iid']), { author, event: 'said', text: body.body });
+        const entry = proposals.addEntry(proposals.find(words['iid']), { author, event: 'said', text: body.body });
         return { status: 201, body: toDiscussion({ id: entry.id, entries: [entry] }) };
       }),
       on(
         'POST /projects/{id}/merge_requests/{iid}/discussions/{discussion_id}/notes',
         ({ words, body, person: author }) => {
           const reply = { author, event: 'said', text: body.body, threadId: Number(words['discussion_id']) } as const;
-          return { status: 201, body: toNote(proposals.tell(proposals.find(words['iid']), reply)) };
+          return { status: 201, body: toNote(proposals.addEntry(proposals.find(words['iid']), reply)) };
         },
       ),
       on('PUT /projects/{id}/merge_requests/{iid}/discussions/{discussion_id}/notes/{note_id}', ({ words, body }) => {
