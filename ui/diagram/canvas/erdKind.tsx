@@ -120,7 +120,7 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     const { content, boxesToFit } = getShown();
     const keepsWidth = (id: Id): boolean => hasFixedWidth(content, id);
     const sizes = findSizes({ scene: scene.get(), before, boxesToFit, keepsWidth, ruler });
-    // Not before whoever shows the diagram is done with that.
+    // The page has to be done with showing this diagram first.
     if (sizes.length > 0) queueMicrotask(() => getShown().actions.onFitBoxes(sizes));
   };
 

@@ -7,7 +7,7 @@ import { getDiagramSource } from '../../editing/diagramViews/diagramSource.ts';
 import { addAnnotation } from '../../editing/items/addAnnotation.ts';
 import { selectBoxes } from '../../editing/selection/selectObjects.ts';
 import type { GestureStage } from './gesture.ts';
-import { takeAlong } from './gestures.tsx';
+import { getMovedTogether } from './gestures.tsx';
 
 test('a container takes along what it holds, and the rectangles around that', () => {
   const { dispatch, getState } = createShopStore();
@@ -23,7 +23,7 @@ test('a container takes along what it holds, and the rectangles around that', ()
     getSelection: () => ({ itemIds: [], relationshipIds: [] }),
     getActions: () => ({ onMoveBoxes: (move: BoxMove) => moves.push(move) }),
   } as unknown as GestureStage;
-  takeAlong(
+  getMovedTogether(
     stage,
     scene.containers.find(({ id }) => id === 'sales')!,
   ).moveBy({ x: 10, y: 20 });

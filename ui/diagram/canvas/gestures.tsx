@@ -41,7 +41,7 @@ type MovedItem = SceneBox | SceneAnnotation | SceneContainer;
 
 /** Moves a box, with it everything that is selected, or a container with all that it holds. */
 export const startMove = (stage: GestureStage, start: Pointer, pressed: MovedItem): Gesture => {
-  const { before, getMoved, moveBy } = takeAlong(stage, pressed);
+  const { before, getMoved, moveBy } = getMovedTogether(stage, pressed);
   const { containers } = stage.getScene();
   const ownContainer = createContainerFinder(stage.getContent().model)(pressed.id);
   const findDropTarget = ({ point }: Pointer): SceneContainer | undefined => {
@@ -74,7 +74,7 @@ const canChangeContainer = (item: MovedItem): boolean => {
   return item.kind === 'box' && item.category !== 'graphConnection' && !('viewOn' in item.item && item.item.viewOn);
 };
 
-interface Company {
+interface MovedTogether {
   /** All items that look different when these move. */
   readonly before: ReadonlySet<SceneItem>;
   readonly getMoved: (offset: Point) => readonly SceneItem[];
@@ -82,7 +82,7 @@ interface Company {
 }
 
 /** What moves together with an item: everything that is selected with it, and what the containers among them hold. */
-export const takeAlong = (stage: GestureStage, item: MovedItem): Company => {
+export const getMovedTogether = (stage: GestureStage, item: MovedItem): MovedTogether => {
   const scene = stage.getScene();
   const { model, erdConfig } = stage.getContent();
   const selected = new Set(stage.getSelection().itemIds);
@@ -111,7 +111,7 @@ export const takeAlong = (stage: GestureStage, item: MovedItem): Company => {
     const moves = new Map(carriedItems.map((each) => [each.id, { ...each, ...applyOffset(each, limited) }]));
     return moveItems({ affected, scene, moves, measures: erdConfig });
   };
-  const moveBy: Company['moveBy'] = (offset, targetContainerId) => {
+  const moveBy: MovedTogether['moveBy'] = (offset, targetContainerId) => {
     const limited = limitOffset(offset);
     if (limited.x === 0 && limited.y === 0) return;
 

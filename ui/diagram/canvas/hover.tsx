@@ -5,7 +5,7 @@ import type { Pointer } from '../stage/gesture.ts';
 import { getResizeCursor } from './gestures.tsx';
 import type { PointerStage } from './pointer.tsx';
 
-/** What tells a person, before they press, what would happen there: the cursor, a tooltip, the row that is lit up. */
+/** Shows what a press would do: by the cursor, by a tooltip, and by lighting up the row. */
 export const showHover = (stage: PointerStage, { point }: Pointer): void => {
   const hit = stage.getHit(point);
   const { host } = stage;
@@ -18,7 +18,7 @@ export const showHover = (stage: PointerStage, { point }: Pointer): void => {
     stage.setHover(undefined);
     return;
   }
-  // On the way from a row to the dot beside it lies the edge of the box: the dot has to wait there.
+  // Between a row and the dot beside it lies the edge of the box, so the dot stays while the pointer is on that.
   const row = 'row' in hit.part ? hit.part.row : hit.part.name === 'edge' ? getRowBeside(hit.item, point) : undefined;
   if (before?.box !== hit.item || before.row !== row) stage.setHover({ box: hit.item, row });
 };

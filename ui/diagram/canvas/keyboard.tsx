@@ -8,7 +8,7 @@ import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
 import type { Gesture, Pointer } from '../stage/gesture.ts';
 import type { GestureStage } from './gesture.ts';
-import { startResize, takeAlong } from './gestures.tsx';
+import { startResize, getMovedTogether } from './gestures.tsx';
 import type { FocusedName } from '../stage/nameList.tsx';
 import { directions, findNeighbour, steps, type Direction } from '../stage/neighbours.ts';
 import { startConnection } from './rowGestures.tsx';
@@ -39,7 +39,7 @@ interface ConnectionEnd {
   readonly isAlternative: boolean;
 }
 
-/** Gestures are told where a pointer would be. */
+/** Gestures are told of a pointer, so keys have one at the middle of what they mean. */
 const getPointer = (point: Point): Pointer => ({ place: point, point, isAdditive: false, isShiftHeld: false });
 
 /**
@@ -169,7 +169,7 @@ const selectNothing = (stage: KeyboardStage): boolean => {
 /** One step of what the pointer would do with it, except that nothing changes its container on the way. */
 const changeItem = (stage: KeyboardStage, item: Stop, direction: Direction, isResized: boolean): boolean => {
   const offset = steps[direction];
-  if (!isResized) takeAlong(stage, item).moveBy(offset);
+  if (!isResized) getMovedTogether(stage, item).moveBy(offset);
   else if (item.kind !== 'container')
     startResize(stage, getPointer({ x: 0, y: 0 }), { item, edges: ['right', 'bottom'] }).end(getPointer(offset));
 

@@ -51,7 +51,7 @@ export const createPointing = (stage: PointerStage): Pointing => ({
   dragAway: () => stage.setOverlay(undefined),
 });
 
-/** Whoever asks for a menu with a key points at nothing: it is about what has the focus, or else is selected. */
+/** A menu that is opened by a key is about what has the focus, or else about what is selected. */
 const findKeyTarget = (stage: PointerStage): DiagramTarget => {
   const focused = stage.getFocused();
   const selection = stage.getSelection();
@@ -95,7 +95,7 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
     } else if (isAdditive) {
       return undefined;
     } else if (wasSelected && isOneOfSeveral(stage.getSelection())) {
-      // Only now it is clear that nobody drags all of them.
+      // Only now it is clear that this is a click, and that the selected boxes aren't dragged.
       actions.onSelect(target, { isAdditive: false });
     } else if (wasSelected && hit.kind !== 'canvas' && hit.kind !== 'line' && stage.getView().zoom >= readableZoom) {
       return () =>

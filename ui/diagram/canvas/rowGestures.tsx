@@ -61,7 +61,7 @@ export const startConnection = (
     move: (pointer) => {
       const hit = stage.getHit(pointer.point);
       const goal = findGoal(pointer);
-      // On the header of its own table a line would promise what nobody gets.
+      // On the header of its own table, a line would promise a relationship that isn't made.
       const isFutile = !goal && hit.kind === 'box' && hit.item.id === item.id;
       stage.setOverlay({ ...(!isFutile && getMarks(pointer)), ...goal?.mark });
     },

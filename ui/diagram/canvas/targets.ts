@@ -39,7 +39,7 @@ export const getItemTarget = (item: SceneItem): DiagramTarget => {
         const [path = []] = getFieldPaths(item.relationship.childField);
         return { category: 'referenceRoot', path: [...path, item.start.id] };
       }
-      // That one entity lies in another is told by the outer one.
+      // The line of a nested entity leads to the outer one, whose list names it.
       return item.role === 'nested'
         ? { category: 'collection', path: [item.start.id] }
         : { category: 'relationship', path: [item.id] };

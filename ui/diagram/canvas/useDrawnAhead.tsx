@@ -17,7 +17,7 @@ interface Drawn {
   readonly fitted?: readonly Id[] | undefined;
 }
 
-/** Nobody notices how long so many boxes and lines take. */
+/** So many boxes and lines are drawn without a delay that anybody notices. */
 const mostAtOnce = 500;
 
 interface Shown {
@@ -88,7 +88,7 @@ const countNew = ({ model, boxes, reader }: DiagramContent, before: DiagramConte
   );
 };
 
-/** Boxes that moved together are no news: whoever has dragged them wants to see them stay. */
+/** Boxes that have moved together don't count: a person who has dragged them wants to see them stay. */
 const countPlaced = (boxes: readonly ErdBox[], before: readonly ErdBox[]): number => {
   if (boxes === before) return 0;
   const known = indexById(before);

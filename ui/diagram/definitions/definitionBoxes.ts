@@ -12,8 +12,8 @@ import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 
 /**
- * Definitions come from many places, and get their boxes when the diagram is to show them. Boxes of none go. That alone
- * is nothing to save: the next visit would place them alike.
+ * Definitions come from many places, and get their boxes when the diagram is to show them. Boxes whose definitions are
+ * gone are removed. That alone is nothing to save: the next visit would place them alike.
  */
 export const addDefinitionBoxes: Thunk<Promise<void>> = async function addDefinitionBoxesAction(dispatch, getState) {
   const source = getDiagramSource(getState());

@@ -13,7 +13,7 @@ import type { GraphStage } from './graphStage.tsx';
 export type Movable = SceneNode | SceneAnnotation | SceneContainer;
 
 /** What moves with an item: all that is selected with it, and what the containers among them hold. */
-export const takeAlong = (stage: GraphStage, item: Movable): readonly Movable[] => {
+export const getMovedTogether = (stage: GraphStage, item: Movable): readonly Movable[] => {
   const { nodes, annotations, containers } = stage.getScene();
   const { graph, selection } = stage.getProps();
   const ids = new Set(selection.itemIds.includes(item.id) ? selection.itemIds : [item.id]);
@@ -28,7 +28,7 @@ export const getMovedPlaces = (items: readonly Movable[], offset: Point): Places
 /** With Shift, forces leave the other nodes alone. */
 export const startMove = (stage: GraphStage, start: Pointer, pressed: Movable): Gesture => {
   const { graph, actions } = stage.getProps();
-  const carried = takeAlong(stage, pressed);
+  const carried = getMovedTogether(stage, pressed);
   const entities =
     pressed.kind === 'container'
       ? []

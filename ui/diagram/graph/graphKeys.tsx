@@ -4,7 +4,7 @@ import type { GraphItem, SceneEdge } from '../../../diagrams/graph/graphScene.ts
 import { toCanvas } from '../../../diagrams/view.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { directions, findNeighbour, steps, type Direction } from '../stage/neighbours.ts';
-import { endConnection, getMovedPlaces, showConnection, takeAlong, type Movable } from './graphGestures.tsx';
+import { endConnection, getMovedPlaces, showConnection, getMovedTogether, type Movable } from './graphGestures.tsx';
 import { getGraphTarget, type GraphStage } from './graphStage.tsx';
 
 /**
@@ -51,7 +51,7 @@ export const createGraphKeys = (stage: GraphStage): ((event: KeyboardEvent) => v
   function pressArrow(event: KeyboardEvent, direction: Direction, item: GraphItem | undefined): boolean {
     if (event.altKey) {
       if (!item || item.kind === 'edge' || item.kind === 'box') return false;
-      stage.motion.hold(getMovedPlaces(takeAlong(stage, item), steps[direction]), true);
+      stage.motion.hold(getMovedPlaces(getMovedTogether(stage, item), steps[direction]), true);
       stage.getProps().actions.onMove({ places: stage.motion.letGo() });
     } else if (item?.kind === 'edge') {
       const edges = getEdgesOf(getHome(item));

@@ -38,7 +38,7 @@ export const createGraphPointing = (stage: GraphStage): Pointing => ({
     const focused = stage.getScene().items.find(({ id }) => id === focusedId);
     const item = focused ?? (hit.kind === 'node' ? hit.item : undefined);
     stage.setConnecting(undefined);
-    // A copy is no object: nothing in a menu would mean it.
+    // A copy of a node is no object, so there is no menu for it.
     if (item?.kind === 'node' && item.id !== item.objectId) return;
     stage.getProps().actions.onContextMenu(item ? getGraphTarget(item) : getTargetOfHit(hit), place, point);
   },
@@ -79,7 +79,7 @@ const press = (stage: GraphStage, start: Pointer): Pressed => {
     if (row) actions.onToggleRow(getRowKey(row.path), !row.isExpanded);
     else if (isSecond) actions.onOpen(target);
     else if (!wasSelected || hit.kind === 'canvas' || hit.kind === 'box') return undefined;
-    // Only now it is clear that nobody drags all of them.
+    // Only now it is clear that this is a click, and that the selected nodes aren't dragged.
     else if (!isAlone) actions.onSelect(target, { isAdditive: false });
     else if (stage.getView().zoom >= readableZoom) return () => stage.editNameOf(hit.item.id);
     return undefined;

@@ -11,7 +11,9 @@ import { indexById } from '../../../model/indexById.ts';
 import type { GraphNode, Point } from '../../../model/layout.ts';
 import { createForcesRunner, type AskForStep } from './forcesRunner.tsx';
 
-/** Where the items of a graph are while forces or the pointer move them. The store hears of it only at the end. */
+/**
+ * Where the items of a graph are while forces or the pointer move them. The store gets their places only at the end.
+ */
 export interface Motion {
   readonly show: (graph: Graph) => void;
   readonly getPlaces: () => Places;
@@ -32,7 +34,10 @@ interface MotionSettings {
   readonly onRest: (places: readonly PlacedItem[], shift: Point) => readonly GraphNode[] | undefined;
 }
 
-/** Lists of nodes that forces have left so, and under which lines. Undo leads back to them, and nothing moves again. */
+/**
+ * Lists of nodes that forces have brought to rest, and the lines that they had then. When undo leads back to one,
+ * nothing moves again.
+ */
 const rested = new WeakMap<readonly GraphNode[], string>();
 
 const describeLinks = memoize(
@@ -93,11 +98,11 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
     else if (held?.isAlone === false) forces.ask({ ticks: 1, held: held.places });
     if (isChanged) onChange();
     isChanged = false;
-    if (forces.isAtRest && !held) rest();
+    if (forces.isAtRest && !held) finish();
     else frame = requestAnimationFrame(tick);
   };
 
-  const rest = (): void => {
+  const finish = (): void => {
     if (!graph || !forces) return;
     const links = forces.isAtRest ? describeLinks(graph) : undefined;
     const { x = 0, y = 0 } = getPointBoundaries([...forced.values()]) ?? {};
@@ -108,7 +113,7 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
     forces = undefined;
     const stored = onRest(places, shift);
     if (stored && links) rested.set(stored, links);
-    // Where nothing has moved, no new graph comes that would tell of the end.
+    // If nothing has moved, no new graph comes that would show the end.
     if (!signal.aborted) onChange();
   };
 
@@ -122,7 +127,7 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
       if (!forces) stop();
     } else if (!hasForces(next)) {
       // Switched off in the middle of a run, the nodes stay where they are.
-      if (forces && isSame) queueMicrotask(rest);
+      if (forces && isSame) queueMicrotask(finish);
       else stop();
     } else if (rested.get(erd) === describeLinks(next) || next.nodes.length === 0) {
       stop();
@@ -144,7 +149,7 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
 
   const getPlaces = (): Places => (held ? new Map([...forced, ...held.places]) : forced);
 
-  const keepLengths = ({ nodes, edges }: Graph, moved: Places): void => {
+  const updateLengths = ({ nodes, edges }: Graph, moved: Places): void => {
     const places = getPlaces();
     const centres = new Map(nodes.map((node) => [node.id, getCentre({ ...node, ...places.get(node.id) })]));
     for (const { id, from, to } of edges) {
@@ -157,7 +162,7 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
   signal.addEventListener('abort', () => {
     cancelAnimationFrame(frame);
     // Not while the page is being taken down.
-    if (forced.size > 0) queueMicrotask(rest);
+    if (forced.size > 0) queueMicrotask(finish);
   });
 
   return {
@@ -172,7 +177,7 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
       else onChange();
     },
     letGo: () => {
-      if (graph && hasForces(graph) && held?.isAlone) keepLengths(graph, held.places);
+      if (graph && hasForces(graph) && held?.isAlone) updateLengths(graph, held.places);
       const places = getPlaces();
       held = undefined;
       if (forces) {

@@ -6,13 +6,13 @@ export interface Canvas {
   readonly getView: () => View;
   readonly zoomTo: (zoom: number) => void;
   readonly fit: () => void;
-  /** Whoever renames something on the diagram types its name there. Answers whether the diagram shows it. */
+  /** Lets the person type the name there. Returns false when the diagram doesn't show it. */
   readonly editNameAt: (path: IdPath) => boolean;
 }
 
 let inFront: Canvas | undefined;
 
-/** A diagram's page says it when it appears; what comes back takes it off again. */
+/** Called by a diagram's page when it appears. Returns a function that takes the diagram off again. */
 export const bringToFront = (canvas: Canvas): (() => void) => {
   inFront = canvas;
   return () => {

@@ -46,7 +46,7 @@ export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColo
   },
   onSelectBoxes: (ids) => dispatch(selectBoxes(ids)),
   onOpen: (target) =>
-    // A note has no tab: whoever presses it twice wants to write.
+    // A note has no tab: a double click edits its text.
     target.category === 'decorativeSymbol'
       ? dispatch(setSelectedObject({ ...target, focusNameField: true }))
       : dispatch(openTab({ id: target.path[0] ?? '' })),

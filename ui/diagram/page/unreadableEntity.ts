@@ -4,7 +4,10 @@ import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { closeProject } from '../../lifecycle/closeModel.ts';
 import type { Thunk } from '../../store/store.ts';
 
-/** Whoever sees half an entity must not take it for all: undoing may help, or opening the model again. */
+/**
+ * Says that an entity isn't shown as a whole, so that nobody takes it for that. Undoing may help, or opening the model
+ * again.
+ */
 export const reportUnreadableEntity = (entityName: string, error: unknown): Thunk<Promise<void>> =>
   async function reportUnreadableEntityAction(dispatch, _getState, { host }) {
     const { message, stack } = toPlainError(error);

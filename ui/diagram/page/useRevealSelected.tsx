@@ -3,10 +3,10 @@ import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
 import type { WindowState } from '../../store/state.ts';
 import type { StageHandle } from '../stage/createStage.tsx';
 
-/** Whoever comes back to a page later finds it as it was left. */
+/** Selections that were brought into sight before: a page that is shown again stays as it was left. */
 const reached = new WeakSet<object>();
 
-/** Brings what is selected elsewhere into sight: whoever finds or adds something wants to see it here as well. */
+/** Brings into sight what was selected, found or added elsewhere in the window. */
 export const useRevealSelected = (
   diagram: StageHandle | undefined,
   getSelection = (state: WindowState) => state.selection,

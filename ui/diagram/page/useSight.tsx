@@ -23,7 +23,7 @@ interface Sight<Handle> {
 export const useSight = <Handle extends StageHandle>({ kind, diagramId }: DiagramName): Sight<Handle> => {
   const { dispatch, getState } = useWindowStore();
   const key = getDiagramKey({ kind, diagramId });
-  const kept = useWindowState(({ sight }) => sight[key]);
+  const storedView = useWindowState(({ sight }) => sight[key]);
   const [handle, setHandle] = useState<Handle>();
   const onView = useCallback(
     (view: View) => dispatch(viewRested({ kind, diagramId, view })),
@@ -50,11 +50,11 @@ export const useSight = <Handle extends StageHandle>({ kind, diagramId }: Diagra
     });
   }, [handle, getState, diagramId]);
   useEffect(() => {
-    if (!handle || kept) return;
+    if (!handle || storedView) return;
     handle.fit();
-    // It tells of no view that it had already.
+    // The diagram doesn't report a view that it had already.
     onView(handle.getView());
-  }, [handle, kept, onView]);
+  }, [handle, storedView, onView]);
 
-  return { handle, zoom: kept?.zoom ?? 1, onReady, onView };
+  return { handle, zoom: storedView?.zoom ?? 1, onReady, onView };
 };

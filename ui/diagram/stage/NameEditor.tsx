@@ -10,10 +10,10 @@ export interface NameEdit {
   readonly choices: readonly string[] | undefined;
   readonly area: Rectangle;
   readonly isTitle: boolean;
-  /** Seen from far, one types at the usual size all the same. */
+  /** Makes the text as large as usual where the diagram is zoomed out. */
   readonly scale: number;
   readonly onRename: (name: string) => void;
-  /** Whoever ends it with a key goes on where it began. */
+  /** Called when a key has ended the editing: the person goes on where it began. */
   readonly restoreFocus: () => void;
 }
 

@@ -73,7 +73,7 @@ export const createStage = <Props, Item, Extras>(
   let painting: Painting<Item> | undefined;
   let theme = readTheme(host);
   let viewTimer = 0;
-  /** The ring shows where the keyboard acts; whoever points doesn't need it. */
+  /** The ring shows where the keyboard acts. It isn't needed while the pointer is used. */
   let isKeyboardUsed = true;
 
   const layers = createLayers<Item>(host, (view) => {
@@ -107,17 +107,17 @@ export const createStage = <Props, Item, Extras>(
   };
   const diagram = kind(tools);
 
-  const notePointer = (): void => {
+  const rememberPointer = (): void => {
     isKeyboardUsed = false;
   };
-  const noteKey = ({ key, ctrlKey, metaKey }: KeyboardEvent): void => {
-    // Whoever points and undoes or copies with a key doesn't walk through the diagram with it.
+  const rememberKey = ({ key, ctrlKey, metaKey }: KeyboardEvent): void => {
+    // A shortcut for undoing or copying is also pressed by people who use the pointer, so it doesn't count.
     const isShortcut = (ctrlKey || metaKey) && !key.startsWith('Arrow');
     if (!isShortcut && !modifiers.has(key)) isKeyboardUsed = true;
   };
   const listen = (): void => {
-    host.addEventListener('pointerdown', notePointer, { signal, capture: true });
-    host.addEventListener('keydown', noteKey, { signal, capture: true });
+    host.addEventListener('pointerdown', rememberPointer, { signal, capture: true });
+    host.addEventListener('keydown', rememberKey, { signal, capture: true });
     host.addEventListener('focusin', diagram.showFocus, { signal });
     host.addEventListener('focusout', () => queueMicrotask(diagram.showFocus), { signal });
     host.addEventListener('keydown', (event) => near.contains(event.target as Node) || diagram.pressKey(event), {
@@ -183,7 +183,7 @@ export const createStage = <Props, Item, Extras>(
   };
 };
 
-/** Tells when day turns to night, and when fonts have come. */
+/** Reports another colour scheme, and fonts that have been loaded. */
 const watchLook = (signal: AbortSignal, onChange: () => void): void => {
   matchMedia('(prefers-color-scheme: dark)').addEventListener('change', onChange, { signal });
   const appearance = new MutationObserver(onChange);

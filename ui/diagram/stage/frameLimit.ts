@@ -2,7 +2,7 @@
 export interface FrameLimit {
   readonly get: () => number;
   /** @param things how many were in sight, where the frame only moved the view: no other tells what painting costs */
-  readonly noteFrame: (time: number, things: number | undefined) => void;
+  readonly recordFrame: (time: number, things: number | undefined) => void;
   /** What was found on a canvas of another size doesn't hold. */
   readonly reset: (pixelRatio: number) => void;
 }
@@ -17,7 +17,7 @@ export const createFrameLimit = (): FrameLimit => {
 
   return {
     get: () => limit,
-    noteFrame: (time, things) => {
+    recordFrame: (time, things) => {
       const duration = time - lastFrame;
       lastFrame = time;
       if (things === undefined) return;

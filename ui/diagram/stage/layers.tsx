@@ -88,7 +88,7 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
     const isEdited = stale !== 'nothing';
     const isNewPicture = stale === 'everything' || (isEdited && (isViewMoved || isSliding || moved !== undefined));
     const mustRepaint = isNewPicture || (isMoved && isMovedInStill) || (isViewMoved && things < limit.get());
-    limit.noteFrame(time, isViewMoved && !isEdited ? things : undefined);
+    limit.recordFrame(time, isViewMoved && !isEdited ? things : undefined);
 
     if (mustRepaint) paintStill(shown, shown.grid.find(sight));
     else if (typeof stale === 'object') paintPart(still, shown, stale);

@@ -85,17 +85,17 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
     for (const id of nowSelected) names.get(id)?.name.setAttribute('aria-selected', 'true');
     const wasReplaced = focused && selected.has(focused.boxId) && !selectedIds.some((id) => selected.has(id));
     selected = nowSelected;
-    // Whoever comes here by keyboard begins at what is selected.
+    // The keyboard begins at what is selected.
     const begin = focused ? undefined : names.get(selectedIds.findLast((id) => names.has(id)) ?? '');
     if (begin) setTabStop(begin.name);
     else if (!tabStop?.isConnected) setTabStop(names.values().next().value?.name);
     const opened = open && names.get(open.boxId);
     if (open && opened) fillGroup(open.group, opened.box);
-    if (focused) keepFocus(focused, wasReplaced ? selectedIds.find((id) => names.has(id)) : undefined);
+    if (focused) moveFocusOn(focused, wasReplaced ? selectedIds.find((id) => names.has(id)) : undefined);
   };
 
-  /** It goes on to what was pasted or duplicated, and isn't lost with what was deleted. */
-  const keepFocus = ({ boxId, row }: FocusedName, nextId: Id | undefined): void => {
+  /** Moves the focus on to what was pasted or duplicated, so that it isn't lost with what was deleted. */
+  const moveFocusOn = ({ boxId, row }: FocusedName, nextId: Id | undefined): void => {
     if (nextId) focus(nextId);
     else if (element.contains(document.activeElement)) return;
     else if (!names.has(boxId)) host.focus({ preventScroll: true });

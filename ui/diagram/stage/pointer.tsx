@@ -8,7 +8,7 @@ import type { Pointing, Pressed, StageTools } from './kind.tsx';
 /** A press, until the pointer is let go: a click, or a gesture from its first step on. */
 interface Press {
   readonly start: Pointer;
-  /** Nothing when it only takes hold of the paper. */
+  /** Undefined when the press only moves the view. */
   readonly pressed?: Pressed;
   readonly isSecond?: boolean | undefined;
   gesture?: Gesture | undefined;
@@ -16,7 +16,7 @@ interface Press {
 
 const doubleClickTime = 500;
 const doubleClickDistance = 6;
-/** From one press to the next. Most double clicks are quicker, and whoever presses a button sees it wait. */
+/** From one press to the next. Most double clicks are quicker, and on a button a longer wait would be felt. */
 const buttonTime = 300;
 const dragDistance = 3;
 
@@ -29,7 +29,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   let renameTimer = 0;
   let waitingButton: { readonly press: () => void; readonly timer: number } | undefined;
   let edgeFrame = 0;
-  /** As in every drawing program, the space bar takes hold of the paper. */
+  /** As in every drawing program, dragging with the space bar held moves the view. */
   let isSpaceHeld = false;
 
   const startPress = (event: PointerEvent): void => {
@@ -42,7 +42,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     const start = getPointer(stage, event);
     const isNear = lastPress && getPointsDistance(lastPress.place, start.place) <= doubleClickDistance;
     if (waitingButton && !isNear) pressButton();
-    forgetButton();
+    cancelButton();
     if (event.button === 1 || isSpaceHeld) {
       press = { start, gesture: startPan(stage, start) };
       return;
@@ -72,7 +72,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     if (edgeFrame === 0) edgeFrame = requestAnimationFrame(panAtEdge);
   };
 
-  /** Whoever drags something to the edge of the pane wants to go on beyond it. */
+  /** Moves the view while something is dragged to the edge of the pane, so that it can go on beyond it. */
   const panAtEdge = (): void => {
     edgeFrame = 0;
     if (!press?.gesture || press.gesture.isPan || !lastEvent) return;
@@ -95,14 +95,14 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     pointing.hover(pointer);
   };
 
-  const forgetButton = (): void => {
+  const cancelButton = (): void => {
     clearTimeout(waitingButton?.timer);
     waitingButton = undefined;
   };
 
   const pressButton = (): void => {
     const press = waitingButton?.press;
-    forgetButton();
+    cancelButton();
     lastPress = undefined;
     press?.();
   };
@@ -175,16 +175,16 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   for (const type of ['keydown', 'keyup'] as const)
     window.addEventListener(type, turnGesture, { ...listen, capture: true });
   window.addEventListener('keydown', holdSpace, { ...listen, capture: true });
-  // What comes next is about what the button did.
+  // A key that is pressed now means what the button did, so the button doesn't wait any longer.
   window.addEventListener('keydown', () => waitingButton && pressButton(), { ...listen, capture: true });
-  // Whoever presses a key or another button by now means something else than the name.
+  // After another key or press, the person no longer means the name.
   for (const type of ['keydown', 'pointerdown'])
     window.addEventListener(type, () => clearTimeout(renameTimer), { ...listen, capture: true });
   window.addEventListener('keyup', holdSpace, { ...listen, capture: true });
   window.addEventListener('blur', () => (isSpaceHeld = false), listen);
   signal.addEventListener('abort', () => {
     clearTimeout(renameTimer);
-    forgetButton();
+    cancelButton();
     cancelAnimationFrame(edgeFrame);
   });
 };
@@ -217,7 +217,8 @@ const listenToDrags = <Item,>(stage: StageTools<Item>, pointing: Pointing): void
     if (event.dataTransfer) event.dataTransfer.dropEffect = effect;
   };
 
-  // Whoever lets go in the moment of entering gets no "dragover", and only what was accepted before is dropped.
+  // If something is dropped in the moment of entering, there is no "dragover" before it, and only what was accepted
+  // before is dropped.
   host.addEventListener('dragenter', dragFromOutside, listen);
   host.addEventListener('dragover', dragFromOutside, listen);
   // Not from one of its canvases to the other: the mark of the drop would flicker.

@@ -68,9 +68,9 @@ const TreeDiagram = ({ tree }: { readonly tree: Tree }) => {
     (handle: StageHandle) => {
       const state = store.getState();
       const shown = getShownTree(state);
-      const kept = state.sight[getDiagramKey({ kind: 'tree', diagramId })];
+      const storedView = state.sight[getDiagramKey({ kind: 'tree', diagramId })];
       const selected = shown && getNodeSelection(shown, state.selection).anchor;
-      if (shown) onView(getFirstView(shown, { kept, selected, pane: handle.getSize() }));
+      if (shown) onView(getFirstView(shown, { kept: storedView, selected, pane: handle.getSize() }));
       onReady(handle);
     },
     [store, diagramId, onReady, onView],

@@ -17,7 +17,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getCollapsedNodes, getNodeSelection, getShownTree } from './shownTree.ts';
 
-/** Whatever is selected below a node that closes hands the selection on to that. */
+/** A node that closes over something selected is selected in its place. */
 export const toggleTreeNode = (node: TreeNode): Thunk =>
   function toggleTreeNodeAction(dispatch, getState) {
     if (node.isExpanded === false) dispatch(changeCollapsed((collapsed) => expandOneLevel(collapsed, node)));

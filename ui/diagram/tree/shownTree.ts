@@ -53,7 +53,7 @@ export const getNodeSelection = rememberLast((tree: Tree, selection: SelectionSt
   };
 });
 
-/** The page of the model's definitions is offered once there are some. Whoever asks for it before sees how to begin. */
+/** The page of the model's definitions is offered once there are some. Opened before, it shows how to begin. */
 export const hasModelDefinitions = (state: WindowState): boolean =>
   Boolean(state.mainModel.definitions?.properties?.length) || getOpenTabs(state).modelPage === 'modeldefinitions';
 

@@ -13,7 +13,7 @@ export interface TreeProps {
   /** The selection, when it was made outside the tree. It may be of the node that was selected all along. */
   readonly calledFor: SelectedItem | undefined;
   readonly color: string;
-  /** Off: a press takes hold of the paper, also on a node. */
+  /** Off: dragging moves the view, also when it begins on a node. */
   readonly isPointerMode: boolean;
   /** What assistive tools say of a required field. */
   readonly requiredText: string;
