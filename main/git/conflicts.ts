@@ -93,8 +93,8 @@ export const resolveConflicts = async (
   const filePaths = mergeConflicts.map(({ filePath }) => filePath);
   const stage = (run: ChainStep['run']): ChainStep => ({ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_ADD', run });
   const commit = (code: GitErrorCode): readonly ChainStep[] =>
-    stoppedOperation ? [{ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT', run: () => conclude(code) }] : [];
-  const conclude = (code: GitErrorCode): ReturnType<typeof continueOperation> =>
+    stoppedOperation ? [{ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT', run: () => endOperation(code) }] : [];
+  const endOperation = (code: GitErrorCode): ReturnType<typeof continueOperation> =>
     continueOperation(repository, solved).catch((error: Error) => {
       const isExplained = (['mergeConflictsPresent', 'commitMessageRefused'] as const).some((known) =>
         hasGitErrorCode(error, known),

@@ -32,11 +32,11 @@ export const markModelsByContent = async (
   repository: Repository,
   { files, current, incoming }: Compared,
 ): Promise<readonly RepositoryFile[]> => {
-  const judge = (sources: readonly Source[], filePaths: readonly string[]) =>
+  const findModels = (sources: readonly Source[], filePaths: readonly string[]) =>
     mapTexts(repository, { sources, filePaths, map: isModelText });
   const paths = files.map(({ filePath }) => filePath).filter(isJsonPath);
-  const now = await judge(incoming, paths);
-  const before = await judge(
+  const now = await findModels(incoming, paths);
+  const before = await findModels(
     current,
     paths.filter((path) => !now.has(path)),
   );

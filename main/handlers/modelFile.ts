@@ -8,7 +8,7 @@ export const createHandlers = (): Handlers<Exclude<keyof ModelFileChannels, 'mod
   'modelFile:unsubscribeModelChange': (_, window) => watchOf(window).stop(),
 });
 
-/** A window has one model open at a time, and hears of that one. */
+/** A window has one model open at a time, and is told of changes to that one. */
 const watchOf = memoize((window: Peer) => {
   let current: Promise<() => void> | undefined;
   const stop = async (): Promise<void> => {

@@ -24,8 +24,8 @@ export interface WorkerOptions {
 const workersFolder = join(import.meta.dirname, '../../workers');
 
 /**
- * Starts a process for work that would hold this one up, or that may fail hard. It runs until `close()`.
- * If it ends by itself, all that wait for it hear why; if it was closed, they get a cancellation.
+ * Starts a process for work that would hold this one up, or that may fail hard. It runs until `close()`. If it ends by
+ * itself, all requests to it fail with the reason; if it was closed, they are cancelled.
  */
 export const startWorker = ({ handlers, ...options }: WorkerOptions): Peer => {
   const worker = createPeer(startProcess(options), handlers);
@@ -91,7 +91,8 @@ const startProcess = ({
     close: () => {
       end.resolve(createCancellation(`Worker '${name}' was stopped`));
       if (child.connected) child.disconnect();
-      // A worker that waits ends by itself now, and keeps its compiled code. One that computes doesn't hear it.
+      // A worker that waits ends by itself now, and keeps its compiled code. One that is computing doesn't notice, and
+      // is killed.
       setTimeout(() => running.has(kill) && kill(), 500).unref();
     },
   };

@@ -14,7 +14,7 @@ export const findBrowser = (environment: NodeJS.ProcessEnv = process.env): strin
 const usualPlaces = (environment: NodeJS.ProcessEnv): readonly string[] => {
   if (process.platform === 'darwin') {
     const names = ['Google Chrome', 'Chromium', 'Microsoft Edge'];
-    // Who may not install programs for all has them in the own folder.
+    // People who can't install programs for everybody have them in their own folder.
     return ['/Applications', join(homedir(), 'Applications')].flatMap((folder) =>
       names.map((name) => join(folder, `${name}.app/Contents/MacOS`, name)),
     );

@@ -137,7 +137,7 @@ export const startFakeAzure = (files: Readonly<Record<string, string>>) =>
           if (body.status === 'abandoned') proposals.close(proposal, person);
           const before = toPullRequest(proposal);
           if (body.status !== 'completed') return { body: before };
-          // Whoever merges says what they have seen.
+          // A merge names the newest commit that the person has seen.
           if (body.lastMergeSourceCommit?.commitId !== before.lastMergeSourceCommit?.commitId) return { status: 409 };
           // Azure does it a little later.
           proposals.merge(proposal, person);

@@ -176,7 +176,7 @@ export const startFakeGithub = (files: Readonly<Record<string, string>>) =>
         proposals.judge(proposal, person, body.event === 'APPROVE' ? 'approved' : 'changesRequested');
         const entry = proposal.threads.at(-1)!.entries[0]!;
         entry.text = body.body ?? '';
-        // Whoever has judged is no longer asked to.
+        // Reviewers who have given their verdict are no longer asked for one.
         proposal.reviewers = proposal.reviewers.filter((reviewer) => reviewer !== person);
         return { body: toReview(entry) };
       }),

@@ -7,7 +7,7 @@ import { listen } from './listen.ts';
 interface Serving {
   /** A bare one: `createTestRepository({ isBare: true, files })`. */
   readonly repository: TestRepository;
-  /** Whoever knows it may read and write, as "ann". Without one, everybody may. */
+  /** The password of "ann", who may read and write. Without one, everybody may. */
   readonly password?: string;
 }
 

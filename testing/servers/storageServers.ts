@@ -62,7 +62,7 @@ export const startAzureStorage = async (files: StoredFiles): Promise<TestStorage
   };
 };
 
-/** A stand-in, with two entries to a page. Whoever sends to it leads Google's address for tokens here, too. */
+/** A stand-in, with two entries to a page. A test that uses it leads Google's address for tokens here, too. */
 export const startGoogleStorage = async (files: StoredFiles): Promise<TestStorage & { readonly origin: string }> => {
   const server = await listen(
     createServer(({ url = '', headers }, response) => {

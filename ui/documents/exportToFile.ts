@@ -24,7 +24,7 @@ export const exportToFile = ({ openDoc, ...wanted }: ExportRequest): Thunk<Promi
     const write = async (long: LongRun): Promise<true> => {
       const run = withTimeLimit(long, request.options.timeLimit);
       try {
-        await dispatch(unattended ? writeDocument(request, run) : haveDocumentWritten(request, run));
+        await dispatch(unattended ? writeDocument(request, run) : writeInOtherProcess(request, run));
         return true;
       } catch (error) {
         run.signal.throwIfAborted();
@@ -45,8 +45,8 @@ export const exportToFile = ({ openDoc, ...wanted }: ExportRequest): Thunk<Promi
  * A person's window has the document written by another process, and only hears how far that is: the document of a
  * large model could take all memory, and the open model would be lost.
  */
-const haveDocumentWritten = (request: DocumentRequest, { signal, report }: LongRun): Thunk<Promise<void>> =>
-  async function haveDocumentWrittenAction(_dispatch, getState, { host: { main, start } }) {
+const writeInOtherProcess = (request: DocumentRequest, { signal, report }: LongRun): Thunk<Promise<void>> =>
+  async function writeInOtherProcessAction(_dispatch, getState, { host: { main, start } }) {
     const cancel = () => void main.request('documents:cancel').catch(() => {});
     signal.throwIfAborted();
     signal.addEventListener('abort', cancel);

@@ -6,7 +6,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { showToast } from '../frame/toast/toast.ts';
 import { showNoModel } from '../lifecycle/closeModel.ts';
 import { prepareToShow } from '../lifecycle/opening/openModel.ts';
-import { listOffers, mayDropWork, offerToSave, replaceModel, type Replacement } from '../lifecycle/replaceModel.ts';
+import { listOffers, askToDropWork, offerToSave, replaceModel, type Replacement } from '../lifecycle/replaceModel.ts';
 import { offerToReload } from '../lifecycle/reloadChangedFile.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { getDocument } from '../store/document.ts';
@@ -53,7 +53,7 @@ export const changeWorkTree = <Result extends ChainAnswer | void>(
       return result;
     }
 
-    if (!(await dispatch(mayDropWork('model')))) return undefined;
+    if (!(await dispatch(askToDropWork('model')))) return undefined;
     const earlier = listOffers();
     const canBeSaved = !isDiscarded && !isOpenModelInConflict(getState());
     const isSavedUnasked = canBeSaved && getState().options.general.autoSave && isModelChanged(getState());

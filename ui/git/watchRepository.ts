@@ -16,7 +16,7 @@ const updateGitStatus = ({ repositoryFolderPath, workTreeFiles, ...status }: Git
     // The message was sent before the repository was closed.
     if (gitContext.repositoryFolderPath !== repositoryFolderPath) return;
     dispatch(gitContextChanged({ ...status, files: applyWorkTreeFiles(gitContext.files, workTreeFiles) }));
-    dispatch(staleRecentCommits);
+    dispatch(markRecentCommitsAsStale);
   };
 
 const updateRepositoryFiles = ({ repositoryFolderPath, ...update }: GitFilesUpdate): Thunk =>
@@ -27,7 +27,7 @@ const updateRepositoryFiles = ({ repositoryFolderPath, ...update }: GitFilesUpda
   };
 
 /** After something was committed, pulled or checked out, other commits may be the last ones of the files. */
-const staleRecentCommits: Thunk = function staleRecentCommitsAction(dispatch, getState) {
+const markRecentCommitsAsStale: Thunk = function markRecentCommitsAsStaleAction(dispatch, getState) {
   const entries = Object.entries(getState().gitContext.recentCommits);
   const recentCommits = Object.fromEntries(entries.map(([path, known]) => [path, { ...known, isCurrent: false }]));
   dispatch(gitContextChanged({ recentCommits }));

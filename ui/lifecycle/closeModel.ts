@@ -5,7 +5,7 @@ import { noModel } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import type { UnsavedWork } from './hooks.ts';
 import { showDocument } from './opening/showDocument.ts';
-import { mayDropWork, replaceModel } from './replaceModel.ts';
+import { askToDropWork, replaceModel } from './replaceModel.ts';
 
 export const showNoModel = showDocument({ document: { model: noModel, layout: emptyLayout } });
 
@@ -18,7 +18,7 @@ export const closeProject = (): Thunk<Promise<boolean>> =>
 /** Ends the application, unless the person wants to stay with their model. */
 export const closeWindow = (): Thunk<Promise<void>> =>
   async function closeWindowAction(dispatch, _getState, { host }) {
-    if (!(await dispatch(mayDropWork('window'))) || !(await dispatch(closeProject()))) return;
+    if (!(await dispatch(askToDropWork('window'))) || !(await dispatch(closeProject()))) return;
 
     host.holdClosing(false);
     // The window that asked is gone before the answer comes.

@@ -28,14 +28,14 @@ export const findOutsideChange: Thunk<Promise<number | undefined>> = async funct
   const isOpenStill = openFile.session === session && openFile.path === path;
   if (isOpenStill && Boolean(openFile.isFileLost) !== !file) dispatch(fileLost(!file));
   if (!file || file.writer === 'thisWindow' || file.changedAt === known) return undefined;
-  if (file.changedAt === ignoredChange || !(await dispatch(holdsWhatWasSaved(path)))) return file.changedAt;
+  if (file.changedAt === ignoredChange || !(await dispatch(hasSavedContent(path)))) return file.changedAt;
   if (getState().openFile.session === session) dispatch(fileTouched(file.changedAt));
   return undefined;
 };
 
 /** A file that git has taken to another branch and back is newer, and still the same model. */
-const holdsWhatWasSaved = (path: string): Thunk<Promise<boolean>> =>
-  async function holdsWhatWasSavedAction(dispatch, getState, { host }) {
+const hasSavedContent = (path: string): Thunk<Promise<boolean>> =>
+  async function hasSavedContentAction(dispatch, getState, { host }) {
     const text = await host.main.request('files:readText', { path }).catch(() => '');
     const { targets, openFile } = getState();
     const { saved: document, fileId } = openFile;

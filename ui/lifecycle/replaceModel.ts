@@ -32,7 +32,8 @@ export const replaceModel = ({
   earlier = listOffers(),
 }: Replacement): Thunk<Promise<boolean>> =>
   async function replaceModelAction(dispatch, getState) {
-    let released = given ?? ((await dispatch(mayDropWork('model'))) ? await dispatch(offerToSave(discard)) : undefined);
+    let released =
+      given ?? ((await dispatch(askToDropWork('model'))) ? await dispatch(offerToSave(discard)) : undefined);
     const next = released && (await prepare());
     if (!next) return false;
 
@@ -51,8 +52,8 @@ export const replaceModel = ({
   };
 
 /** Asks about what is no part of the model, and would go all the same. */
-export const mayDropWork = (goingWith: UnsavedWork['goesWith']): Thunk<Promise<boolean>> =>
-  async function mayDropWorkAction(dispatch, getState, { host }) {
+export const askToDropWork = (goingWith: UnsavedWork['goesWith']): Thunk<Promise<boolean>> =>
+  async function askToDropWorkAction(dispatch, getState, { host }) {
     await host?.endTyping?.();
     for (const { goesWith, mayBeThere, mayClose } of listEntries(unsavedWork)) {
       if (goesWith === goingWith && mayBeThere(getState()) && !(await dispatch(mayClose))) return false;

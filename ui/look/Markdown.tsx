@@ -15,7 +15,7 @@ const checkbox: RendererObject['checkbox'] = ({ checked }) => (checked ? '☑ ' 
 
 const rich = new Marked({ renderer: { checkbox } });
 
-/** The remarks in a template are for whoever fills it in. */
+/** The remarks in a template are for the person who fills it in. */
 const plain = new Marked({
   renderer: { checkbox, html: ({ text }) => (/^\s*<!--/.test(text) ? '' : escapeHtml(text)) },
 });

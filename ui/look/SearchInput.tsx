@@ -9,7 +9,9 @@ interface SearchInputProps {
   readonly onKeyDown?: (event: KeyboardEvent<HTMLElement>) => void;
 }
 
-/** Narrows what a dialog lists. Whoever opens that can type at once; Escape shows the whole list before it leaves. */
+/**
+ * Narrows what a dialog lists. It has the focus when the dialog opens; Escape shows the whole list before it leaves.
+ */
 export const SearchInput = ({ label, value, className = '', onChange, onKeyDown }: SearchInputProps) => (
   <label className={`input ${className}`}>
     <Icon name="search" />

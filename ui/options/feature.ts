@@ -24,7 +24,7 @@ export const optionsFeature: Feature = {
     watchSettings(host.main, (settings) => {
       const before = getState().targetOptions;
       dispatch(restoreTargetOptions(settings));
-      // A window hears of its own changes, too.
+      // A window is told of its own changes, too.
       if (isModelOpen(getState()) && !isEqual(getState().targetOptions, before))
         void dispatch(changeNamingConventionTarget);
     });

@@ -13,7 +13,10 @@ export const showOverview: Thunk<Promise<void>> = function showOverviewAction(di
 const overviewOptions = defineOptions('overview', { hasGreeted: false });
 
 /** Shows the overview at the first start only, and not to a person who starts with a model. */
-export const greet: Thunk<Promise<void>> = async function greetAction(dispatch, getState) {
+export const showOverviewAtFirstStart: Thunk<Promise<void>> = async function showOverviewAtFirstStartAction(
+  dispatch,
+  getState,
+) {
   const isWanted = getState().options.general.shouldShowAppOverview || !overviewOptions.get(getState()).hasGreeted;
   if (!isWanted || isModelOpen(getState()) || isDialogOpen(getState())) return;
 

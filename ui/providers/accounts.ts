@@ -32,7 +32,7 @@ const { domainParted } = createSlice('partedDomains', [], {
   domainParted: (known, domain: string): readonly string[] => [...known, domain],
 }).actions;
 
-/** Changes with every change of the accounts, for all other windows to hear. */
+/** Changes with every change of the accounts, so that all other windows read them again. */
 const revisionKey = 'gitProviderConnectionsRevision';
 
 export const readAccounts: Thunk<Promise<readonly GitProviderConnection[]>> = async function readAccountsAction(

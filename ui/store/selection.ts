@@ -14,7 +14,7 @@ export interface SelectionState {
   readonly selectedObjects: readonly SelectedItem[];
   /** Where the range of the next Shift-click begins. */
   readonly lastSelectedElement?: SelectedItem;
-  /** The item is new: whoever shows its name lets the person type it at once. */
+  /** The item is new: its name can be typed at once wherever it is shown. */
   readonly focusNameField?: boolean;
 }
 

@@ -67,7 +67,7 @@ export const saveTargetOptions = (target: string, changes: TargetOptions): Thunk
     await dispatch(saveSetting(lastChangeKey, { target, changes }));
   };
 
-/** Instances hear of each other's settings, not of files. So the last change of a file is a setting, too. */
+/** Instances are told of each other's settings, not of files. So the last change of a file is a setting, too. */
 const lastChangeKey = 'lastTargetOptions';
 
 /** Takes over what another instance has written, if these settings tell of it. */

@@ -96,7 +96,7 @@ export const createProviders = ({
         if (isScopeValid === false) throw createScopeError();
         if (hasPassed(user.tokenExpirationDate)) throw createExpiryError(user.tokenExpirationDate);
         await logVersion(client, connection);
-        // Who signs in with a password may do so under another name than the account's.
+        // People who sign in with a password may do so under another name than the account's.
         const { username = user.username } = given.connectWith === 'usernamePassword' ? given : user;
         return { ...connection, ...user, username };
       });

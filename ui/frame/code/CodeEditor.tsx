@@ -30,7 +30,7 @@ interface CodeEditorProps {
   readonly onChange: (text: string) => void;
 }
 
-/** An editor for code. It is large, so whoever needs it loads it then: `lazy(() => import('./CodeEditor.tsx'))`. */
+/** An editor for code. It is large, so it is loaded when it is needed: `lazy(() => import('./CodeEditor.tsx'))`. */
 const CodeEditor = ({ mode, text, label, isReadOnly, words, onChange }: CodeEditorProps) => {
   const place = useRef<HTMLDivElement>(null);
   const initialText = useRef(text);
@@ -55,7 +55,8 @@ const CodeEditor = ({ mode, text, label, isReadOnly, words, onChange }: CodeEdit
     });
     offerWords(editor, offered.current);
     editor.textInput.getElement().setAttribute('aria-label', label);
-    // Tab indents, so the way to the buttons leads through Escape. The dialog around hears that, too: it closes, or asks.
+    // Tab indents, so the way to the buttons leads through Escape. The dialog around gets that key, too: it closes, or
+    // asks.
     editor.commands.addCommand({ name: 'leave', bindKey: 'Esc', exec: () => editor.blur(), passEvent: true });
     editor.on('change', () => {
       initialText.current = editor.getValue();

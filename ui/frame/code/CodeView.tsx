@@ -34,7 +34,7 @@ const modes = new Map<string, string | Ace.SyntaxMode>([
 
 const scrollPositions = new Map<string, number>();
 
-/** Code of any length. It is large, so whoever needs it loads it then: `lazy(() => import('./CodeView.tsx'))`. */
+/** Code of any length. It is large, so it is loaded when it is needed: `lazy(() => import('./CodeView.tsx'))`. */
 const CodeView = ({ id, text, mode, label, onEdit, onLeave, wrongLines, ref }: CodeViewProps) => {
   const place = useRef<HTMLDivElement>(null);
   const editor = useRef<Ace.Editor>(undefined);

@@ -8,7 +8,7 @@ import { toMailAddress } from '../errors/supportLetter.ts';
 
 const supportButton = 'contactSupport';
 
-/** Explains a property where it stands. Who misses something there can write to support at once. */
+/** Explains a property where it stands. A person who misses something there can write to support at once. */
 export const showHelpInfoModal = ({
   title,
   content = '',

@@ -16,7 +16,7 @@ export const useDismissal = (isOpen: boolean, onDismiss: () => void): void => {
     const { signal } = stop;
     addEventListener('blur', dismiss, { signal });
     addEventListener('resize', dismiss, { signal });
-    // A menu that has the focus hears it itself.
+    // A menu that has the focus handles this key itself.
     addEventListener('keydown', ({ key }) => key === 'Escape' && dismiss(), { signal });
     addEventListener(
       'pointerdown',

@@ -16,7 +16,8 @@ import { gitContextChanged } from '../gitContext.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 
-// Git and the hosting providers take the same logins: whoever has logged in to one of them needn't do it for the other.
+// Git and the hosting providers take the same logins: a person who has logged in to one of them needn't do it for the
+// other.
 
 const findSecret = ({ connectWith, accessToken, password }: GitProviderConnection): string | undefined =>
   connectWith === 'token' ? accessToken : connectWith === 'usernamePassword' ? password : undefined;

@@ -11,7 +11,7 @@ import { getWholePath } from '../runOnRepository.ts';
 export const isModelToOpen = ({ isQuorvelanModel, fileStatus }: RepositoryFile): boolean =>
   Boolean(isQuorvelanModel) && fileStatus !== 'deleted';
 
-/** Between the marks of a conflict, a file is no model: whoever wants to open it has to solve that first. */
+/** Between the marks of a conflict, a file is no model: it can be opened once that is solved. */
 export const getOpeningText = ({ fileStatus }: RepositoryFile): string =>
   fileStatus === 'conflict'
     ? getText('GIT_CONTEXT_MENU___SOLVE_CONFLICTS')

@@ -31,8 +31,8 @@ interface RemoteToReach extends NewRemote {
 /**
  * The same for a name that the window has chosen. If a remote of that name leads elsewhere, the person is asked first.
  */
-export const reachRemote = ({ title, warning, ...remote }: RemoteToReach): Thunk<Promise<boolean>> =>
-  async function reachRemoteAction(dispatch, getState) {
+export const ensureRemote = ({ title, warning, ...remote }: RemoteToReach): Thunk<Promise<boolean>> =>
+  async function ensureRemoteAction(dispatch, getState) {
     const taken = getState().gitContext.remotes.find(({ name }) => name === remote.remoteName);
     if (taken) {
       const html = getText(warning, {

@@ -10,7 +10,7 @@ import { clearInputs, getFilesOfAction } from '../actions/runGitAction.ts';
 import { getAction, type GitAction } from '../gitContext.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
-import { findMergeObstacle, findPushObstacle, getPushSteps, noticeDetachment } from './obstacles.ts';
+import { findMergeObstacle, findPushObstacle, getPushSteps, getDetachmentNotice } from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
 
 const countFiles = ({ state }: PanelView, action: GitAction): number => getFilesOfAction(state, action).length;
@@ -39,7 +39,7 @@ const commitAndPush = (message: string): Thunk<Promise<boolean>> =>
   };
 
 /** Files in conflict are missing in the list, and can't be committed: this notice leads to where they are solved. */
-const noticeMerge = ({ state }: PanelView): PanelNotice | undefined => {
+const getMergeNotice = ({ state }: PanelView): PanelNotice | undefined => {
   const text = findMergeObstacle(state);
   if (text === undefined) return undefined;
   const button = {
@@ -50,7 +50,7 @@ const noticeMerge = ({ state }: PanelView): PanelNotice | undefined => {
 };
 
 /** Git sees only what is saved. Without this notice, the newest work would silently be missing in a commit. */
-const noticeUnsavedModel = ({ state }: PanelView): PanelNotice | undefined => {
+const getUnsavedNotice = ({ state }: PanelView): PanelNotice | undefined => {
   const path = isModelChanged(state) ? findPathInRepository(state) : undefined;
   return path === undefined
     ? undefined
@@ -61,7 +61,7 @@ const noticeUnsavedModel = ({ state }: PanelView): PanelNotice | undefined => {
 };
 
 export const commitPanel: Panel = {
-  getNotice: (view) => noticeMerge(view) ?? noticeUnsavedModel(view) ?? noticeDetachment(view),
+  getNotice: (view) => getMergeNotice(view) ?? getUnsavedNotice(view) ?? getDetachmentNotice(view),
   action: 'commit',
   heading: ['GIT_CONTEXT_ACTIONS__COMMIT', 'GIT_CONTEXT_ACTIONS_COMMIT__ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_COMMIT__TIP',

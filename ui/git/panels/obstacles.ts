@@ -36,7 +36,7 @@ export const findRemoteObstacle = ({ gitContext: { remotes } }: WindowState): st
 const findDetachment = ({ gitContext: { currentBranch } }: WindowState): string | undefined =>
   currentBranch.isDetached ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NO_BRANCH') : undefined;
 
-export const noticeDetachment = ({ state }: PanelView): PanelNotice | undefined => {
+export const getDetachmentNotice = ({ state }: PanelView): PanelNotice | undefined => {
   // A rebase that has stopped is on no branch either, but goes back to its own when it ends.
   const text = state.gitContext.isMergeInProgress ? undefined : findDetachment(state);
   return text === undefined ? undefined : { text };

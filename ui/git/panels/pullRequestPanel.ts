@@ -20,7 +20,7 @@ import { findPathInRepository } from '../openModel.ts';
 import { findRepositoryAccount, findRepositoryProvider } from '../repositoryAccount.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
 import { getPanelView, type Panel, type PanelNotice, type PanelView } from './panel.ts';
-import { getTargetOptions, reachTargetRepository } from './targetRepository.ts';
+import { getTargetOptions, ensureTargetRemote } from './targetRepository.ts';
 
 const getTargetRemote = ({ state, inputs }: PanelView): string =>
   inputs.remote || (getDefaultRemote(state.gitContext.remotes)?.name ?? '');
@@ -250,7 +250,7 @@ export const pullRequestPanel: Panel = {
       placeholder: 'GIT_CONTEXT_TOP_BAR_REPOSITORY_SELECTOR___PLACEHOLDER_TEXT',
       getOptions: ({ state }) => getTargetOptions(state),
       getValue: getTargetRemote,
-      prepare: reachTargetRepository,
+      prepare: ensureTargetRemote,
     },
     {
       kind: 'fact',

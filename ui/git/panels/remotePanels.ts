@@ -13,7 +13,7 @@ import {
   findPushObstacle,
   findRemoteObstacle,
   getPushSteps,
-  noticeDetachment,
+  getDetachmentNotice,
 } from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
 import { listFoldersAbove } from '../../../common/fileName.ts';
@@ -34,7 +34,7 @@ const getReferences = ({ currentBranch, remoteBranches }: GitContextState) => {
 };
 
 /** A repository without a remote can't be shared: this notice offers to add one. */
-const offerRemote = ({ state }: PanelView): PanelNotice | undefined => {
+const getRemoteNotice = ({ state }: PanelView): PanelNotice | undefined => {
   const text = findRemoteObstacle(state);
   const button = { text: getText('GIT_HISTORY_FILTER_BY_REMOTE_ADD_NEW_REMOTE'), run: addNewRemote };
   return text === undefined ? undefined : { text, button };
@@ -58,7 +58,7 @@ export const pullPanel: Panel = {
   action: 'pull',
   heading: ['GIT_CONTEXT_ACTIONS__PULL', 'GIT_CONTEXT_ACTIONS_PULL_ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_PULL__TIP',
-  getNotice: (view) => offerRemote(view) ?? noticeDetachment(view),
+  getNotice: (view) => getRemoteNotice(view) ?? getDetachmentNotice(view),
   describe: ({ state: { gitContext } }) => {
     const { commitsToPull, remotes, currentBranch, newsOfRemotes } = gitContext;
     if (remotes.length === 0 || currentBranch.isDetached) return '';
@@ -163,7 +163,7 @@ export const pushPanel: Panel = {
   action: 'push',
   heading: ['GIT_CONTEXT_ACTIONS__PUSH', 'GIT_CONTEXT_ACTIONS_PUSH__ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_PUSH__TIP',
-  getNotice: (view) => offerRemote(view) ?? noticeDetachment(view),
+  getNotice: (view) => getRemoteNotice(view) ?? getDetachmentNotice(view),
   describe: ({ state: { gitContext } }) => {
     const { commitsToPush, currentBranch, remotes } = gitContext;
     if (remotes.length === 0 || currentBranch.isDetached) return '';

@@ -13,7 +13,7 @@ import { openLocalRepository } from '../repository.ts';
 import { getPanelView, type Panel } from './panel.ts';
 import { checkBranches, pullRequestPanel } from './pullRequestPanel.ts';
 import { pushPanel } from './remotePanels.ts';
-import { getTargetOptions, reachTargetRepository } from './targetRepository.ts';
+import { getTargetOptions, ensureTargetRemote } from './targetRepository.ts';
 import { changeInputs, getCommitDetails, runPanel } from './runPanel.ts';
 
 const look = () => {
@@ -79,7 +79,7 @@ test('work in a fork is submitted to the repository that it was forked from', as
     { value: 'upstream', label: 'shop/models' },
   ]);
 
-  expect(await store.dispatch(reachTargetRepository('upstream'))).toBe(true);
+  expect(await store.dispatch(ensureTargetRemote('upstream'))).toBe(true);
   store.dispatch(changeInputs('openPullRequest', { remote: 'upstream', name: 'Add orders' }));
   store.dispatch(checkBranches);
   await expect.poll(() => look().obstacle).toBeUndefined();

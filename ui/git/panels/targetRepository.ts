@@ -3,7 +3,7 @@ import type { RemoteRecord } from '../../../common/git/records.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import { reachRemote } from '../newRemote/setRemote.ts';
+import { ensureRemote } from '../newRemote/setRemote.ts';
 import type { SearchOption } from '../searchOption.ts';
 
 /** The usual name of the remote for the repository that this one was forked from. */
@@ -27,8 +27,8 @@ export const getTargetOptions = ({ gitContext, pullRequests }: WindowState): rea
 };
 
 /** Makes sure that a remote leads to the chosen repository. Tells whether it does. */
-export const reachTargetRepository = (remoteName: string): Thunk<Promise<boolean>> =>
-  async function reachTargetRepositoryAction(dispatch, getState) {
+export const ensureTargetRemote = (remoteName: string): Thunk<Promise<boolean>> =>
+  async function ensureTargetRemoteAction(dispatch, getState) {
     const { remotes } = getState().gitContext;
     const known = remotes.find(({ name }) => name === remoteName);
     if (known && remoteName !== parentRemote) return true;
@@ -37,7 +37,7 @@ export const reachTargetRepository = (remoteName: string): Thunk<Promise<boolean
     const remoteUrl = getParentAddress(getState(), getDefaultRemote(remotes));
     if (!remoteUrl) return false;
     return dispatch(
-      reachRemote({
+      ensureRemote({
         remoteName: parentRemote,
         remoteUrl,
         title: getText('GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_SELECT_TARGET_REPOSITORY'),

@@ -15,7 +15,7 @@ import { watchRepository } from '../watchRepository.ts';
 import { getPanelView } from '../panels/panel.ts';
 import { pullRequestPanel } from '../panels/pullRequestPanel.ts';
 import { changeInputs } from '../panels/runPanel.ts';
-import { reachTargetRepository } from '../panels/targetRepository.ts';
+import { ensureTargetRemote } from '../panels/targetRepository.ts';
 import { openLocalRepository } from '../repository.ts';
 import { getAssignableUsers } from './assignableUsers.ts';
 import { createPRReview, newComment } from './comments.ts';
@@ -136,7 +136,7 @@ test.each(providers)(
     clone.git('remote', 'set-url', 'origin', own.replace('/shop/', '/ann/').replace('Our%20Models', 'Anns%20Models'));
     await store.dispatch(openLocalRepository(clone.folder));
     await store.dispatch(getRepoMetadataFromProvider);
-    expect(await store.dispatch(reachTargetRepository('upstream'))).toBe(true);
+    expect(await store.dispatch(ensureTargetRemote('upstream'))).toBe(true);
     store.dispatch(changeInputs('openPullRequest', { remote: 'upstream', name: 'Add orders' }));
     const submit = pullRequestPanel.buttons[0]!.run(getPanelView(store.getState(), 'openPullRequest'));
     expect(await store.dispatch(submit)).toBe(true);

@@ -139,7 +139,7 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
       const { number } = pullRequest;
       dispatch(reviewChanged({ number, isSourceBranchOutOfDate }));
       if (end.error) return false;
-      // Azure DevOps merges only for whoever names the newest commit.
+      // Azure DevOps only merges if the request names the newest commit.
       await Promise.all([dispatch(readPullRequestAgain(number)), dispatch(updateReviewEvents(number))]);
       dispatch(showToast(describeUpdated(pullRequest)));
       return true;

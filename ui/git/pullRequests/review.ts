@@ -191,7 +191,7 @@ export const readRights: Thunk<Promise<void>> = async function readRightsAction(
 /** The setting with the way to merge that the person chose last. */
 export const recentMergeMethodKey = 'recentMergeMethod';
 
-/** Whoever may not write to the repository can comment, but neither merge nor ask others for a review. */
+/** People who may not write to the repository can comment, but neither merge nor ask others for a review. */
 export const checkRepositoryPermissions: Thunk<Promise<void>> = async function checkRepositoryPermissionsAction(
   dispatch,
 ) {

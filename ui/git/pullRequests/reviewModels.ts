@@ -6,7 +6,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { fetchRemotes } from '../fetchRemotes.ts';
-import { reachRemote } from '../newRemote/setRemote.ts';
+import { ensureRemote } from '../newRemote/setRemote.ts';
 import { reviewChanges } from '../review.ts';
 import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
 import { askRepositoryProvider, showRepositoryError } from './questions.ts';
@@ -91,7 +91,7 @@ const findSourceRemote = (
     // People may be called "origin", too.
     const remoteName = name === getDefaultRemote(remotes)?.name ? `${name}-fork` : name;
     const isReached = await dispatch(
-      reachRemote({
+      ensureRemote({
         remoteName,
         remoteUrl,
         title: getText('GIT_DETAIL_PANE___TAB_REVIEW'),

@@ -28,7 +28,7 @@ export interface ReviewTraits {
   readonly hasUpdateTimes: boolean;
   /** Beyond that, it only says that there are more. */
   readonly countsUpTo?: number;
-  /** What whoever opens a pull request says about the end of it. */
+  /** What can be chosen about the end of a pull request while it is opened. */
   readonly openingChoices?: readonly ('deleteSourceBranch' | 'squashCommits')[];
   /** The repository has a say in how its pull requests begin. */
   readonly hasOpeningDefaults?: boolean;

@@ -26,7 +26,7 @@ const title = getText('SAVE_TO_REMOTE_REPOSITORY__SAVE_TO_REMOTE_REPOSITORY_HEAD
  */
 export const commitModel = ({ target, commitMessage }: CommitOrder): Thunk<Promise<boolean>> =>
   async function commitModelAction(dispatch, getState) {
-    const changeType = await dispatch(agreeOnChange(target));
+    const changeType = await dispatch(askAboutFile(target));
     if (!changeType) return false;
 
     const { source, path, fileId: ownId } = getState().openFile;
@@ -65,8 +65,8 @@ const savingTo = <Result>(target: RepositorySource, work: () => Promise<Result>)
 const isOwn = ({ latestCommitSHA }: RepositorySource): boolean => latestCommitSHA !== undefined;
 
 /** Nothing where the person would rather not. */
-const agreeOnChange = (target: RepositorySource): Thunk<Promise<'add' | 'edit' | undefined>> =>
-  async function agreeOnChangeAction(dispatch) {
+const askAboutFile = (target: RepositorySource): Thunk<Promise<'add' | 'edit' | undefined>> =>
+  async function askAboutFileAction(dispatch) {
     const findFile = async () => {
       const file = await dispatch(askRepository('checkRepositoryFileExists', target, getFilePlace(target)));
       if (file.exists || !isOwn(target) || (await dispatch(findHead(target)))) return file;

@@ -265,7 +265,7 @@ const toCommitPage = (page: CloudPage<CloudCommit>) => ({
   next: findNextPage(page),
 });
 
-/** Whoever has voted can't be taken off the list, and is on it without being asked. */
+/** People who have voted can't be taken off the list, and are on it without being asked. */
 const toReviewers = ({ reviewers = [], participants = [] }: CloudPullRequest): readonly AssignableUser[] => {
   const voters = participants.filter(({ state }) => state);
   const hasVoted = (uuid: string | undefined) => voters.some(({ user }) => user?.uuid === uuid);

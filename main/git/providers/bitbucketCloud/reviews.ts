@@ -156,7 +156,7 @@ const toComment = ({ id, content, created_on: created, user }: CloudComment): Re
   message: content?.raw ?? '',
 });
 
-/** Who has no account here is known by what git says: "Ann <ann@example.com>". */
+/** People without an account here are known by what git says: "Ann <ann@example.com>". */
 const toCommitEvent = ({
   hash: sha = '',
   message = '',

@@ -5,8 +5,8 @@ import { isResponseError } from '../../../http/responses.ts';
 import type { GitlabApi } from './api.ts';
 
 /**
- * Who may not merge or approve gets the same "401 Unauthorized" as who isn't known. Only another question tells whether
- * the token is still good.
+ * People who may not merge or approve get the same "401 Unauthorized" as those who aren't known. Only another question
+ * tells whether the token is still good.
  */
 export const explainRefusal =
   (ask: GitlabApi['ask']) =>

@@ -156,7 +156,7 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
         ({ body }) => body.access_level,
         async (error: unknown) => {
           if (!isResponseError(error) || error.status !== 404) throw error;
-          // Who can see the project isn't always a member of it.
+          // Not everybody who can see the project is a member of it.
           await ask('HEAD /projects/{id}', { path: { id: target } });
           return 0;
         },
