@@ -12,7 +12,7 @@ const parseViewStatement = async (request: ViewStatement, application: Peer): Pr
   const { model, viewId } = request;
   const viewData = { ...(await describeView(request, application)), id: viewId };
   const bucketId = model.views?.find(({ id }) => id === viewId)?.bucketId;
-  // A query also names columns of derived tables, which these have from their polyglot model.
+  // A query may also name columns that tables get from their polyglot model.
   const collections = model.collections?.map((entity) => getShownContent(model, entity) as Entity);
   const view = await reverseView({
     target: deserializeTarget(request.target),

@@ -39,7 +39,7 @@ serveWorker({
       onInput: nobodyLooks,
     };
     const { dispatch } = createWindowStore({ services: { host }, preloadedState: state });
-    // Whoever cancels ends this process.
+    // A cancellation ends this process, so the signal is never used.
     await dispatch(writeDocument(request, { signal: new AbortController().signal, report }));
   },
 });

@@ -4,8 +4,8 @@ import { resolve } from 'node:path';
 import { promisify } from 'node:util';
 
 /**
- * Where a path leads in the end. Windows doesn't tell that on some disks, such as mapped drives of a company or those in
- * memory: then the links are followed one by one, and a path that can't even be asked for its links is taken as given.
+ * Resolves all links in a path. Windows can't do that on some disks, such as network drives or RAM disks: then the
+ * links are resolved one by one, and a path that can't be read is returned as it is.
  */
 export const findRealPath = async (path: string): Promise<string> => {
   for (const find of [realpath, promisify(followLinks)]) {
@@ -18,6 +18,6 @@ export const findRealPath = async (path: string): Promise<string> => {
   return resolve(path);
 };
 
-/** Nothing is there, or a link leads nowhere or in a circle. */
+/** Whether the error means that nothing exists there, or that a link has no target or leads in a circle. */
 const isAnswer = (error: unknown): boolean =>
   ['ENOENT', 'ENOTDIR', 'ELOOP'].includes((error as NodeJS.ErrnoException).code ?? '');

@@ -5,7 +5,7 @@ import { openSourceFile } from './openSourceFile.ts';
 import { adaptSchema } from './plugins/adaptSchema.ts';
 import { serveWorker } from './serveWorker.ts';
 
-/** In milliseconds. Readers tell of every statement; nobody reads that fast. */
+/** In milliseconds. Readers report every statement, which is faster than anybody can read. */
 const reportInterval = 50;
 
 serveWorker({

@@ -1,6 +1,6 @@
 import { Transform } from 'node:stream';
 
-/** Passes on what a packed file holds, until that is more than so many bytes: a few megabytes can unpack to any size. */
+/** Passes on unpacked bytes up to a limit, since a few megabytes can unpack to any size. */
 export const createSizeLimit = (longest: number, createError: () => Error): Transform => {
   let size = 0;
   return new Transform({

@@ -9,14 +9,14 @@ import { createReadFailure } from '../formats/reading/readFailure.ts';
 import type { SourceFile } from '../formats/reading/sourceFile.ts';
 import { findRealPath } from './findRealPath.ts';
 
-/** A file of this computer, as readers want it. */
+/** Opens a file of this computer for a reader. */
 export const openSourceFile = async (given: string): Promise<SourceFile> => {
   const explain = (error: unknown): never => {
     throw explainFailure(given, (error as NodeJS.ErrnoException).code);
   };
   const path = await findRealPath(given).catch(explain);
   const facts = await stat(path).catch(explain);
-  // A stranger's file may name a device or a pipe, which never ends.
+  // A file from elsewhere may refer to a device or a pipe, which never ends.
   if (!facts.isFile()) throw explainFailure(given);
 
   return {
@@ -40,7 +40,7 @@ export const openSourceFile = async (given: string): Promise<SourceFile> => {
 const readWhole = async (path: string): Promise<string> =>
   createDecoder()(await readFile(path), true).replaceAll('\r\n', '\n');
 
-/** Nothing is fetched, and no other computer is called, because a file says so. */
+/** References to the web or to other computers are refused, so that no file can cause a connection. */
 const toPath = (reference: string): string => {
   const path = reference.startsWith('file:///') ? fileURLToPath(reference) : withoutEscapes(reference);
   if (!/^([a-z][\w+.-]+:|[/\\]{2})/i.test(path)) return path;

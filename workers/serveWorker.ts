@@ -4,21 +4,23 @@ import { toPlainError } from '../common/messages/plainError.ts';
 import { createProcessPort } from './processPort.ts';
 
 /**
- * Makes this process a worker that answers whoever started it. A worker's file calls it once, and holds little else:
+ * Makes this process a worker that answers the process that started it. A worker's file calls this once, and contains
+ * little else:
  *
  *     serveWorker({ 'ddl:parseViewStatement': parseViewStatement });
  *
- * A handler gets the asking process as its second argument, and may push its progress there, or ask for what only
- * that one has: `startWorker` says what it answers.
+ * A handler gets the calling process as its second argument, and may push its progress there, or request what only that
+ * process has: `startWorker` lists what it answers.
  */
 export const serveWorker = (handlers: Partial<Handlers>): Peer => {
   if (!process.send) throw new Error('This file runs as a worker only: startWorker starts it');
   const unanswered = new Set<number>();
-  const port = noteRequests(createProcessPort(process, 'the application'), unanswered);
+  const port = trackRequests(createProcessPort(process, 'the application'), unanswered);
   const peer = createPeer(port, handlers);
   peer.onClose(() => process.exit(0));
 
-  // Thrown in a timer or an event, where no call catches it. Nobody knows whose it was, and none may wait for ever.
+  // An error in a timer or an event, which no call catches. It isn't known which request caused it, so all pending ones
+  // fail.
   process.on('uncaughtException', (thrown) => {
     const error = toPlainError(thrown);
     const record: LogRecord = { kind: 'error', title: 'Worker error', data: error };
@@ -28,8 +30,8 @@ export const serveWorker = (handlers: Partial<Handlers>): Peer => {
   return peer;
 };
 
-/** Keeps the requests that wait for an answer. */
-const noteRequests = (port: Port, unanswered: Set<number>): Port => ({
+/** Tracks the requests that haven't been answered. */
+const trackRequests = (port: Port, unanswered: Set<number>): Port => ({
   ...port,
   send: (message) => {
     if (message.kind === 'answer' || message.kind === 'failure') unanswered.delete(message.id);

@@ -4,10 +4,10 @@ import { subscribe, type SubscribeCallback } from '@parcel/watcher';
 import { serveWorker } from './serveWorker.ts';
 import { findRealPath } from './findRealPath.ts';
 
-/** Folders with all that is below them. The library's own code may fail hard, so it runs here. */
+/** Watches folders with everything below them. The library may crash, so it runs in this process. */
 export interface WatchChannels {
   'watching:start': (folders: readonly WatchedFolder[]) => void;
-  /** To whoever has started it, once for a bundle of changes. */
+  /** Pushed to the process that started the worker, once for several changes. */
   'watching:changed': () => void;
 }
 
@@ -26,24 +26,24 @@ serveWorker({
 });
 
 /**
- * Nothing is heard any more of a folder that was moved away or deleted, not even once another one has its place: a new
- * clone, say. Nor of what lies in a new folder of a new folder, as the branches of a remote do after the first push. So
- * all begins anew then.
+ * Watches the folders, and begins anew where the library would miss changes. That is the case after a folder was moved
+ * or deleted, even if another one replaces it, such as a new clone. It also misses the content of a new folder inside
+ * of a new folder, such as the branches of a remote after the first push.
  */
-const watch = async (folders: readonly WatchedFolder[], tell: () => void): Promise<void> => {
+const watch = async (folders: readonly WatchedFolder[], report: () => void): Promise<void> => {
   let isLost = false;
   const subscriptions = folders.map(async ({ folder, ignored }) => {
-    // A link itself never changes.
+    // A link itself never changes, so its target is watched.
     const place = await findRealPath(folder);
-    const hear: SubscribeCallback = (error, events) => {
+    const onChange: SubscribeCallback = (error, events) => {
       if (error) return;
-      tell();
-      const isDeaf = events.some(
+      report();
+      const missesChanges = events.some(
         ({ type, path }) => (type === 'delete' && path === place) || (type === 'create' && hasFolders(path)),
       );
-      if (!isLost && isDeaf) void watchAgain();
+      if (!isLost && missesChanges) void watchAgain();
     };
-    return subscribe(place, hear, { ignore: [...ignored] });
+    return subscribe(place, onChange, { ignore: [...ignored] });
   });
   const watchAgain = async () => {
     isLost = true;
@@ -51,8 +51,8 @@ const watch = async (folders: readonly WatchedFolder[], tell: () => void): Promi
       if (subscription.status === 'fulfilled') await subscription.value.unsubscribe();
     }
     while (!folders.every(({ folder }) => existsSync(folder))) await setTimeout(1000);
-    await watch(folders, tell).catch(() => {});
-    tell();
+    await watch(folders, report).catch(() => {});
+    report();
   };
   await Promise.all(subscriptions);
 };
@@ -61,7 +61,7 @@ const hasFolders = (path: string): boolean => {
   try {
     return readdirSync(path, { withFileTypes: true }).some((entry) => entry.isDirectory());
   } catch {
-    // A file, or gone already.
+    // It is a file, or was deleted already.
     return false;
   }
 };

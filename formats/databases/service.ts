@@ -7,6 +7,7 @@ import type { PartsRequest, ReadResult } from '../reading/reader.ts';
 /**
  * Connects to one kind of server. It runs in its own process, which ends with the session: a cancellation, a failure or
  * a silence beyond the time limit ends that process with every socket and tunnel. Documents never leave it.
+ *
  * An expected failure is an `Error` with a sentence. It may have a `code` ("noConnection" if the server wasn't reached
  * or refused the login), a `customMsgCode` (the key of a text to show instead), a `title` and a `type` ("warning").
  */

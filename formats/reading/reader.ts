@@ -108,6 +108,7 @@ export interface ReadResult {
 
 /**
  * Complete items of the target, with new ids and with their names in the file.
+ *
  * The runner does the rest: the destination container and its keys, `collectionIds`, naming conventions, conflicts, the
  * links of relationships on fields, `definitionRefs`, the table of names, lineage and boxes.
  */

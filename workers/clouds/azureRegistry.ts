@@ -6,12 +6,12 @@ import { toFolder, type Registry, type StoreContext } from './store.ts';
 
 const apiVersion = 'api-version=2022-10';
 
-/** Groups are its folders. */
+/** Groups of schemas become folders. */
 export const openAzureRegistry = (context: StoreContext): Registry => {
   const { connection, send } = context;
-  const request = createRegistryRequests({ path: connection.path, send, getAuthorization: keepToken(context) });
+  const request = createRegistryRequests({ path: connection.path, send, getAuthorization: createTokenCache(context) });
 
-  /** Of the link to the next page only the query counts: the token goes to no other address. */
+  /** Only the query of the link to the next page is used, so that the token is never sent to another address. */
   const listAll = async (below: string, key: string): Promise<readonly string[]> => {
     const names: string[] = [];
     for (let query: string | undefined = apiVersion; query;) {
@@ -59,8 +59,8 @@ const locate = (path: string): string => {
   return `/${encodeURIComponent(group)}/schemas/${encodeURIComponent(subject.join('/'))}`;
 };
 
-/** A person may choose for longer than a token lasts. */
-const keepToken = (context: StoreContext) => {
+/** Fetches a new token when the last one expires, since a person may take longer to choose. */
+const createTokenCache = (context: StoreContext) => {
   let kept: Promise<string> | undefined;
   let until = Infinity;
   return (): Promise<string> => {
@@ -70,7 +70,7 @@ const keepToken = (context: StoreContext) => {
         until = Date.now() + (seconds - 60) * 1000;
         return `Bearer ${token}`;
       });
-      // The next attempt may be luckier.
+      // The next attempt may succeed.
       kept.catch(() => (kept = undefined));
     }
     return kept;
@@ -80,7 +80,7 @@ const keepToken = (context: StoreContext) => {
 const fetchToken = async ({ connection, send, signIn }: StoreContext) => {
   const { tenant, accessKeyId: client_id, secretAccessKey: client_secret = '', signInMethod } = connection;
   if (!tenant || !client_id) throw new Error('An Azure registry needs the ID of the tenant, and that of a client.');
-  // As Azure's own tools learn of another cloud than the public one.
+  // Azure's own tools also use this variable for other clouds than the public one.
   const authority = process.env['AZURE_AUTHORITY_HOST'] ?? 'https://login.microsoftonline.com';
   const path = `${authority.replace(/\/$/, '')}/${encodeURIComponent(tenant)}/oauth2/v2.0`;
   const asking = { client_id, scope: 'https://eventhubs.azure.net/.default' };

@@ -6,7 +6,7 @@ import type { SendRequest } from '../databases/serverRequests.ts';
 import { type Location, parseLocation, portionLength, toFile, toFolder } from './store.ts';
 import type { Storage, StoreContext } from './store.ts';
 
-/** A Data Lake too: it answers as a storage of blobs, with the same keys. */
+/** Also works for a Data Lake, which answers like a storage of blobs, with the same keys. */
 export const openAzureStorage = ({ connection, send }: StoreContext): Storage => {
   const { account, address, location } = locate(connection);
   const { authMethod = azureAuthMethods.key, storageAccessKey } = connection;
@@ -16,7 +16,7 @@ export const openAzureStorage = ({ connection, send }: StoreContext): Storage =>
   }[authMethod];
   const hasKey = authMethod === azureAuthMethods.key && storageAccessKey;
   const client = new ContainerClient(
-    // The portal shows a token by itself, with a question mark, and as a whole address.
+    // The portal shows a token alone, with a question mark, and as a complete address.
     token ? `${address}?${token.trim().replace(/^.*\?/, '')}` : address,
     hasKey ? new StorageSharedKeyCredential(account, storageAccessKey) : undefined,
     { httpClient: createHttpClient(send), retryOptions: { maxTries: 1 } },
@@ -42,7 +42,7 @@ export const openAzureStorage = ({ connection, send }: StoreContext): Storage =>
   };
 };
 
-/** Servers other than Azure's own have the account as the first step of the path. */
+/** On servers other than Azure's own, the path begins with the account. */
 const locate = ({ path = '', storageAccount }: CloudConnection) => {
   const given = parseLocation(path.replace(/^abfss?:\/\/([^@/]+)@([^/]+)/, 'https://$2/$1'));
   const account = storageAccount || /\/\/(\w+)\.(?:blob|dfs)\./.exec(given.origin ?? '')?.[1] || '';

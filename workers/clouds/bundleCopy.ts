@@ -16,13 +16,16 @@ interface RemoteText {
 
 interface Bundling extends RemoteText {
   readonly target: TargetConfigs;
-  /** What a reference leads to on the server. It is given as a path there, or as a whole address. */
+  /** Finds the file on the server that a reference leads to, given by a path there or by a whole address. */
   readonly findNamed: (path: string) => Promise<RemoteText | undefined>;
-  /** Otherwise the text has to look like one. */
+  /** When left out, this is concluded from the text. */
   readonly isSchema?: boolean;
 }
 
-/** A JSON Schema with all that it names on its server: a copy may open no other file. Any other text stays as it is. */
+/**
+ * Adds everything to a JSON Schema that it refers to on its server, since a copy can't open other files. Any other text
+ * stays as it is.
+ */
 export const bundleCopy = async ({ target, findNamed, isSchema, ...root }: Bundling): Promise<string> => {
   const parsed = root.text.includes('"$ref"') ? parseJson(root.text) : {};
   const content = 'value' in parsed ? parsed.value : undefined;
@@ -41,7 +44,7 @@ export const bundleCopy = async ({ target, findNamed, isSchema, ...root }: Bundl
     const { schema, origins } = await bundleSchema(target, toFile(root), content);
     return origins.size > 0 ? printMarkedJson(schema) : root.text;
   } catch (error) {
-    // It nests too deeply, which the reader says of this file alone.
+    // The schema is nested too deeply, which its reader reports.
     if (error instanceof RangeError) return root.text;
     throw error;
   }

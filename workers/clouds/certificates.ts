@@ -2,7 +2,7 @@ import type { SecureContextOptions } from 'node:tls';
 import { type CloudConnection, cloudSslTypes } from '../../config/connections/cloudConnections.ts';
 import { readAuthority, readCertificate } from '../databases/readCertificate.ts';
 
-/** Whom a connection trusts beyond this computer's authorities, and what it shows of its own. */
+/** The authorities that a connection trusts in addition to those of this computer, and its own certificate. */
 export const readCertificates = async (connection: CloudConnection): Promise<SecureContextOptions> => {
   const { sslType = cloudSslTypes.usual, certAuthorityPath, clientCert, clientPrivateKey } = connection;
   if (sslType === cloudSslTypes.usual) return {};

@@ -34,7 +34,9 @@ const registries: Readonly<Record<RegistryKeyword, Open<Registry>>> = {
   pulsarSchemaRegistry: async (context) => (await import('./pulsar.ts')).openPulsar(context),
 };
 
-/** A storage or a registry as folders with files. It reads none: it fetches them for the import's own worker. */
+/**
+ * Offers a storage or a registry as folders with files. It only downloads them, and the import's own worker reads them.
+ */
 export const cloudService: DatabaseService = async (context) => {
   const connection: CloudConnection = context.connection;
   const { send, close } = await createServerRequests(context, await readCertificates(connection));
@@ -70,7 +72,7 @@ const serveStorage = ({ location, list, readRange }: Storage, context: ServiceCo
   return {
     listFiles: async ({ folder, cursor }) => {
       const portion = await storage.list({ folder: folder || root, cursor });
-      // Consoles mark a folder by an empty file of its own name.
+      // Consoles mark a folder by an empty file with its name.
       return { ...portion, entries: portion.entries.filter(({ kind, name }) => kind === 'folder' || name !== '') };
     },
     download: (request) => download(request, context, { container, fetch: (file) => fetchFile(file, storage) }),
@@ -85,12 +87,12 @@ interface StorageError extends Error {
   readonly $metadata?: { readonly httpStatusCode?: number };
 }
 
-/** The makers' errors carry their requests, keys and all, and some have no words but a status. */
+/** The errors of the vendors' clients contain their requests with all keys, and some have no text but a status. */
 const explain = (error: StorageError): never => {
   if (/^Could not load (the default )?credentials/.test(error.message))
     throw new Error('The connection has no keys, and this computer has none of its own for the storage.');
 
-  // What stands before a server answers with a page, and not every client finds words for that.
+  // A proxy or gateway may answer with a web page, which not every client can turn into an error.
   const said = getMessage(error).replace(/^\s*<.*|^UnknownError$|.*Deserialization error:.*|\nRequestId:.*/s, '');
   const status = error.statusCode ?? error.$metadata?.httpStatusCode ?? error.status;
   throw Object.assign(new Error(said || `The storage answers with the status ${status}.`), { status });

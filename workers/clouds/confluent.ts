@@ -49,7 +49,7 @@ export const openConfluent = ({ connection, send }: StoreContext): Registry => {
   };
 };
 
-/** The address of a cluster in Confluent Cloud is easily taken for that of its registry. */
+/** The address of a cluster in Confluent Cloud is easily mistaken for that of its registry. */
 const isSchemaRegistryApiPath = (path: string): boolean => {
   const { hostname } = new URL(toBaseAddress(path));
   return !/(^|\.)confluent\.cloud$/.test(hostname) || /^[pl]src-/.test(hostname);

@@ -5,22 +5,22 @@ import type { RegisteredSchema } from './store.ts';
 type Content = Iterable<string | Uint8Array> | AsyncIterable<string | Uint8Array>;
 
 export interface Copy {
-  /** Its folders, and its name with an ending that tells its kind. */
+  /** The folders and the name of the copy, with an extension for its kind. */
   readonly steps: readonly string[];
   readonly content: Content;
-  /** Files that it names, to lie beside it. */
+  /** Files that it refers to, which are saved beside it. */
   readonly companions?: RegisteredSchema['references'];
 }
 
 /**
- * Files keep their places towards each other, so that a plugin finds the one that another names. Their names are a
- * stranger's: none leads out of the folder, or onto another file.
+ * Saves copies with the same relative places as the originals, so that a plugin finds the files that others refer to.
+ * The names come from a server, so none may lead out of the folder, or to another file.
  */
 export const createSaver = (folder: string) => {
   const claim = createPlaces();
   const write = async (steps: readonly string[], content: Content, onPiece: () => void) => {
     const path = join(folder, ...steps);
-    // One by one: after a cancel the folder is gone, and must stay so.
+    // One by one: after a cancellation the folder has been removed, and must not be created again.
     for (let depth = 1; depth < steps.length; depth++)
       await mkdir(join(folder, ...steps.slice(0, depth))).catch(() => {});
     await writeFile(path, '');
@@ -40,7 +40,10 @@ export const createSaver = (folder: string) => {
   };
 };
 
-/** False where a place is taken. In a storage one name may be a file and a folder, and capitals make a difference. */
+/**
+ * Creates a check that returns false if a place is taken. In a storage, a file and a folder may have the same name, and
+ * case matters.
+ */
 const createPlaces = () => {
   const files = new Set<string>();
   const folders = new Set<string>();

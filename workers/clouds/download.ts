@@ -9,23 +9,23 @@ import { getMessage } from '../databases/serviceFailures.ts';
 import { type Copy, createSaver } from './copies.ts';
 import { getStatus } from './registryRequests.ts';
 
-/** As much of a file as its schema needs. */
+/** The part of a file that is needed for its schema. */
 export interface Fetched extends Copy {
-  /** For a kind that only a plugin could read as it is. */
+  /** For files that only a plugin could read in their own format. */
   readonly toJsonSchema?: () => Promise<object>;
-  /** In place of the content, where the application reads it: with what it refers to. */
+  /** Replaces the content if the application reads it: with everything that it refers to. */
   readonly bundle?: (target: TargetConfigs) => Copy['content'];
 }
 
 interface Source {
-  /** A registry has none. */
+  /** Nothing for a registry. */
   readonly container?: string;
   readonly fetch: (file: WantedFile) => Promise<Fetched>;
 }
 
 /**
- * A file that is of no use, or that the person may not read, is told as such, and the others come all the same. A server
- * that fails ends it all.
+ * Downloads files. If one can't be used, or the person may not read it, this is reported, and the others are still
+ * downloaded. If the server fails, the download ends.
  */
 export const download = (
   { files, folder }: DownloadRequest,
@@ -36,30 +36,30 @@ export const download = (
   const pluginEndings = listPluginEndings(target);
   let done = 0;
 
-  const fetchAndSave = async (file: WantedFile, tell: () => void) => {
+  const fetchAndSave = async (file: WantedFile, reportFile: () => void) => {
     const { toJsonSchema, bundle, ...copy } = await fetch(file);
     const { steps } = copy;
     const name = steps.at(-1) ?? '';
     const ending = getEnding(name);
-    if (pluginEndings.includes(ending)) return { name, path: await save(copy, tell), format: 'plugin' } as const;
+    if (pluginEndings.includes(ending)) return { name, path: await save(copy, reportFile), format: 'plugin' } as const;
     if (['json', 'ndjson', 'jsonl'].includes(ending)) {
       const content = bundle?.(target) ?? copy.content;
-      return { name, path: await save({ steps, content }, tell), format: 'json' } as const;
+      return { name, path: await save({ steps, content }, reportFile), format: 'json' } as const;
     }
     if (!toJsonSchema) throw createReadFailure(`${target.target.name} reads no schemas of the kind "${ending}".`);
 
     const schema = await toJsonSchema().catch((error: unknown) => Promise.reject(createReadFailure(getMessage(error))));
     const converted = `${getNameWithoutExtension(name)}.json`;
-    const path = await save({ steps: steps.with(-1, converted), content: [JSON.stringify(schema)] }, tell);
+    const path = await save({ steps: steps.with(-1, converted), content: [JSON.stringify(schema)] }, reportFile);
     return { name: converted, path, format: 'json' } as const;
   };
 
   return mapAtOnce(files, async (file): Promise<DownloadedFile> => {
-    const tell = () => report({ message: `Fetching ${file.path}`, fraction: done / files.length });
+    const reportFile = () => report({ message: `Fetching ${file.path}`, fraction: done / files.length });
     const origin = container ? `${container}/${file.path}` : file.path;
     try {
-      tell();
-      return { origin, ...(await fetchAndSave(file, tell)) };
+      reportFile();
+      return { origin, ...(await fetchAndSave(file, reportFile)) };
     } catch (error) {
       if (isReadFailure(error)) return { origin, error: toPlainError(error) };
       if (ofOneFile.includes(getStatus(error)))
@@ -71,5 +71,5 @@ export const download = (
   });
 };
 
-/** Forbidden, or gone since it was listed. */
+/** The status of files that are forbidden, or were deleted since they were listed. */
 const ofOneFile: readonly unknown[] = [403, 404];

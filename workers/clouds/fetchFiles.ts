@@ -18,13 +18,13 @@ import { bundleCopy } from './bundleCopy.ts';
 import type { Fetched } from './download.ts';
 import type { RegisteredSchema, Storage } from './store.ts';
 
-/** In bytes. Each is one request, with its own time limit. */
+/** In bytes. Each piece is one request, with its own time limit. */
 const pieceLength = 4 * 1024 * 1024;
 
-/** In bytes. What is larger holds documents, and passes through to the disk. */
+/** In bytes. Larger files contain documents, and are written directly to the disk. */
 const largestSchema = 4 * pieceLength;
 
-/** In bytes. Unpacked, a file may have more only where it isn't hundreds of times as large as it came. */
+/** In bytes. An unpacked file may only be larger if it isn't hundreds of times as large as the packed one. */
 const largestUnpacked = 512 * 1024 * 1024;
 
 export const fetchFile = async (file: WantedFile, storage: Storage, largest = largestUnpacked): Promise<Fetched> => {
@@ -69,7 +69,7 @@ const openRemote = ({ path, size = 0 }: WantedFile, storage: Storage): RemoteFil
   },
 });
 
-/** A file that is stored with the content encoding "gzip" keeps its name, and comes as it is stored. */
+/** A file with the content encoding "gzip" keeps its name, and is downloaded in its packed form. */
 async function* readWhole({ size, readRange }: RemoteFile, largest = largestUnpacked): AsyncGenerator<Uint8Array> {
   if (size === 0) return;
   const readPiece = (fromByte: number) => readRange({ fromByte, toByte: Math.min(fromByte + pieceLength, size) - 1 });
@@ -91,7 +91,7 @@ async function* readWhole({ size, readRange }: RemoteFile, largest = largestUnpa
   }
 }
 
-/** The text, where it is no longer than a schema. Otherwise the rest can still be read. */
+/** The text, if it isn't longer than a schema. Otherwise the rest can still be read. */
 const readStart = async (content: AsyncGenerator<Uint8Array>) => {
   const start: Uint8Array[] = [];
   for (let length = 0; length <= largestSchema;) {
@@ -109,7 +109,7 @@ const readSchemaText = async (content: AsyncGenerator<Uint8Array>): Promise<stri
   return text;
 };
 
-/** Only in the same container. A file that the person may not read is as good as missing: the reader tells of it. */
+/** Finds files in the same container. One that the person may not read counts as missing, which the reader reports. */
 const createFinder = (storage: Storage) => {
   const fetchText = async (path: string) => {
     const { entries } = await storage.list({ folder: path });
@@ -123,13 +123,13 @@ const createFinder = (storage: Storage) => {
 
 const endingOfType: Readonly<Record<string, string>> = { AVRO: 'avsc', PROTOBUF: 'proto' };
 
-/** Each in a folder of its own: two subjects may mean different schemas by one name. */
+/** Saves each schema in its own folder, since two subjects may use the same name for different schemas. */
 export const fetchSchema = ({ path, name, version }: WantedFile, schema: RegisteredSchema): Fetched => {
   const { type, references = [] } = schema;
   const own = `${name}${version ? `_v${version}` : ''}.${ownValue(endingOfType, type) ?? type.toLowerCase()}`;
   const steps = [`${path} ${version ?? 'latest'}`, own];
   if (type !== 'AVRO') {
-    // A reference has any name that its author chose: a file's, or a whole address.
+    // The author of a reference may choose any name: that of a file, or a whole address.
     const findNamed = async (named: string) => {
       const found =
         references.find((each) => posix.normalize(each.name) === posix.normalize(named)) ??

@@ -10,7 +10,7 @@ export const openGoogleStorage = async ({ connection, send }: StoreContext): Pro
   const bucket = new GoogleStorage({
     ...(location.origin && { apiEndpoint: location.origin, useAuthWithCustomEndpoint: true }),
     ...(connection.privateKey && { credentials: await readKeyFile(connection.privateKey) }),
-    // Reading a bucket needs none, but the client would go looking for one.
+    // Reading a bucket needs no project, but the client would search for one.
     projectId: 'none',
     retryOptions: { autoRetry: false },
     clientOptions: { transporterOptions: { fetchImplementation } },
@@ -32,14 +32,14 @@ export const openGoogleStorage = async ({ connection, send }: StoreContext): Pro
   };
 };
 
-/** What a parser says of a damaged one would quote the key. */
+/** The parser's message about a damaged file could contain the key. */
 const readKeyFile = async (path: string) => {
   const text = await readFile(path, 'utf8');
   try {
     const { client_email, private_key } = JSON.parse(text) as Record<string, string | undefined>;
     if (client_email && private_key) return { client_email, private_key };
   } catch {
-    // Told below.
+    // The error follows below.
   }
   throw new Error(`${path} is no key file of a service account.`);
 };
@@ -47,7 +47,7 @@ const readKeyFile = async (path: string) => {
 const createFetch =
   (send: SendRequest): typeof fetch =>
   async (address, { method = 'GET', headers: given, body } = {}) => {
-    // A file that is stored compressed would be unpacked for anybody else, and then has neither its size nor ranges.
+    // A compressed file would be unpacked for other clients, and then have neither its size nor ranges.
     const encoding = new URL(String(address)).searchParams.get('alt') === 'media' ? 'gzip' : 'identity';
     const headers = { ...Object.fromEntries(new Headers(given)), 'accept-encoding': encoding };
     const answer = await send(String(address), { method, headers, body: body ? String(body) : undefined });
@@ -57,6 +57,6 @@ const createFetch =
       status: answer.statusCode,
       headers: fields,
     });
-    // The client wants a download as a stream of Node.js.
+    // The client expects a download as a stream of Node.js.
     return Object.defineProperty(response, 'body', { value: Readable.from(bytes) });
   };

@@ -4,7 +4,7 @@ import type { SendRequest } from '../databases/serverRequests.ts';
 import { createRegistryRequests, encodePath, getStatus, toList } from './registryRequests.ts';
 import { toFolder, type Registry, type StoreContext } from './store.ts';
 
-/** Namespaces are its folders, and the topics that have a schema its subjects. */
+/** Namespaces become folders, and topics with a schema become subjects. */
 export const openPulsar = ({ connection, send }: StoreContext): Registry => {
   const { path, secretAccessKey: token } = connection;
   const tenant = encodeURIComponent(connection.tenant || 'public');
@@ -38,7 +38,7 @@ export const openPulsar = ({ connection, send }: StoreContext): Registry => {
         await getOfTopic(topic, version ? `schema/${encodePath(version)}` : 'schema'),
       );
       const text = textOf(data) ?? '';
-      // Pulsar's own clients describe messages of JSON and of Protobuf in Avro's words.
+      // Pulsar's own clients describe JSON and Protobuf messages as Avro.
       return { type: isAvroRecord(text) ? 'AVRO' : String(type), text };
     },
     applySchema: async ({ queryPath, body: { type, data } }) => {
@@ -58,7 +58,7 @@ export const openPulsar = ({ connection, send }: StoreContext): Registry => {
   };
 };
 
-/** False for this one refusal. Any other is a failure. */
+/** False for this refusal. Any other is thrown. */
 const succeeds = (answer: Promise<unknown>, refusal: number): Promise<boolean> =>
   answer.then(
     () => true,
@@ -67,7 +67,7 @@ const succeeds = (answer: Promise<unknown>, refusal: number): Promise<boolean> =
 
 const isAvroRecord = (text: string): boolean => /"type"\s*:\s*"record"/.test(text) && !text.includes('"$schema"');
 
-/** A broker hands a request on to the one that owns its topic. The token never follows from https to http. */
+/** A broker redirects a request to the one that owns its topic. The token is never sent on from https to http. */
 const toOwner =
   (send: SendRequest, hopsLeft = 3): SendRequest =>
   async (address, request) => {

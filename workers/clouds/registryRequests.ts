@@ -8,18 +8,18 @@ import type { SendRequest, ServerAnswer, ServerRequest } from '../databases/serv
 
 export interface RegistryAnswer extends Pick<ServerAnswer, 'headers'> {
   readonly text: string;
-  /** Nothing where the text is no JSON. */
+  /** Nothing if the text isn't JSON. */
   readonly json: unknown;
 }
 
 interface RegistryAddress {
-  /** As the person wrote it. */
+  /** The address as the person typed it. */
   readonly path: string | undefined;
   readonly send: SendRequest;
   readonly getAuthorization?: () => Promise<string | undefined> | string | undefined;
 }
 
-/** Requests below one address. A refusal is an error with the server's reason, and with its `status`. */
+/** Sends requests below one address. A refusal becomes an error with the server's reason and `status`. */
 export const createRegistryRequests = ({ path = '', send, getAuthorization }: RegistryAddress) => {
   const base = toBaseAddress(path);
 
@@ -35,13 +35,14 @@ export const createRegistryRequests = ({ path = '', send, getAuthorization }: Re
 
     const status = `${answer.statusCode} ${STATUS_CODES[answer.statusCode] ?? ''}`.trim();
     const said = describeRedirect(answer, base) ?? getErrorMessage(json);
-    // The session knows a password, but neither the token that was given for it nor how a header spells it.
+    // The session hides passwords from messages, but doesn't know the token that was issued for one, nor its form in a
+    // header.
     const reason = createTextHider(authorization?.split(' ').slice(-1) ?? [])(said);
     throw Object.assign(new Error(reason ? `${reason} (${status})` : status), { status: answer.statusCode, reason });
   };
 };
 
-/** Servers in the cloud take only so many requests a second, and a person may choose hundreds of subjects. */
+/** Servers in the cloud limit the number of requests per second, and a person may choose hundreds of subjects. */
 const sendPatiently = async (send: SendRequest, address: string, request: ServerRequest): Promise<ServerAnswer> => {
   for (let attempt = 1; ; attempt++) {
     const answer = await send(address, request);
@@ -58,7 +59,7 @@ export const toBaseAddress = (path: string): string => {
   return url.origin + url.pathname.replace(/\/+$/, '');
 };
 
-/** To another server, where a login doesn't follow: most often from http to https. */
+/** Describes a redirect to another server, to which the login isn't sent: mostly from http to https. */
 const describeRedirect = ({ statusCode, headers }: ServerAnswer, base: string): string | undefined => {
   const next = statusCode < 400 ? URL.parse(String(headers['location']), base)?.origin : undefined;
   return next && next !== new URL(base).origin ? `The server sends this on to ${next}. Try that address.` : undefined;
@@ -73,7 +74,7 @@ const getErrorMessage = (body: unknown): string | undefined => {
 
 export const getStatus = (error: unknown): unknown => (error as { readonly status?: unknown }).status;
 
-/** A wrong address may well lead to a page that says "OK". */
+/** A wrong address may lead to a web page with the status "OK". */
 export const noRegistry = 'The server answers, but not as a schema registry. Check the address.';
 
 export const toList = (value: unknown): readonly string[] => {

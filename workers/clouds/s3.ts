@@ -4,7 +4,7 @@ import { getAwsClientSettings } from '../databases/awsClientSettings.ts';
 import { parseLocation, portionLength, toFile, toFolder, type Storage, type StoreContext } from './store.ts';
 
 export const openS3 = ({ connection, send }: StoreContext): Storage => {
-  // The address that the console shows has the bucket in front of the server's name.
+  // In the address that the console shows, the bucket comes before the server's name.
   const path = connection.path?.replace(/^https:\/\/([^/]+)\.s3[.-](?:[\w-]+\.)?amazonaws\.com(?=\/|$)/, '$1');
   const location = parseLocation(path);
   const { origin, container: Bucket } = location;
@@ -19,7 +19,7 @@ export const openS3 = ({ connection, send }: StoreContext): Storage => {
     ...(origin && { endpoint: origin, forcePathStyle: true }),
     requestHandler: { handle },
     followRegionRedirects: true,
-    // A checksum is that of the whole object, and only ranges are read.
+    // Checksums are for whole objects, but only ranges are read.
     responseChecksumValidation: 'WHEN_REQUIRED',
   });
 

@@ -9,11 +9,11 @@ import type { SendRequest } from '../databases/serverRequests.ts';
 
 export interface StoreContext extends Pick<ServiceContext, 'signIn'> {
   readonly connection: CloudConnection;
-  /** Every client sends with this, and so has the person's proxy, certificates and time limit. */
+  /** Sends the requests of all clients, so that each uses the person's proxy, certificates and time limit. */
   readonly send: SendRequest;
 }
 
-/** Paths begin at the container, wherever the connection points. */
+/** Paths begin at the container, whatever the address of the connection. */
 export interface Storage {
   readonly location: Location;
   list(request: FolderRequest): Promise<FilePortion>;
@@ -23,9 +23,9 @@ export interface Storage {
 export interface Registry {
   list(request: FolderRequest): Promise<FilePortion>;
   listVersions(path: string): Promise<readonly number[]>;
-  /** Without a version, the latest. */
+  /** When left out, the latest version. */
   getSchema(path: string, version?: string): Promise<RegisteredSchema>;
-  /** Answers with what the registry calls it now. */
+  /** Registers a schema, and returns its name in the registry. */
   applySchema(entry: ScriptEntry, format: Partial<ScriptFormat>): Promise<string>;
 }
 
@@ -33,15 +33,15 @@ export interface RegisteredSchema {
   /** "AVRO", "JSON", "PROTOBUF" */
   readonly type: string;
   readonly text: string;
-  /** All that it stands on, each before those that use it, by the names that they have there. */
+  /** All schemas that it depends on, each before those that use it, by their names there. */
   readonly references?: readonly { readonly name: string; readonly text: string }[];
 }
 
-/** Files in one answer of a storage. */
+/** The number of files in one response of a storage. */
 export const portionLength = 1000;
 
 export interface Location {
-  /** Nothing for the usual server. */
+  /** Nothing for the default server. */
   readonly origin: string | undefined;
   readonly container: string;
   /** Empty, or with a slash at its end. */

@@ -19,7 +19,10 @@ interface SignedRequest {
   readonly body?: string | Uint8Array;
 }
 
-/** For any client of AWS. Without keys, it looks where the tools of AWS do: the profile, the environment. */
+/**
+ * The settings for any client of AWS. Without keys, it uses those of the AWS tools: from the profile or the
+ * environment.
+ */
 export const getAwsClientSettings = (account: AwsAccount, send: SendRequest) => {
   const { region, accessKeyId, secretAccessKey = '', sessionToken, profile } = account;
   const handle = async ({ protocol, hostname, port, path, query = {}, method, headers, body }: SignedRequest) => {

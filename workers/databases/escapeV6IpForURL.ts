@@ -1,6 +1,6 @@
 import { isIPv6 } from 'node:net';
 
-/** A host as people type it, fit for an address: there the colons of "::1" would be taken for a port's. */
+/** Prepares a host for an address: in "::1", the colons would be taken for that before a port. */
 export const escapeV6IpForURL = (host: string): string => {
   if (isIPv6(host)) return `[${host}]`;
 

@@ -6,7 +6,10 @@ import { createConnectionFailure, getConnectTime, getMessage } from './serviceFa
 
 export interface ServerRequest {
   readonly method?: string;
-  /** With its query, in place of the address’s: there "a/../b" means "b", but S3 may have a file of that name. */
+  /**
+   * The path with its query, if it replaces that of the address: in an address "a/../b" means "b", but S3 may have a
+   * file with that name.
+   */
   readonly path?: string;
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: string | Uint8Array | undefined;
@@ -18,13 +21,16 @@ export interface ServerAnswer {
   readonly body: Uint8Array;
 }
 
-/** Of any status. Where no whole answer comes within the session's time, it fails with a sentence. */
+/**
+ * Returns responses of any status. If there is no complete response within the session's time limit, it fails with a
+ * sentence.
+ */
 export type SendRequest = (address: string, request?: ServerRequest) => Promise<ServerAnswer>;
 
-/** In milliseconds: an address where nobody ever speaks is probably wrong, however long a query may take. */
+/** In milliseconds. An address that never answers is probably wrong, however long a query may take. */
 const timeForFirstAnswer = 30_000;
 
-/** HTTP for a service, through the person's proxy. */
+/** Creates a function for HTTP requests of a service, through the person's proxy. */
 export const createServerRequests = async (
   { findProxy, settings }: ServiceContext,
   certificates?: SecureContextOptions,
@@ -33,9 +39,9 @@ export const createServerRequests = async (
   const timeout = settings.queryRequestTimeout;
   const tls = { timeout: getConnectTime(timeout), ...certificates };
   const roads = new Map<string, Promise<Dispatcher>>();
-  /** Each with the proxy that it leads through. */
+  /** The open dispatchers, each with its proxy. */
   const opened = new Map<Dispatcher, string | undefined>();
-  /** Where somebody has answered. */
+  /** Addresses that have answered before. */
   const known = new Set<string>();
   const openRoad = async (origin: string, wasRefused: boolean): Promise<Dispatcher> => {
     const proxy = await findProxy(origin, wasRefused);
@@ -75,7 +81,7 @@ export const createServerRequests = async (
       if (!getMessage(error).includes('(407)'))
         throw createConnectionFailure(`${host} can’t be reached${way}: ${getMessage(error)}`);
 
-      // Many requests are refused at once. The person is asked for the first.
+      // Many requests may be refused at once, but the person is only asked for the first.
       if (roads.get(origin) === road) roads.set(origin, openRoad(origin, true));
       return send(address, sent);
     }

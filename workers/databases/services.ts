@@ -1,6 +1,6 @@
 import type { DatabaseService } from '../../formats/databases/service.ts';
 
-/** By the link of its target. Each is loaded with its maker's client, when a session needs it. */
+/** Services by the link of their target. Each is only loaded when a session needs it, with the vendor's client. */
 export const services: Readonly<Record<string, () => Promise<DatabaseService>>> = {
   MONGODB: async () => (await import('./mongoDb/mongoDbService.ts')).mongoDbService,
   DYNAMODB: async () => (await import('./dynamoDb/dynamoDbService.ts')).dynamoDbService,
@@ -10,7 +10,10 @@ export const services: Readonly<Record<string, () => Promise<DatabaseService>>> 
   pluginScripts: async () => (await import('../plugins/pluginScripts.ts')).pluginScriptsService,
 };
 
-/** What isn't a database has one for all targets, by the `connectionSourceType` of its connections. */
+/**
+ * Services that aren't databases are the same for all targets. They are chosen by the `connectionSourceType` of their
+ * connections.
+ */
 export const servicesOfSources: Readonly<Record<string, keyof typeof services>> = {
   cloud: 'cloud',
   dataDictionary: 'dataDictionary',

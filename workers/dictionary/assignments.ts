@@ -16,33 +16,33 @@ import type { KnownTypes } from './types.ts';
 type Row = Readonly<Record<string, unknown>>;
 
 /*
- * An asset takes only attributes and relations that are assigned to its type, and lies only in domains whose type is. All
- * of a company's assets follow these assignments, and a list that is sent takes the place of the one that was there. So
- * nothing is sent unless all of the list could be read.
+ * An asset can only have attributes and relations that are assigned to its type, and only be in domains whose type is
+ * assigned to it. These assignments apply to all assets of a company, and a list that is sent replaces the old one. So
+ * nothing is sent unless the old list could be read completely.
  */
 
 interface Assigning {
   readonly types: KnownTypes;
-  /** The ids of types that are new. */
+  /** The ids of new types. */
   readonly created: ReadonlySet<unknown>;
   readonly domain: Domain;
-  /** The ids of those that it takes, where the dictionary says. */
+  /** The ids of the types that the domain accepts, if the dictionary tells them. */
   readonly inDomain: ReadonlySet<unknown> | undefined;
   readonly kinds: readonly AssetKind[];
-  /** The names of the attributes that assets of a kind have. */
+  /** The names of the attributes of each kind of asset. */
   readonly getAttributes: (kind: AssetKind) => readonly string[];
-  /** Without it, they are only compared. */
+  /** If not, assignments are only compared. */
   readonly mayChange: boolean;
 }
 
 interface Assigned {
-  /** The types of assets that lacked something for a publication to the domain, with what that is. */
+  /** The types of assets that lack something for a publication to the domain, with what is missing. */
   readonly lacking: readonly string[];
-  /** What can't be changed from here: a sentence each. */
+  /** A sentence for each thing that can't be changed from here. */
   readonly warnings: readonly string[];
 }
 
-/** The types of assets that the domain takes. Nothing where the dictionary doesn’t say. */
+/** The types of assets that the domain accepts. Nothing if the dictionary doesn't tell them. */
 export const findTypesInDomain = async (
   client: DictionaryClient,
   { id, name }: Domain,
@@ -50,7 +50,7 @@ export const findTypesInDomain = async (
 ): Promise<ReadonlySet<unknown> | undefined> => {
   const rows = await client.findRows(resources.assetTypesOfDomain(id));
   const ids = rows && new Set(rows.map((row) => row['id']));
-  // A glossary, say. It would take tables from everybody if that were changed for it.
+  // The domain may be a glossary. If its type were changed, all glossaries would accept tables.
   if (table && ids && !ids.has(table['id'])) throw new Error(getText('DATA_DICTIONARY___TAKES_NO_TABLES', { name }));
   return ids;
 };
@@ -64,8 +64,8 @@ export const assign = async (client: DictionaryClient, assigning: Assigning): Pr
     const { id, name } = type;
     const isNew = created.has(id);
     const isOwn = isNew || String(name).startsWith(ownPrefix);
-    // Mapping specifications have a domain of their own, whose type takes them. Where the dictionary doesn’t say what this
-    // one takes, it may be a glossary.
+    // Mapping specifications have their own domain, whose type accepts them. If the dictionary doesn't tell what this
+    // one accepts, it may be a glossary.
     const isTaken = kind === 'mapping' || (inDomain ? inDomain.has(id) : !isOwn);
     const comparing = {
       wanted: listWanted(kind, assigning),
@@ -83,14 +83,14 @@ export const assign = async (client: DictionaryClient, assigning: Assigning): Pr
 
     const label = [name, change.lacks.join(', ')].filter(Boolean).join(': ');
     (change.send ? lacking : unknown).push(label);
-    // At once: a type may follow the assignment of another, which is read for it then.
+    // This is sent at once, since the assignment of another type may depend on it, and is read next.
     if (mayChange) await change.send?.();
   }
   const warnings = unknown.length > 0 ? [getText('DATA_DICTIONARY___NOT_ASSIGNED', { types: unknown.join('; ') })] : [];
   return { lacking, warnings };
 };
 
-/** An attribute or a relation that an asset type takes, in the words in which it is sent. */
+/** An attribute or a relation that is assigned to an asset type, in the form in which it is sent. */
 interface Characteristic {
   readonly id: string;
   readonly type: string;
@@ -130,20 +130,20 @@ interface Comparing {
   readonly wanted: readonly Wanted[];
   readonly types: KnownTypes;
   readonly type: Row;
-  /** Nobody has assigned anything to it. */
+  /** Whether nothing has been assigned to the type so far. */
   readonly isNew: boolean;
-  /** One that the assignment must name. */
+  /** The type of domain that must be in the assignment. */
   readonly domainTypeId: string | undefined;
 }
 
 interface Change {
-  /** The names of what the type doesn't take yet. */
+  /** The names of everything that is missing in the assignment. */
   readonly lacks: readonly string[];
-  /** Nothing where what is there can't be read. */
+  /** Nothing if the existing assignment can't be read. */
   readonly send: (() => Promise<unknown>) | undefined;
 }
 
-/** Newer servers give each new type its assignment themselves. */
+/** Newer servers create an assignment for each new type themselves. */
 const createAssignment = async (
   client: DictionaryClient,
   { wanted, type, domainTypeId }: Comparing,
@@ -161,14 +161,14 @@ const createAssignment = async (
   return { lacks: [], send: () => sendEither(send, wanted.map(toSent)) };
 };
 
-/** Nothing where the type takes all. */
+/** Nothing if the assignment is complete. */
 const changeAssignment = (
   client: DictionaryClient,
   assignment: Row,
   { wanted, types, type, isNew, domainTypeId }: Comparing,
 ): Change | undefined => {
   const nothing = isNew ? [] : undefined;
-  // Servers differ in what they call them.
+  // Servers have different names for these lists.
   const lists = [assignment['assignedCharacteristicTypeReferences'], assignment['characteristicTypes'], nothing];
   const entries = lists.filter(Array.isArray).toSorted((left, right) => right.length - left.length)[0];
   const known = listRows(entries).map(identify);
@@ -203,7 +203,7 @@ const changeAssignment = (
   };
 };
 
-/** Servers that say no directions may not take them either. What they refuse changes nothing. */
+/** Servers that don't return directions may not accept them either. A refused request changes nothing. */
 const sendEither = (
   send: (sent: readonly Characteristic[]) => Promise<unknown>,
   given: readonly Characteristic[],
@@ -223,7 +223,7 @@ interface Identified {
   readonly direction: string | undefined;
 }
 
-/** Of which type an entry is. Its own id is another. */
+/** The type of an entry. The entry's own id is a different one. */
 const identify = (entry: Row): Identified => {
   const { assignedResourceId, assignedResourceReference, attributeType, relationType, complexRelationType } = entry;
   const reference = recordOrEmpty(assignedResourceReference ?? attributeType ?? relationType ?? complexRelationType);
@@ -236,7 +236,7 @@ const identify = (entry: Row): Identified => {
   };
 };
 
-/** An entry as it is sent. Nothing where something of it would be lost. */
+/** An entry in the form in which it is sent. Nothing if a part of it would be lost. */
 const toCharacteristics = (
   { entry, id, direction }: Identified,
   { all }: KnownTypes,
@@ -248,7 +248,7 @@ const toCharacteristics = (
   if (all.attributeTypes.has(id)) return [{ ...limits, type: 'AttributeType' }];
   if (all.complexRelationTypes.has(id)) return [{ ...limits, type: 'ComplexRelationType' }];
 
-  // Older servers don't say the direction. Where both are possible, none is lost.
+  // Older servers don't return the direction. If both are possible, both are sent.
   const relation = all.relationTypes.get(id);
   const possible = (['source', 'target'] as const)
     .filter((end) => isKindOf(assetType, getId(relation?.[`${end}Type`]), all.assetTypes))
@@ -260,7 +260,7 @@ const toCharacteristics = (
   }));
 };
 
-/** Types have what their parents have. */
+/** Types inherit the assignments of their parents. */
 const isKindOf = (type: Row, id: unknown, types: ReadonlyMap<unknown, Row>): boolean => {
   const passed = new Set<Row>();
   for (let each: Row | undefined = type; each && !passed.has(each); each = types.get(getId(each['parent']))) {

@@ -1,6 +1,6 @@
 type Value = string | number | boolean | Date | object | null | undefined;
 
-/** A list gives a pair for each of its elements. What has no value gives none. */
+/** Adds parameters to an address. A list gives a pair for each of its elements, and a missing value none. */
 export const buildUrl = (url: string, parameters: Readonly<Record<string, Value>>): string => {
   const pairs = Object.entries(parameters).flatMap(([key, value]) => {
     if (value === null || value === undefined) return [];

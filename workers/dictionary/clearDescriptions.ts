@@ -11,15 +11,15 @@ import { readAttributes, viewAssets } from './views.ts';
 interface Clearing {
   readonly assets: readonly AssetRecord[];
   readonly known: readonly KnownAsset[];
-  /** Before they are published. */
+  /** Changes of names that come before the publication. */
   readonly renamed: readonly AssetChange[];
   readonly domain: string;
   readonly modelId: Id;
 }
 
 /**
- * The assets to publish. A description that came from the model, and that it has no more, goes with them. Where somebody
- * has written another one in the dictionary, that stays. So does that of another model, whose asset this one takes over.
+ * The assets to publish, with empty descriptions where the model has removed its own. Descriptions that people have
+ * written in the dictionary stay, and so do those of another model whose asset is replaced by this one's.
  */
 export const clearDescriptions = async (
   client: DictionaryClient,

@@ -17,20 +17,20 @@ type Parameters = Readonly<Record<string, string | number | boolean | undefined>
 
 export type DictionaryClient = Awaited<ReturnType<typeof openClient>>;
 
-/** In a row, without anything new. */
+/** The highest number of pages in a row without anything new. */
 const mostIdlePages = 100;
 
-/** Assets of an export that come at once. Servers refuse more than their administrators allow. */
+/** The number of assets in one page of an export. Servers refuse more than their administrators allow. */
 const exportedAtOnce = 5000;
 
 interface Watching {
   readonly interval?: number;
   readonly onProgress?: (fraction: number) => void;
-  /** Says more than the job itself. */
+  /** Returns a more detailed reason than the job has. */
   readonly explain?: () => Promise<string>;
 }
 
-/** Logs in. What it offers is asked one after the other. */
+/** Logs in, and returns a client that sends one request after the other. */
 export const openClient = async (context: ServiceContext, send: SendRequest) => {
   const { connection, log, settings } = context;
   const { path } = connection as DictionaryConnection;
@@ -41,7 +41,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     const attempt = () => request(below, { ...more, headers: { ...login.headers, ...headers } });
     const answer = await attempt()
       .catch(async (error: unknown) => {
-        // The person may have thought for longer than a session lasts. Tokens are renewed in time.
+        // The session may have expired while the person was thinking. Tokens are renewed in time.
         if (getStatus(error) !== 401 || used.getAuthorization) throw error;
         login = await signIn(context, send);
         return attempt();
@@ -51,19 +51,19 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
         const refusal = getText('DATA_DICTIONARY___REFUSED', { reason: getMessage(error) });
         throw Object.assign(new Error(refusal, { cause: error }), { status: 403 });
       });
-    // A proxy's, or that of a sign-in.
+    // The answer is the web page of a proxy or of a login.
     if (/^\s*</.test(answer.text)) throw new Error(getText('DATA_DICTIONARY___PAGE'));
     return answer.json;
   };
   const ask = async (below: string, more?: ServerRequest): Promise<Row> => recordOrEmpty(await askAny(below, more));
   const base = toBaseAddress(path ?? '');
 
-  /** All items of a list that comes in pages. */
+  /** Loads all items of a list with several pages. */
   const loadItems = async (resource: string, parameters: Parameters = {}): Promise<readonly Row[]> => {
     const items = new Map<unknown, Row>();
     const url = `${base}/${resource}`;
     log('info', 'Fetching Collibra resource', `Fetching resources from: ${url}`);
-    // Pages may be empty where this user sees nothing of them, and cursors may lead round in circles.
+    // Pages may be empty because this user may not see their items, and cursors may lead in a circle.
     let idlePages = 0;
     for (let place: Parameters | undefined = { cursor: '' }; place && idlePages < mostIdlePages;) {
       const page = await ask(buildUrl(resource, { ...parameters, ...place }));
@@ -81,7 +81,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     return [...items.values()];
   };
 
-  /** Writes what all assets follow. */
+  /** Changes types and assignments, which apply to all assets. */
   const alterModel = (resource: string, method: string, body: object): Promise<Row> =>
     ask(resource, { method, body: JSON.stringify(body) }).catch((error: unknown) => {
       if (getStatus(error) !== 403) throw error;
@@ -89,14 +89,14 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
       throw new Error(`${getMessage(error)} ${advice}`, { cause: error });
     });
 
-  /** Ends with the job, or with a failure when that takes too long. One that is watched may take longer, as long as it goes on. */
+  /** Waits for a job, and fails if it takes too long. A job with progress may take longer, as long as it continues. */
   const finishJob = async (id: string, { interval = 2000, onProgress, explain }: Watching): Promise<Row> => {
     let progress: unknown;
     for (let waited = 0; ; waited += interval) {
       await wait(interval);
       const job = await ask(resources.job(id));
       const { state, progressPercentage, result, message } = job;
-      // One that fails or is cancelled needn't get to 100 %.
+      // A failed or cancelled job may never reach 100 %.
       if (['COMPLETED', 'CANCELED', 'ERROR'].includes(String(state))) {
         log('info', onProgress ? 'Job result status' : 'Fetching assets job result status', { id, result, message });
         if (state === 'COMPLETED' && (result === 'SUCCESS' || result === 'NOT_SET')) return job;
@@ -113,7 +113,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     }
   };
 
-  /** The dictionary makes a file of them, which is gone afterwards. */
+  /** The dictionary creates a file for an export, and deletes it afterwards. */
   const exportPage = async (asset: Row, displayStart: number): Promise<readonly Row[]> => {
     const view = { displayStart, displayLength: exportedAtOnce, Resources: { Asset: asset } };
     const started = await ask(resources.exportJobs, { method: 'POST', body: JSON.stringify({ ViewConfig: view }) });
@@ -126,7 +126,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     try {
       const { view: tree } = await ask(resources.file(fileId));
       const rows = isRecord(tree) && isBlank(tree) ? [] : recordOrEmpty(tree)[String(asset['name'])];
-      // Taken for an empty domain, it would be filled a second time.
+      // If this were taken for an empty domain, everything would be published a second time.
       if (!Array.isArray(rows)) throw new Error(getText('DATA_DICTIONARY___NO_EXPORT'));
       return listRows(rows);
     } finally {
@@ -136,7 +136,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     }
   };
 
-  /** All assets that a view shows. */
+  /** Loads all assets of a view. */
   const exportAssets = async (asset: Row): Promise<readonly Row[]> => {
     const rows = new Map<unknown, Row>();
     for (let start = 0; ; start += exportedAtOnce) {
@@ -146,7 +146,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     }
   };
 
-  /** The first of what the dictionary has against the records. */
+  /** The dictionary's first objection to the records. */
   const explainImport = async (jobId: string): Promise<string> => {
     const { results } = await ask(resources.importErrors(jobId)).catch((error: unknown) => {
       log('error', 'The errors of an import can’t be read', error);
@@ -178,7 +178,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     loadItems,
     exportAssets,
     importRecords,
-    /** A list that has no pages. Nothing where the answer is none, or the server doesn't have it for this user. */
+    /** Loads a list without pages. Nothing if there is none, or if the server refuses it to this user. */
     findRows: async (resource: string): Promise<readonly Row[] | undefined> => {
       const answer = await askAny(resource).catch((error: unknown) => {
         if (getStatus(error) !== 403 && getStatus(error) !== 404) throw error;
@@ -194,7 +194,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
   };
 };
 
-/** Where a list goes on. Not all servers and lists know cursors: the others count. */
+/** The parameters for the next page of a list. Not all servers and lists have cursors; the others count items. */
 const findNextPage = ({ nextCursor, total, offset, results }: Row): Parameters | undefined => {
   const cursor = textOf(nextCursor);
   if (cursor) return { cursor };
@@ -202,7 +202,7 @@ const findNextPage = ({ nextCursor, total, offset, results }: Row): Parameters |
   return listRows(results).length > 0 && Number(total) > next ? { offset: next } : undefined;
 };
 
-/** Servers differ in how a job names its file. */
+/** Servers have different forms for the file of a job. */
 const findFileId = ({ message }: Row): string | undefined => {
   const { fileId, id } = recordOrEmpty(isRecord(message) ? message : tryParseJson(String(message)));
   return textOf(fileId) ?? textOf(id);

@@ -8,7 +8,7 @@ import { type Domain, findDomain, listDomains } from './domains.ts';
 import { publish } from './publish.ts';
 import { readExports } from './readExports.ts';
 
-/** Its domains stand for databases: a model is published to one, or read from one. */
+/** Offers the domains of a data dictionary as databases: a model is published to one, or read from one. */
 export const dictionaryService: DatabaseService = async (context) => {
   const { send, close } = await createServerRequests(context);
   const client = await openClient(context, send);
@@ -44,7 +44,7 @@ export const dictionaryService: DatabaseService = async (context) => {
   };
 };
 
-/** What a domain's columns are filled from lies in a domain beside it. No model is published there. */
+/** Leaves out the domains with mapping specifications, to which no model is published. */
 const withoutMappings = (domains: readonly Domain[]): readonly Domain[] => {
   const toKey = ({ communityId }: Domain, name: string): string => `${communityId} ${name}`;
   const ofMappings = new Set(domains.map((domain) => toKey(domain, getMappingDomainName(domain.name))));

@@ -8,7 +8,7 @@ type Row = Readonly<Record<string, unknown>>;
 export interface Domain {
   readonly id: string;
   readonly name: string;
-  /** With the communities around it: "Company / Sales / Shop". */
+  /** The path through its communities: "Company / Sales / Shop". */
   readonly path: string;
   readonly communityId: string | undefined;
   readonly typeId: string | undefined;
@@ -33,7 +33,7 @@ export const listDomains = async (client: DictionaryClient): Promise<readonly Do
     .toSorted((left, right) => left.path.localeCompare(right.path, 'en'));
 };
 
-/** By its path, its id, or its name where no other has that. */
+/** Finds a domain by its path, its id, or its name if that is unique. */
 export const findDomain = async (client: DictionaryClient, wanted = ''): Promise<Domain> => {
   const domains = await listDomains(client);
   const exact = domains.find(({ id, path }) => wanted === id || wanted === path);

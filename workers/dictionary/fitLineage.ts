@@ -10,15 +10,15 @@ import { type AttributeIds, readAttributes, readDomainId, viewModel } from './vi
 
 export interface Fitted {
   readonly publication: Publication;
-  /** By their ids in the model, the assets of what it has taken from polyglot models. */
+  /** The assets of objects that the model has from polyglot models, by their ids in the model. */
   readonly origins: ReadonlyMap<Id, string>;
-  /** What the dictionary won't know, and why: a sentence each. */
+  /** A sentence for each source that the dictionary won't have, with the reason. */
   readonly warnings: readonly string[];
 }
 
 /**
- * The publication with only the lineage that the dictionary can hold. One that makes no sense without it fails with the
- * code "noStewardship" where that feature is missing.
+ * Leaves out lineage that the dictionary can't store. If a publication depends on it and the feature is missing, this
+ * fails with the code "noStewardship".
  */
 export const fitLineage = async (
   client: DictionaryClient,
@@ -35,27 +35,31 @@ export const fitLineage = async (
         code: 'noStewardship',
       });
     const warnings = [getText('DATA_DICTIONARY___VIEWS_WITHOUT_SOURCES')];
-    return { publication: { ...keepMappings(publication, () => false), hasAllSources: false }, origins, warnings };
+    return {
+      publication: { ...removeLostMappings(publication, () => false), hasAllSources: false },
+      origins,
+      warnings,
+    };
   }
 
   const warnings: string[] = [];
   const attributes = sources.length > 0 ? await client.loadItems(resources.attributeTypes) : [];
   const ids = new Map(attributes.map((row) => [String(row['name']), getId(row) ?? '']));
   for (const source of sources) {
-    // Without that attribute, no model was ever published.
+    // Without that attribute, no model has ever been published.
     const found = ids.has(tellingAttributes.model) ? await findOrigins(client, source, { ids, domain }) : [];
     for (const [id, assetId] of found) origins.set(id, assetId);
     if (found.length === 0) warnings.push(getText('DATA_DICTIONARY___SOURCE_NOT_PUBLISHED', { name: source.name }));
   }
   const isThere = (source: AssetReference): boolean =>
     typeof source === 'string' || !('originId' in source) || origins.has(source.originId);
-  // One without assets may only be hidden from this user.
+  // If a model has no assets, they may also be hidden from this user.
   const hasAllSources = publication.hasAllSources && warnings.length === 0;
-  return { publication: { ...keepMappings(publication, isThere), hasAllSources }, origins, warnings };
+  return { publication: { ...removeLostMappings(publication, isThere), hasAllSources }, origins, warnings };
 };
 
-/** Columns whose source isn't there have none, and a specification that is left without columns goes too. */
-const keepMappings = (publication: Publication, isThere: (source: AssetReference) => boolean): Publication => {
+/** Removes mappings whose source isn't in the dictionary, and specifications without any mapping. */
+const removeLostMappings = (publication: Publication, isThere: (source: AssetReference) => boolean): Publication => {
   const complexRelations = publication.complexRelations.filter(
     ({ kind, legs }) => kind !== 'mapping' || isThere(legs.parent),
   );
@@ -64,7 +68,10 @@ const keepMappings = (publication: Publication, isThere: (source: AssetReference
   return { ...publication, assets, complexRelations };
 };
 
-/** A model may have been published to several domains. That which its file names comes last, and counts. */
+/**
+ * Finds the assets of polyglot models. A model may have been published to several domains. The one that its file names
+ * comes last, and counts.
+ */
 const findOrigins = async (
   client: DictionaryClient,
   { name, modelId, linkId, domainId }: PolyglotSource,

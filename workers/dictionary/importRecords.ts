@@ -4,10 +4,10 @@ import type { AssetRecord, Publication } from '../../formats/dataDictionary/asse
 import { getMessage } from '../databases/serviceFailures.ts';
 import type { DictionaryClient } from './client.ts';
 
-/** So many at a time that the server hasn't to hold a whole model, and the person sees it go on. */
+/** Small enough that the server doesn't have to hold a whole model, and that the person sees progress. */
 const portionSize = 5000;
 
-/** One after the other, the lists of a publication. A failure says how far it has come. */
+/** Imports the lists of a publication, one after the other. A failure says how far it has got. */
 export const createImport = (
   client: DictionaryClient,
   { assets, complexRelations }: Publication,

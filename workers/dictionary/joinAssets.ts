@@ -9,7 +9,7 @@ import type { AssetFinder } from './knownAssets.ts';
 import { loadComplexRelations } from './readExports.ts';
 import type { PlacedRelation, TypeIds } from './resources.ts';
 
-/** Those that have an asset at each leg. A view may read a table that was never published. */
+/** Relations whose assets all exist. A view may read a table that was never published. */
 export const placeRelations = (
   records: readonly ComplexRelationRecord[],
   { find }: AssetFinder,
@@ -25,19 +25,21 @@ interface Joining extends Pick<Publication, 'hasAllSources'> {
   readonly ids: TypeIds;
   readonly assets: readonly AssetRecord[];
   readonly relations: readonly PlacedRelation[];
-  /** Of the assets whose objects are gone. */
+  /** The ids of assets whose objects were deleted. */
   readonly removedIds: readonly string[];
   readonly finder: AssetFinder;
 }
 
 interface Compared {
-  /** What the dictionary lacks. */
+  /** Relations that the dictionary lacks. */
   readonly missing: readonly PlacedRelation[];
-  /** What relationships and mappings joined before, and don't any more: a key has fewer fields now, or a column no source. */
+  /**
+   * Relations of relationships and mappings that have changed: a key has fewer fields now, or a column has no source.
+   */
   readonly surplusIds: readonly string[];
 }
 
-/** One that is there already stays, under whatever external id it was published. */
+/** Compares the relations with those in the dictionary. Existing ones stay, whatever their external id. */
 export const compareRelations = async (
   client: DictionaryClient,
   { ids, assets, relations, removedIds, finder, hasAllSources }: Joining,

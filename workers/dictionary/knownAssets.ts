@@ -12,18 +12,18 @@ import { readAttributes, viewNames } from './views.ts';
 export interface KnownAsset {
   readonly id: string;
   readonly domain: string;
-  /** No other of its domain has it. */
+  /** The name, which is unique in its domain. */
   readonly name: string;
-  /** Of what it was published from, if it was. */
+  /** The id of the published object, if there was one. */
   readonly objectId: string | undefined;
   readonly modelId: string | undefined;
   readonly modelName: string | undefined;
-  /** That object is gone. */
+  /** Whether that object was deleted. */
   readonly isRemoved: boolean;
   readonly isDescribed: boolean;
 }
 
-/** All that there is in the domains of a publication, whoever made it. */
+/** Loads all assets in the domains of a publication, whoever created them. */
 export const findAssets = async (
   client: DictionaryClient,
   { domains, attributes }: TypeIds,
@@ -48,7 +48,7 @@ export const findAssets = async (
   return found;
 };
 
-/** It was published from another model than this. */
+/** Whether the asset was published from another model. */
 export const isOfOther = (asset: KnownAsset, modelId: Id): boolean =>
   Boolean(asset.modelId) && asset.modelId !== modelId && !asset.isRemoved;
 
@@ -60,7 +60,7 @@ interface Surroundings {
   readonly origins: ReadonlyMap<Id, string>;
 }
 
-/** The ids of assets, once all are there. */
+/** Creates a function that finds the ids of assets, once all of them exist. */
 export const createFinder = (known: readonly KnownAsset[], { ids, modelId, origins }: Surroundings) => {
   const toKey = (domain: string, name: string): string => `${domain} ${name}`;
   const byName = new Map(known.map(({ domain, name, id }) => [toKey(domain, name), id]));

@@ -2,28 +2,28 @@ import type { AssetRecord, Publication } from '../../formats/dataDictionary/asse
 import type { KnownAsset } from './knownAssets.ts';
 import { findShared } from './otherModels.ts';
 
-/** Of an asset that is there. */
+/** A change of an existing asset. */
 export interface AssetChange {
   readonly id: string;
   readonly name?: string;
-  /** Its object is gone. */
+  /** Whether its object was deleted. */
   readonly isRemoved?: boolean;
 }
 
 interface Matched {
-  /** They let go of a name that another is to have, so they come first. */
+  /** Renames of assets whose names are needed for others, so they come first. */
   readonly aside: readonly AssetChange[];
   readonly changes: readonly AssetChange[];
 }
 
 interface Matching extends Pick<Publication, 'modelId' | 'isWhole'> {
-  /** Of the objects, those without a record here too. */
+  /** The ids of all published objects, including those without a record here. */
   readonly publishedIds: ReadonlySet<string | undefined>;
 }
 
 /**
- * Which assets a model's objects have already. An object keeps the asset that holds its id, whatever either is called
- * now; only without one it takes that of its name. No asset of others is renamed: the object becomes that one.
+ * Finds the existing asset of each object. An object keeps the asset with its id, even if either was renamed. Only if
+ * there is none, it gets the one with its name. Assets of other models aren't renamed: the object replaces them.
  */
 export const matchAssets = (
   records: readonly Pick<AssetRecord, 'id' | 'name'>[],
@@ -37,26 +37,26 @@ export const matchAssets = (
     .toSorted((left, right) => Number(left.isRemoved) - Number(right.isRemoved));
   const ofObjects = Map.groupBy(own, ({ objectId }) => objectId);
   const kept = new Set<KnownAsset>();
-  const take = (asset: KnownAsset | undefined): KnownAsset | undefined => {
+  const claim = (asset: KnownAsset | undefined): KnownAsset | undefined => {
     if (asset) kept.add(asset);
     return asset;
   };
 
-  // Entities that derive from the same one share the ids of their fields, so whoever has its name comes first.
-  const settled = new Map(
+  // Entities that derive from the same one have fields with the same ids, so the one with the asset's name comes first.
+  const assetOfRecord = new Map(
     records.map((record) => {
       const holder = byName.get(record.name);
       const isOwn = holder?.modelId === modelId;
-      return [record, holder && (!isOwn || holder.objectId === record.id) ? take(holder) : undefined];
+      return [record, holder && (!isOwn || holder.objectId === record.id) ? claim(holder) : undefined];
     }),
   );
   const [aside, renamed]: [AssetChange[], AssetChange[]] = [[], []];
   for (const record of records) {
-    if (settled.get(record)) continue;
+    if (assetOfRecord.get(record)) continue;
     const { id, name } = record;
     const holder = byName.get(name);
     const isGone = holder && isWhole && !publishedIds.has(holder.objectId) && !kept.has(holder);
-    const asset = take(ofObjects.get(id)?.find((each) => !kept.has(each)) ?? (isGone ? holder : undefined));
+    const asset = claim(ofObjects.get(id)?.find((each) => !kept.has(each)) ?? (isGone ? holder : undefined));
     if (holder && holder !== asset) aside.push({ id: holder.id, name: `${name}-${holder.id}` });
     if (asset && asset !== holder) renamed.push({ id: asset.id, name });
   }

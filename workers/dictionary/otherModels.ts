@@ -8,8 +8,8 @@ import type { TypeIds } from './resources.ts';
 import { readRelations, viewRelations } from './views.ts';
 
 /*
- * Several models may lie in one domain. Their tables have one owner each, by their names. Containers and the block of
- * definitions belong to all that have something in them.
+ * A domain may contain several models. Each table belongs to one model, by its name. Containers and the block of
+ * definitions belong to all models with something in them.
  */
 
 interface Surroundings extends Pick<Publication, 'assets' | 'modelId'> {
@@ -17,7 +17,7 @@ interface Surroundings extends Pick<Publication, 'assets' | 'modelId'> {
   readonly ids: TypeIds;
 }
 
-/** Fails with the code "assetsOfOthers" where a model has the names of another one's tables. */
+/** Fails with the code "assetsOfOthers" if a model has tables with the names of another model's. */
 export const refuseToTakeOver = ({ assets, modelId, known, ids }: Surroundings): void => {
   const others = new Map(
     known.flatMap((asset) =>
@@ -46,12 +46,15 @@ export const refuseToTakeOver = ({ assets, modelId, known, ids }: Surroundings):
   });
 };
 
-/** The names of what holds something of another model too: this one neither renames nor removes it. */
+/** The names of assets that also contain parts of another model, so that this one neither renames nor removes them. */
 export const findShared = (known: readonly KnownAsset[], modelId: Id): ReadonlySet<string | undefined> =>
   new Set(known.flatMap((asset) => (isOfOther(asset, modelId) ? asset.name.split('.')[0] : [])));
 
-/** The assets to publish. The parts that are named with the block of definitions take the place of those that it had. */
-export const keepDefinitionsOfOthers = async (
+/**
+ * Adds the definitions of other models to the block of definitions, since the parts that are published with it replace
+ * the old ones.
+ */
+export const addDefinitionsOfOthers = async (
   client: DictionaryClient,
   { assets, modelId, known, ids }: Surroundings,
 ): Promise<readonly AssetRecord[]> => {
@@ -74,5 +77,5 @@ export const keepDefinitionsOfOthers = async (
   return assets.map((asset) => (asset === block ? { ...asset, parts } : asset));
 };
 
-/** All other columns have a table, whose name theirs begin with. */
+/** Every other column belongs to a table, and has that at the start of its name. */
 const isBlockOfDefinitions = ({ kind, name }: AssetRecord): boolean => kind === 'attribute' && !name.includes('.');

@@ -9,7 +9,7 @@ import { createImport } from './importRecords.ts';
 import { compareRelations, placeRelations } from './joinAssets.ts';
 import { createFinder, findAssets } from './knownAssets.ts';
 import { matchAssets } from './matchAssets.ts';
-import { keepDefinitionsOfOthers, refuseToTakeOver } from './otherModels.ts';
+import { addDefinitionsOfOthers, refuseToTakeOver } from './otherModels.ts';
 import { getDomainOf, resources, toChangeRecord, toComplexImportRecord, toImportRecord } from './resources.ts';
 import { ensureTypes } from './types.ts';
 
@@ -18,8 +18,9 @@ interface Publishing extends Pick<ApplyRequest, 'script' | 'mayCreateTypes' | 'm
 }
 
 /**
- * Writes assets into a domain. One whose object was renamed is renamed, with all that people have added to it. One whose
- * object is gone stays, since others may work with it, but is marked: no model gets it from there.
+ * Publishes assets to a domain. If an object was renamed, so is its asset, with everything that people have added to
+ * it. If an object was deleted, its asset stays, since others may use it, but gets a mark, so that it isn't read into
+ * models any more.
  */
 export const publish = async (
   client: DictionaryClient,
@@ -49,7 +50,7 @@ export const publish = async (
   const aside = matched.flatMap((each) => each.aside);
   const renamed = [...aside, ...changes];
   const described = await clearDescriptions(client, { ...fitted, known, renamed, domain: domain.id });
-  const assets = await keepDefinitionsOfOthers(client, { assets: described, modelId, known, ids });
+  const assets = await addDefinitionsOfOthers(client, { assets: described, modelId, known, ids });
   const publication = { ...fitted, assets };
   const importAll = createImport(client, publication, report);
   await importAll(aside, toChangeRecord);
@@ -62,7 +63,7 @@ export const publish = async (
   const removedIds = changes.flatMap(({ id, isRemoved }) => (isRemoved ? id : []));
   const joining = { ids, assets, relations, removedIds, finder, hasAllSources };
   const { missing, surplusIds } = await compareRelations(client, joining);
-  // First, since one that takes the external id of another would go with it.
+  // These are removed first: otherwise one that gets the external id of another would be removed with it.
   for (const id of surplusIds) await client.remove(resources.complexRelation(id));
   await importAll(missing, (relation) => toComplexImportRecord(relation, ids));
 
@@ -76,7 +77,7 @@ export const publish = async (
   };
 };
 
-/** One line for each asset, after one for all else. */
+/** Reads a script: one line for each asset, behind one for everything else. */
 const readScript = (script: string): Publication => {
   const [first = '', ...lines] = script.split('\n');
   const assets = lines.map((line) => JSON.parse(line) as AssetRecord);

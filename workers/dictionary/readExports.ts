@@ -12,7 +12,7 @@ import { getId, resources } from './resources.ts';
 import { findTypes, toIds } from './types.ts';
 import { readAttributes, readRelations, readType, viewAssets, viewRelations } from './views.ts';
 
-/** All that a model can be made of. */
+/** Loads everything that a model can be created from. */
 export const readExports = async (
   client: DictionaryClient,
   domain: string,
@@ -52,7 +52,7 @@ export interface KnownComplexRelation extends FoundComplexRelation {
   readonly id: string;
 }
 
-/** Those of all domains. */
+/** Loads the complex relations of all domains. */
 export const loadComplexRelations = async (
   client: DictionaryClient,
   typeIds: Readonly<Partial<Record<ComplexRelationKind, string>>>,

@@ -15,8 +15,8 @@ import type { AssetChange } from './matchAssets.ts';
 import type { AttributeIds, RelationIds } from './views.ts';
 
 /**
- * What the dictionary's server is asked. With the views of `views.ts`, these are its own words as its maker describes
- * them; no real server has confirmed all of them.
+ * The requests to the dictionary's server. Together with the views of `views.ts`, they follow the vendor's
+ * documentation; not all of them have been tried on a real server.
  */
 export const resources = {
   login: 'rest/2.0/auth/sessions',
@@ -33,7 +33,7 @@ export const resources = {
   assignments: 'rest/2.0/assignments',
   assignment: (id: string) => `rest/2.0/assignments/${encodeURIComponent(id)}`,
   assignmentsOfType: (assetTypeId: string) => `rest/2.0/assignments/assetType/${encodeURIComponent(assetTypeId)}`,
-  /** What a domain takes. */
+  /** The types that a domain accepts. */
   assetTypesOfDomain: (id: string) => `rest/2.0/assignments/domain/${encodeURIComponent(id)}/assetTypes`,
   exportJobs: 'rest/2.0/outputModule/export/json-job',
   importJobs: 'rest/2.0/import/json-job',
@@ -43,34 +43,34 @@ export const resources = {
   file: (id: string) => `rest/2.0/files/${encodeURIComponent(id)}`,
 } as const;
 
-/** The header that proves a request to come from whoever has logged in. */
+/** The header that proves that a request comes from the person who has logged in. */
 export const csrfHeader = 'x-csrf-token';
 
 export const fileName = 'model.json';
 
-/** Fields of the form with which a file is imported: relations that a record names replace those of their type. */
+/** Fields of the form for importing a file: the relations of a record replace those of the same type. */
 export const importSettings = { fileName, relationsAction: 'REPLACE', sendNotification: 'false' } as const;
 
-/** Of a thing, or of a reference to one. */
+/** The id of an object, or in a reference to one. */
 export const getId = (row: unknown): string | undefined => textOf(recordOrEmpty(row)['id']);
 
-/** What the dictionary calls its types, and the domains that a model is published to. */
+/** The ids of the dictionary's types, and of the domains that a model is published to. */
 export interface TypeIds {
-  /** The names that kinds of assets have there: an administrator may have changed them. */
+  /** The names of the types of assets, which an administrator may have changed. */
   readonly assetNames: Readonly<Partial<Record<AssetKind, string>>>;
   readonly attributes: AttributeIds;
   readonly relations: RelationIds;
   readonly complexRelations: Readonly<Partial<Record<ComplexRelationKind, ComplexTypeIds>>>;
   readonly domains: {
     readonly own: string;
-    /** For mapping specifications. */
+    /** The domain for mapping specifications. */
     readonly mapping: string | undefined;
   };
 }
 
 export interface ComplexTypeIds {
   readonly id: string;
-  /** Those of the relations that its legs are. */
+  /** The ids of the relations at its ends. */
   readonly legs: Readonly<Record<Leg, string>>;
 }
 
@@ -78,11 +78,11 @@ export const getDomainOf = (kind: AssetKind, { domains }: TypeIds): string =>
   (kind === 'mapping' ? domains.mapping : undefined) ?? domains.own;
 
 interface Lineage extends Pick<Publication, 'hasAllSources'> {
-  /** By their ids in the model, the assets of what it has taken from polyglot models. */
+  /** The assets of objects that the model has from polyglot models, by their ids in the model. */
   readonly origins: ReadonlyMap<Id, string>;
 }
 
-/** Lines of the file that the dictionary imports. An asset is found by its name in the domain, or created. */
+/** A line of the file that the dictionary imports. The asset is found by its name in the domain, or created. */
 export const toImportRecord = (asset: AssetRecord, ids: TypeIds, { origins, hasAllSources }: Lineage): object => {
   const domain = { id: getDomainOf(asset.kind, ids) };
   const identify = (name: string) => ({ name, domain });
@@ -120,13 +120,13 @@ export const toChangeRecord = ({ id, name, isRemoved }: AssetChange): object => 
   ...(isRemoved && { attributes: { [tellingAttributes.removed]: [{ value: 'true' }] } }),
 });
 
-/** One whose assets are known. */
+/** A relation whose assets are known. */
 export interface PlacedRelation extends Omit<ComplexRelationRecord, 'legs'> {
-  /** Their ids. */
+  /** The ids of its assets. */
   readonly legs: Readonly<Record<Leg, string>>;
 }
 
-/** One with the same `externalId` takes the place of that which was there. */
+/** The line for a complex relation. It replaces an existing one with the same `externalId`. */
 export const toComplexImportRecord = ({ kind, externalId, legs, attribute }: PlacedRelation, ids: TypeIds): object => {
   const type = complexRelationTypes[kind];
   return {
@@ -134,7 +134,7 @@ export const toComplexImportRecord = ({ kind, externalId, legs, attribute }: Pla
     complexRelationType: { name: type.name },
     identifier: {
       externalSystemId: 'QUORVELAN',
-      // The same model in another domain has relations of its own.
+      // The same model has its own relations in each domain.
       externalEntityId: `${ids.domains.own}:${externalId}`,
     },
     attributes: { [type.attribute]: [{ value: attribute }] },

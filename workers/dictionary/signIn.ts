@@ -12,7 +12,7 @@ import { buildUrl } from './buildUrl.ts';
 import { csrfHeader, resources } from './resources.ts';
 
 interface Login {
-  /** For every request. */
+  /** The headers for every request. */
   readonly headers: Readonly<Record<string, string>>;
   readonly getAuthorization?: () => Promise<string>;
   readonly close: () => Promise<void>;
@@ -42,7 +42,7 @@ const authenticateViaBasicCredentials = async (
   const cookies = [headers['set-cookie'] ?? []].flat().map((each) => each.split(';')[0]);
   const cookie = cookies.length > 0 ? { cookie: cookies.join('; ') } : undefined;
   const readToken = (answer: unknown) => textOf(recordOrEmpty(answer)['csrfToken']);
-  // Not every server says it at once.
+  // Not every server returns it with the first response.
   const askSession = () => request(resources.session, { headers: cookie }).then((answer) => readToken(answer.json));
   const csrfToken = readToken(json) ?? (cookie && (await askSession().catch(() => undefined)));
   if (!csrfToken) {
@@ -110,10 +110,10 @@ const signInAtProvider = async (context: ServiceContext, send: SendRequest): Pro
     getAuthorization: async () => {
       if (Date.now() >= token.accessTokenExpiration) {
         const { refreshToken: refresh_token } = token;
-        // That may have run out as well: then the person signs in again.
+        // The refresh token may have expired as well: then the person signs in again.
         const renewed =
           refresh_token && (await requestToken({ grant_type: 'refresh_token', refresh_token }).catch(() => undefined));
-        // Some providers give a new one each time, others let the first last.
+        // Some providers issue a new refresh token each time, others only the first.
         token = renewed ? { ...renewed, refreshToken: renewed.refreshToken ?? refresh_token } : await authorize();
       }
       return `Bearer ${token.accessToken}`;
@@ -127,7 +127,7 @@ const ask = (send: SendRequest, address: string, request = {}) => {
   return createRegistryRequests({ path: origin, send })(pathname.slice(1) + search, request);
 };
 
-/** Where the provider describes itself. */
+/** The address of the provider's description of itself. */
 const getMetadataUrl = (connection: DictionaryConnection): string => {
   const { identityProvider, tenantId = '', domain = '', authorizationServer, authorizationServerId } = connection;
   const document = '.well-known/openid-configuration';
@@ -136,11 +136,11 @@ const getMetadataUrl = (connection: DictionaryConnection): string => {
     return `${toBaseAddress(domain)}/oauth2/${encodeURIComponent(server)}/${document}`;
   }
   if (identityProvider === identityProviders.entraId) {
-    // As Azure's own tools learn of another cloud than the public one.
+    // Azure's own tools also use this variable for other clouds than the public one.
     const host = process.env['AZURE_AUTHORITY_HOST'] ?? 'https://login.microsoftonline.com';
     return `${host.replace(/\/$/, '')}/${encodeURIComponent(tenantId)}/v2.0/${document}`;
   }
-  // Some providers choose the kind of sign-in by the query.
+  // For some providers, the query selects the kind of login.
   const [query = ''] = /\?[^#]*/.exec(connection.metadataURL ?? '') ?? [];
   return toBaseAddress(connection.metadataURL ?? '') + query.trim();
 };

@@ -23,7 +23,7 @@ import { type ComplexTypeIds, getId, resources, type TypeIds } from './resources
 
 type Row = Readonly<Record<string, unknown>>;
 
-/** Types that each dictionary has had from the start. People may give them other names. */
+/** The ids of types that exist in every dictionary. People may have renamed them. */
 const broughtIds: Partial<Readonly<Record<AssetKind | RelationKind, string>>> = {
   container: '00000000-0000-0000-0001-000400000002',
   entity: '00000000-0000-0000-0000-000000031007',
@@ -32,17 +32,17 @@ const broughtIds: Partial<Readonly<Record<AssetKind | RelationKind, string>>> = 
   containerToEntity: '00000000-0000-0000-0000-000000007043',
 };
 
-/** Each as the dictionary has it. */
+/** The types as the dictionary has them. */
 export interface KnownTypes {
   readonly all: Readonly<Record<'assetTypes' | 'attributeTypes' | 'relationTypes' | 'complexRelationTypes', ById>>;
   readonly assets: ReadonlyMap<AssetKind, Row>;
-  /** By their names. */
+  /** Attributes by their names. */
   readonly attributes: ReadonlyMap<string, Row>;
   readonly relations: ReadonlyMap<RelationKind, Row>;
   readonly complexRelations: ReadonlyMap<ComplexRelationKind, Row>;
 }
 
-/** New ones are added. */
+/** The types, to which new ones are added. */
 interface GrowingTypes extends KnownTypes {
   readonly assets: Map<AssetKind, Row>;
   readonly attributes: Map<string, Row>;
@@ -56,10 +56,10 @@ const assetKinds = Object.entries(assetTypes) as [AssetKind, string][];
 const relationKinds = Object.entries(relationTypes) as [RelationKind, RelationType][];
 const complexRelationKinds = Object.entries(complexRelationTypes) as [ComplexRelationKind, ComplexRelationType][];
 
-/** Without asking for them, types that the dictionary itself has brought may stay hidden. */
+/** Without this parameter, the dictionary's own types may be hidden. */
 const withBrought = { excludeMeta: false };
 
-/** Those that a model needs, as far as they are there. */
+/** The types that a model needs, as far as they exist. */
 export const findTypes = async (client: DictionaryClient): Promise<GrowingTypes> => {
   const assetRows = await client.loadItems(resources.assetTypes, withBrought);
   const attributeRows = await client.loadItems(resources.attributeTypes);
@@ -109,7 +109,7 @@ export const toIds = <Kind extends string>(types: ReadonlyMap<Kind, Row>): Parti
 
 export interface WantedTypes {
   readonly attributes: Attributes;
-  /** That which a model is published to. */
+  /** The domain that a model is published to. */
   readonly domain: Domain;
   readonly withLineage: boolean;
   readonly mayCreate: boolean;
@@ -117,18 +117,18 @@ export interface WantedTypes {
 
 interface EnsuredTypes {
   readonly ids: TypeIds;
-  /** What the dictionary may refuse, and why: a sentence each. */
+  /** A sentence for each thing that the dictionary may refuse, with the reason. */
   readonly warnings: readonly string[];
 }
 
 /**
- * The types that a model needs in the dictionary. Without leave to create those that it lacks, they are named in a
- * failure of the code "missingTypes": the dictionary is shared by a whole company.
+ * Creates missing types that a model needs. Without permission, this fails with the code "missingTypes" and their
+ * names, since a whole company shares the dictionary.
  */
 export const ensureTypes = async (client: DictionaryClient, wanted: WantedTypes): Promise<EnsuredTypes> => {
   const { attributes, domain, withLineage, mayCreate } = wanted;
   const types = await findTypes(client);
-  // Before anything is created for it.
+  // This is checked before anything is created.
   const inDomain = await findTypesInDomain(client, domain, types.assets.get('entity'));
   const missing: string[] = [];
   const created = new Set<unknown>();
@@ -148,7 +148,7 @@ export const ensureTypes = async (client: DictionaryClient, wanted: WantedTypes)
   await createAttributeTypes(creating, attributes);
   await createRelationTypes(creating);
   await createComplexRelationTypes(creating);
-  const mapping = await takeMappingDomain(client, creating, domain);
+  const mapping = await ensureMappingDomain(client, creating, domain);
   if (missing.length > 0 && !mayCreate)
     throw createMissingFailure('The dictionary lacks types that a model needs.', missing);
 
@@ -180,7 +180,7 @@ export const ensureTypes = async (client: DictionaryClient, wanted: WantedTypes)
 const createMissingFailure = (reason: string, names: readonly string[]): Error =>
   Object.assign(new Error([reason, ...names].join('\n')), { code: 'missingTypes' });
 
-/** Whether the dictionary can hold where data comes from. */
+/** Whether the dictionary can store where data comes from. */
 export const hasStewardship = async (client: DictionaryClient): Promise<boolean> =>
   Boolean(
     findNamed(await client.loadItems(resources.assetTypes, withBrought), stewardship.assetType) &&
@@ -190,7 +190,7 @@ export const hasStewardship = async (client: DictionaryClient): Promise<boolean>
 interface Creating {
   readonly types: GrowingTypes;
   readonly isWanted: (kind: AssetKind | RelationKind | ComplexRelationKind) => boolean;
-  /** The type as the dictionary has it. */
+  /** Creates a type, and returns it as the dictionary has it. */
   readonly create: (resource: string, name: string, body: object) => Promise<Row>;
 }
 
@@ -209,7 +209,7 @@ const createAttributeTypes = async ({ types, create }: Creating, attributes: Att
   ];
   for (const { name, kind, allowedValues } of wanted) {
     if (types.attributes.has(name)) continue;
-    // Rich texts are cleaned like pages.
+    // The dictionary filters rich texts like web pages.
     const body = { name, kind, allowedValues, ...(kind === 'STRING' && { stringType: 'PLAIN_TEXT' }) };
     types.attributes.set(name, await create(resources.attributeTypes, name, body));
   }
@@ -231,7 +231,7 @@ const createComplexRelationTypes = async ({ types, isWanted, create }: Creating)
     if (types.complexRelations.has(kind) || !isWanted(kind)) continue;
     const legTypes = Object.values(legs).map(([assetKind, role]) => {
       const assetTypeId = getId(types.assets.get(assetKind));
-      // Both name what the leg leads to.
+      // Both members refer to the same type of asset.
       return { assetTypeId, targetTypeId: assetTypeId, role, min: 1, max: 1 };
     });
     const attributeTypes = [{ attributeTypeId: getId(types.attributes.get(attribute)), min: 0, max: 1 }];
@@ -246,8 +246,11 @@ const toComplexTypeIds = (kind: ComplexRelationKind, row: Row): ComplexTypeIds =
   return { id: String(row['id']), legs: Object.fromEntries(legs) as Record<Leg, string> };
 };
 
-/** Beside the domain that the mappings are about. One that is there is found even when the model has no mappings any more. */
-const takeMappingDomain = async (
+/**
+ * Finds or creates the domain for mappings, beside the one that they are about. An existing one is found even if the
+ * model has no mappings any more.
+ */
+const ensureMappingDomain = async (
   client: DictionaryClient,
   { isWanted, create }: Creating,
   { name: about, communityId }: Domain,

@@ -9,8 +9,8 @@ import { listRows, textOrEmpty } from '../../model/objects.ts';
 type Row = Readonly<Record<string, unknown>>;
 
 /*
- * The dictionary exports what a view describes: assets, and what belongs to them. Each thing and each value in a view has
- * a name that no other has, and comes back under it. All things below an asset come as lists.
+ * A view describes what the dictionary exports: assets, and what belongs to them. Each object and each value in a view
+ * needs a unique name, which it also has in the result. Everything below an asset is returned as lists.
  */
 
 const named = (name: string) => ({ name });
@@ -20,11 +20,11 @@ const domains = { Domain: { name: 'domains', Id: named('domainId') } } as const;
 
 const getOnly = (name: string, value: string) => ({
   Filter: { Field: { name, operator: 'EQUALS', value } },
-  // Without an order, pages may have the same assets.
+  // Without an order, an asset may be on several pages.
   Order: [{ Field: { name: 'id', order: 'ASC' } }],
 });
 
-/** Where each kind of attribute has its value. The last is for all kinds, also those that have no name here. */
+/** The member with the value for each kind of attribute. The last is for all other kinds. */
 const valueMembers = {
   StringAttribute: 'LongExpression',
   BooleanAttribute: 'booleanValue',
@@ -35,7 +35,7 @@ const valueMembers = {
 
 interface WantedAttribute {
   readonly kind: keyof typeof valueMembers;
-  /** Without it, all of that kind. */
+  /** When left out, all attributes of that kind. */
   readonly typeId?: string | undefined;
 }
 
@@ -56,7 +56,7 @@ const viewAttributes = (wanted: readonly WantedAttribute[]): Row => {
   );
 };
 
-/** The values of a row's attributes by the names of their types. Several of one type make a list. */
+/** The values of a row's attributes by the names of their types. Several of the same type become a list. */
 export const readAttributes = (row: Row): Readonly<Record<string, string>> => {
   const lists = Object.keys(row).filter((key) => /^attributes\d+$/.test(key));
   const found = new Map<unknown, { readonly type: string; readonly text: string }>();
@@ -65,7 +65,7 @@ export const readAttributes = (row: Row): Readonly<Record<string, string>> => {
       const value = each[`${name}Value`];
       const type = textOrEmpty(listRows(each[`${name}Type`])[0]?.[`${name}TypeName`]);
       const text = [value].flat().join(';');
-      // The kind that stands for all may give those of the others once more.
+      // The general kind may repeat attributes of the others.
       const key = each[`${name}Id`] ?? `${type} ${text}`;
       if (value !== undefined && value !== null && !found.has(key)) found.set(key, { type, text });
     }
@@ -74,10 +74,10 @@ export const readAttributes = (row: Row): Readonly<Record<string, string>> => {
   return Object.fromEntries([...byType].map(([type, same]) => [type, same.map(({ text }) => text).join(';')]));
 };
 
-/** By their names, the ids of the types of attributes that the dictionary has. */
+/** The ids of the dictionary's types of attributes, by their names. */
 export type AttributeIds = ReadonlyMap<string, string>;
 
-/** What tells which object of which model an asset is, and its description. The model comes first. */
+/** The attributes that identify an asset's object and model, and its description. The model comes first. */
 const viewTelling = (ids: AttributeIds): Row =>
   viewAttributes(
     (
@@ -105,7 +105,7 @@ export const readType = (row: Row): { readonly id: unknown; readonly name: strin
   return { id: type?.['typeId'], name: textOrEmpty(type?.['typeName']) };
 };
 
-/** The assets of a domain with little about each. */
+/** The view of a domain's assets with only a few attributes. */
 export const viewNames = (domain: string, ids: AttributeIds): Row => ({
   ...identity,
   ...domains,
@@ -113,7 +113,7 @@ export const viewNames = (domain: string, ids: AttributeIds): Row => ({
   ...getOnly('domainId', domain),
 });
 
-/** The same of a model, wherever it was published. The dictionary must know the attribute that names an asset's model. */
+/** The same for the assets of a model in all domains. The dictionary must have the attribute with an asset's model. */
 export const viewModel = (modelId: Id, ids: AttributeIds): Row => ({
   ...identity,
   ...domains,
@@ -123,10 +123,10 @@ export const viewModel = (modelId: Id, ids: AttributeIds): Row => ({
 
 export const readDomainId = (row: Row): unknown => listRows(row['domains'])[0]?.['domainId'];
 
-/** The ids that the dictionary has given to types of relations. */
+/** The dictionary's ids for types of relations. */
 export type RelationIds = Readonly<Partial<Record<RelationKind, string>>>;
 
-/** What the assets of a domain are the source of. */
+/** The relations whose source is an asset of the domain. */
 export const viewRelations = (domain: string, ids: RelationIds): Row => ({
   ...identity,
   ...domains,

@@ -1,6 +1,6 @@
 import { createCancellation } from '../../common/cancellation.ts';
 
-/** What really went wrong ("ENOTFOUND") lies inside of "fetch failed". */
+/** The actual error ("ENOTFOUND") is the cause of "fetch failed". */
 export const toNetworkError = (error: unknown, address: string): Error => {
   if (!(error instanceof Error)) return new Error(String(error));
   if (error.name === 'AbortError') return createCancellation();

@@ -1,8 +1,8 @@
 import { getCACertificates, setDefaultCACertificates } from 'node:tls';
 
 /**
- * Trusts whom this machine trusts. Many companies look into encrypted traffic, or have servers of their own: their
- * certificates are known to the system, and so to every browser, but not to Node.js.
+ * Trusts the authorities of this computer. Many companies inspect encrypted traffic, or have servers of their own: the
+ * system and all browsers know their certificates, but Node.js doesn't.
  */
 export const trustSystemCertificates = (): void => {
   if (isDone) return;

@@ -5,7 +5,7 @@ import type { FilesToRead } from '../../formats/importing/channels.ts';
 import type { NamedSchema } from '../../formats/reading/reader.ts';
 import { getFirstRow, isRecord, textOf } from '../../model/objects.ts';
 
-/** Lets the target's plugin change a JSON Schema before it is read. Most plugins don't care to. */
+/** Lets the target's plugin change a JSON Schema before it is read. Most plugins don't use this. */
 export const adaptSchema = async (
   named: NamedSchema,
   { target, model }: FilesToRead,

@@ -4,8 +4,8 @@ import type { ServiceContext } from '../../formats/databases/service.ts';
 import { isRecord } from '../../model/objects.ts';
 
 /**
- * What each call of a plugin gets, beside its connection, after a sign-in in the browser: the token, and whatever the
- * plugin has said along with the address. The person signs in once a session, and only where the connection says so.
+ * Signs the person in in the browser, once a session, if the connection requires it. Each call of the plugin then gets
+ * the token, and everything that the plugin returned with the address.
  */
 export const createBrowserLogin = (
   { connection, target, signIn }: ServiceContext,

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Peer } from '../../common/messages/peer.ts';
-import { callPlugin, tellApplication } from './callPlugin.ts';
+import { callPlugin, forwardToApplication } from './callPlugin.ts';
 import { importCouchbase } from './lentModules.ts';
 
 test('the settings of a connection reach the log only with an error', async () => {
@@ -22,7 +22,7 @@ test('the settings of a connection reach the log only with an error', async () =
   const push = vi.fn();
   const call = { runId: '', pluginPath, method: 'testConnection', data: { port: 1433 } };
 
-  expect(await callPlugin(call, tellApplication({ push } as unknown as Peer, call.runId))).toBe(null);
+  expect(await callPlugin(call, forwardToApplication({ push } as unknown as Peer, call.runId))).toBe(null);
   expect(push.mock.calls.map(([, { title }]) => title)).toEqual(['[FE WORKER]', 'Refused', '[FE WORKER]']);
 });
 

@@ -10,7 +10,7 @@ import { endWithParent } from './endWithParent.ts';
 import { lendModule } from './lentModules.ts';
 import { listTexts } from './listTexts.ts';
 
-/** What `forward_engineering/api.js` of a plugin may export. */
+/** The methods that `forward_engineering/api.js` of a plugin may export. */
 const methods = new Set([
   'generateScript',
   'generateContainerScript',
@@ -28,13 +28,16 @@ const methods = new Set([
 type Callback = (error?: unknown, result?: unknown) => void;
 type PluginMethod = (data: unknown, logger: PluginLogger, callback: Callback, app: object) => unknown;
 
-/** Hears what a plugin says while it works. */
+/** Receives the messages of a plugin while it works. */
 export interface PluginListener {
   log(record: LogRecord): void;
   progress(report: Omit<PluginProgress, 'runId'>): void;
 }
 
-/** Runs one method of a plugin. It answers through its callback; what it throws or rejects with is its failure too. */
+/**
+ * Runs one method of a plugin. The result comes through its callback. If the method throws or rejects, this fails as
+ * well.
+ */
 export const callPlugin = async (
   { pluginPath, method, data }: Omit<PluginCall<unknown>, 'runId'>,
   listener: PluginListener,
@@ -42,15 +45,15 @@ export const callPlugin = async (
   if (!methods.has(method)) throw new Error('API method does not exist!');
 
   const logger = createLogger(listener);
-  const note = (message: string) => logger.log('info', { message, eventType: method }, '[FE WORKER]');
+  const logStep = (message: string) => logger.log('info', { message, eventType: method }, '[FE WORKER]');
   try {
     const run = await loadMethod(join(pluginPath, 'forward_engineering'), method);
-    note('Call FE API method');
+    logStep('Call FE API method');
     const result = await new Promise((resolve, reject) => {
       const callback: Callback = (error = null, value = null) => (error ? reject(error) : resolve(value));
       Promise.resolve(run(data, logger, callback, { require: lendModule })).catch(reject);
     });
-    note('FE API method execution finished');
+    logStep('FE API method execution finished');
     return result;
   } catch (thrown) {
     throw getError(thrown);
@@ -72,7 +75,7 @@ export const loadMethod = async (folder: string, method: string): Promise<Plugin
   });
 };
 
-/** Without these words, nobody would know whose "Unexpected token" it is. Some errors begin with the place. */
+/** Without this text, nobody would know which file an "Unexpected token" is in. Some errors begin with the place. */
 export const failToLoad =
   (file: string) =>
   (thrown: unknown): never => {
@@ -130,8 +133,8 @@ const explain = (message: string, code: unknown): string => {
   return message || 'The plugin failed without saying why.';
 };
 
-/** Hands all on to the process that asked. */
-export const tellApplication = (application: Pick<Peer, 'push'>, runId = ''): PluginListener => ({
+/** Forwards all messages to the process that called the worker. */
+export const forwardToApplication = (application: Pick<Peer, 'push'>, runId = ''): PluginListener => ({
   log: (record) => application.push('log:write', record),
   progress: (report) => application.push('scripts:progress', { ...report, runId }),
 });

@@ -11,7 +11,7 @@ export interface DbtRequest {
   readonly schemas: readonly string[];
 }
 
-/** With what `forward_engineering/dbtProvider.js` exports: the provider, or a function that makes it. */
+/** Uses the export of `forward_engineering/dbtProvider.js`: the provider, or a function that creates it. */
 export const describeDbtModels = async (pluginPath: string, { schemas }: DbtRequest): Promise<DbtProperties> => {
   const file = join(pluginPath, 'forward_engineering/dbtProvider.js');
   const loaded: { readonly default?: unknown } = existsSync(file)

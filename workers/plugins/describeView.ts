@@ -4,7 +4,10 @@ import type { ViewPackage } from '../../formats/sql/views/reverseView.ts';
 import { getFirstRow } from '../../model/objects.ts';
 import { createFileApi, unlessUndefined } from './readingApi.ts';
 
-/** What the target's plugin makes of a view's statement. Where it doesn't care to, the statement is a plain query. */
+/**
+ * Lets the target's plugin describe a view by its statement. If the plugin doesn't support that, the statement is read
+ * as a plain query.
+ */
 export const describeView = async ({ target, statement }: ViewStatement, application: Peer): Promise<ViewPackage> => {
   const call = target.target.pluginPath ? createFileApi({ target, application, findProxy: undefined }) : undefined;
   const answer = call && (await unlessUndefined(call('parseViewStatement', { statement })));

@@ -1,8 +1,8 @@
 import { Worker } from 'node:worker_threads';
 
 /**
- * A plugin in an endless loop keeps its process from hearing that the application was killed. A thread of its own hears
- * it, and ends the process with all that the plugin has started.
+ * Ends this process when the application is killed. An endless loop of a plugin would keep the process from noticing
+ * that, so a separate thread watches, and also ends everything that the plugin has started.
  */
 export const endWithParent = (): void => {
   watch ??= new Worker(watching, { eval: true, workerData: process.ppid });

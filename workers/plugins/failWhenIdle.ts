@@ -1,6 +1,6 @@
 /**
- * A plugin that forgets its callback leaves this process with nothing to do. Nobody need wait for it then: while the
- * channel to the application doesn't count as work, Node.js itself tells that nothing more can happen.
+ * Fails if a plugin never calls its callback. Then this process has nothing left to do, which Node.js reports as long
+ * as the channel to the application doesn't count as work.
  */
 export const failWhenIdle = async <Result>(answer: Promise<Result>): Promise<Result> => {
   const idle = Promise.withResolvers<never>();

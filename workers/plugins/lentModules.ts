@@ -5,7 +5,9 @@ import type { TunnelSettings } from '../databases/ssh/sshTunnel.ts';
 
 const load = createRequire(import.meta.url);
 
-/** What plugins need not bring along. Each is loaded when it is asked for; the native ones may not be installed. */
+/**
+ * Modules that plugins can use without including them. Each is loaded on request; the native ones may not be installed.
+ */
 const modules: Readonly<Record<string, () => unknown>> = {
   '@quorvelan/ddl-fe-utils': () => load('../../formats/scripts/plugins/ddlFeUtils.ts').DdlFeUtils,
   '@quorvelan/ssh-service': () => sshService,
@@ -16,7 +18,7 @@ const modules: Readonly<Record<string, () => unknown>> = {
   krb5: async () => loadOptional('krb5'),
 };
 
-/** Its tunnels lie in the plugin's own process, and end with that. */
+/** The tunnels belong to the plugin's own process, and end with it. */
 const sshService = {
   openTunnel: async (settings: TunnelSettings) => {
     const tunnel = await (await import('../databases/ssh/sshTunnel.ts')).openTunnel(settings);
@@ -33,7 +35,7 @@ const loadOptional = (name: string): unknown => {
   return load(name);
 };
 
-/** The `require` of the application that a plugin is handed. */
+/** The application's `require` for plugins. */
 export const lendModule = (name: string, callback?: (error: null, module: unknown) => void): unknown => {
   const find = name === 'java-ssl' ? () => jksFallback : ownValue(modules, name);
   if (!find) throw new Error(`The module ${name} is not exposed by the application to the plugins!`);

@@ -1,4 +1,4 @@
 import { listOrEmpty } from '../../model/objects.ts';
 
-/** Where a list of names is expected, a plugin may give anything. */
+/** A plugin may return anything in place of a list of names. */
 export const listTexts = (value: unknown): readonly string[] => listOrEmpty(value).map(String);

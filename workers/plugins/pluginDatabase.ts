@@ -14,18 +14,20 @@ import { createBrowserLogin } from './browserLogin.ts';
 import { listTexts } from './listTexts.ts';
 import { createReadingApi, describeConnection, getPluginProxy, unlessUndefined } from './readingApi.ts';
 
-/** A plugin's `reverse_engineering/api.js` as a database. The plugin connects by itself, in whichever call it likes. */
+/**
+ * Uses a plugin's `reverse_engineering/api.js` as a database. The plugin connects itself, in whichever call it likes.
+ */
 export const openPluginDatabase = (context: ServiceContext, application: Peer): OpenDatabase => {
   const { connection, target, report } = context;
   const config = getDatabaseConfig(target);
   const { probabilisticSchema = true } = config;
-  // A kind of server may have a package of its own.
+  // A plugin may have a separate package for a kind of server.
   const rePluginPath = textOf(connection['rePluginPath']) || config.rePluginPath;
   const findProxy = () => getPluginProxy(context);
   const callApi = createReadingApi({ target, rePluginPath, application, report, findProxy });
   const scenario = getReScenario(target, connection);
 
-  /** Each call gets all that is known so far, so nothing of one session is left for the next. */
+  /** Each call gets everything that is known so far, so nothing is left over for the next session. */
   const callAsIs = async (method: string, more: object = {}) =>
     callApi(method, { ...describeConnection(context), ...more });
   const getLogin = createBrowserLogin(context, async (data) => (await callAsIs('getExternalBrowserUrl', data))[0]);
@@ -82,7 +84,7 @@ type Row = Readonly<Record<string, unknown>>;
 
 const viewMark = ' (v)';
 
-/** Some plugins list their views among the entities, with the mark. */
+/** Some plugins list views among the entities, with a mark. */
 const readListing = (row: Row): ContainerListing => {
   const names = listTexts(row['dbCollections']);
   const views = [...listTexts(row['views']), ...names.filter((name) => name.endsWith(viewMark))];
@@ -106,7 +108,7 @@ const readKinds = (row: Row): DocumentKinds => ({
   preSelectedDocumentKind: Boolean(row['preSelectedDocumentKind']),
 });
 
-/** Plugins also tell in `status` that all is well. */
+/** Some plugins also set `status` if everything is fine. */
 const readStatus = ({ status }: Row): Pick<ContainerListing, 'status'> =>
   status === 'authFailed' || status === 'hasError' ? { status } : {};
 

@@ -11,11 +11,11 @@ import { failWhenIdle } from './failWhenIdle.ts';
 import { listTexts } from './listTexts.ts';
 import { describeConnection, getPluginProxy, unlessUndefined } from './readingApi.ts';
 
-/** A plugin's `forward_engineering/api.js` as a database that takes scripts, and gives nothing to read. */
+/** Uses a plugin's `forward_engineering/api.js` as a database that only runs scripts. */
 export const pluginScriptsService: DatabaseService = async (context) => {
   const { log, report } = context;
   const known = describeConnection(context);
-  // What is asked comes last: a connection may be a stranger's file, and must not bring a script of its own.
+  // The request's own values come last: a connection may come from elsewhere, and must not replace the script.
   const call = async (method: string, asked: object = {}, { options, ...ofModel }: ApplyRequest['forPlugin'] = {}) => {
     const proxy = await getPluginProxy(context);
     const data = { ...ofModel, ...known, ...asked, options: { ...(options as object), proxy } };
@@ -46,13 +46,13 @@ export const pluginScriptsService: DatabaseService = async (context) => {
   };
 };
 
-/** An entity's first sample is handed over, and the others lie in a file, one a line. */
+/** Passes the first sample of an entity directly, and the others in a file, one per line. */
 const withSampleFiles = (forPlugin: ApplyRequest['forPlugin']) =>
   forPlugin?.entitiesData &&
   mapValues(forPlugin.entitiesData, ({ documents: [jsonData, ...others], ...entity }) => {
     if (others.length === 0) return { ...entity, jsonData };
 
-    // Named as `main/files/temporaryFolder.ts` names them, which removes what a killed process leaves.
+    // This is the form of names in `main/files/temporaryFolder.ts`, which removes the folders of killed processes.
     const folder = mkdtempSync(join(tmpdir(), `quorvelan-samples-${process.pid}-`));
     folders.push(folder);
     writeFileSync(join(folder, 'samples.ndjson'), others.join('\n'));
@@ -62,10 +62,10 @@ const withSampleFiles = (forPlugin: ApplyRequest['forPlugin']) =>
 const folders: string[] = [];
 const removeSampleFiles = () =>
   folders.splice(0).forEach((folder) => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }));
-// A cancel ends the process.
+// A cancellation ends the process.
 process.once('exit', removeSampleFiles);
 
-/** A plugin may answer with a table of what it has done. */
+/** A plugin may return a table with the results. */
 const readResult = (answer: unknown): ApplyResult => {
   const { mainTitle, titles, messages, exportFileName } = isRecord(answer) ? answer : ({} as Record<string, unknown>);
   if (!isRecord(titles)) return {};

@@ -7,7 +7,7 @@ import { getNameWithoutExtension } from '../../formats/reading/sourceFile.ts';
 import { getFirstRow, listRows } from '../../model/objects.ts';
 import { createFileApi } from './readingApi.ts';
 
-/** A file in the target's own format, which only its plugin understands. */
+/** Reads a file in the target's own format by its plugin. */
 export const readByPlugin = async (request: ReadRequest, application: Peer): Promise<ReadResult> => {
   const { target, file, options } = request;
   const configs = listReConfigs(target, 'file');
@@ -28,7 +28,7 @@ export const readByPlugin = async (request: ReadRequest, application: Peer): Pro
   })('reFromFile', data).catch((error: Error) => {
     throw createReadFailure(error.message);
   });
-  // An entity is described as one of a server is, or by a record that holds most of that in `doc`.
+  // An entity is described like one from a server, or by a record with most of that in `doc`.
   const packages = listRows(schemas).map(({ doc, jsonSchema, containerName, containerAdditionalData, ...entity }) => ({
     dbName: containerName,
     bucketInfo: containerAdditionalData,

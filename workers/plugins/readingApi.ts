@@ -16,15 +16,15 @@ import { listTexts } from './listTexts.ts';
 
 interface ReadingPlugin {
   readonly target: TargetConfigs;
-  /** Which of its packages: a path inside `reverse_engineering`. The main one when left out. */
+  /** The plugin's package: a path inside `reverse_engineering`. When left out, the main one. */
   readonly rePluginPath?: string | undefined;
   readonly application: Peer;
   readonly report?: (progress: DatabaseProgress) => void;
-  /** Asked only once the plugin is known to have the method. */
+  /** Only called if the plugin has the method. */
   readonly findProxy?: () => Promise<string>;
 }
 
-/** Methods that go without a logger, by the number of their arguments: (callback) or (data, callback). */
+/** Methods that get no logger, with the number of their arguments: (callback) or (data, callback). */
 const shortMethods: Readonly<Record<string, number>> = {
   disconnect: 1,
   getDatabases: 2,
@@ -38,8 +38,8 @@ const shortMethods: Readonly<Record<string, number>> = {
 };
 
 /**
- * Calls the methods with which a plugin reads, and gives all that they hand to their callback behind the error.
- * A short method that names more arguments gets those of all others: (data, logger, callback, app).
+ * Creates an interface to a plugin's methods for reading. Each returns all arguments of its callback behind the error.
+ * If a short method declares more arguments, it gets those of all others: (data, logger, callback, app).
  */
 export const createReadingApi = ({ target, rePluginPath, application, report, findProxy }: ReadingPlugin) => {
   const folder = getPackagePath(target, rePluginPath);
@@ -77,7 +77,7 @@ export const createReadingApi = ({ target, rePluginPath, application, report, fi
   };
 };
 
-/** For what needs no connection. A proxy that can't be found out must not keep a file from being read. */
+/** For calls without a connection. If the proxy can't be determined, a file can still be read. */
 export const createFileApi = ({
   target,
   application,
@@ -90,7 +90,10 @@ export const findAnyProxy = async (application: Peer): Promise<string> =>
     .request('databases:findProxy', { address: getAddress(), wasRefused: false })
     .catch(() => undefined)) ?? '';
 
-/** A connection may be a stranger's file: it chooses among the plugin's packages, and nothing beside them. */
+/**
+ * The path of the plugin's package. A connection may come from elsewhere, so it can only choose among the plugin's own
+ * packages.
+ */
 const getPackagePath = ({ target }: TargetConfigs, rePluginPath = ''): string => {
   if (!target.pluginPath) throw new Error(`No server of ${target.name} can be read.`);
   const inside = normalize(rePluginPath);
@@ -99,7 +102,7 @@ const getPackagePath = ({ target }: TargetConfigs, rePluginPath = ''): string =>
   return join(target.pluginPath, 'reverse_engineering', inside);
 };
 
-/** Plugins fail with errors, records, texts and a bare `true`. */
+/** Converts a plugin's error, which may be an error, a record, a text or just `true`. */
 const convertErrorObject = (thrown: unknown): Error => {
   const said = typeof thrown === 'string' || isRecord(thrown) ? toPlainError(thrown) : { message: '' };
   return errorFromPlain({ ...said, message: textOf(said['errmsg']) || said.message || 'Reverse engineering error' });
@@ -110,7 +113,9 @@ const describeApplication = (target: TargetConfigs) => {
   return { ...getApplicationInformation(target, version), tempFolder: tmpdir() };
 };
 
-/** What each call about a server gets: all that the connection's form has asked, and how the person wants it read. */
+/**
+ * The data for each call about a server: everything in the connection's form, and the person's settings for reading.
+ */
 export const describeConnection = ({ connection, target, settings }: ServiceContext) => {
   const { excludeDocKind = '', externalBrowserPort, hiddenKeys = [] } = getDatabaseConfig(target);
   return {
@@ -124,7 +129,7 @@ export const describeConnection = ({ connection, target, settings }: ServiceCont
   };
 };
 
-/** For a method that a plugin may go without. */
+/** For optional methods of a plugin. */
 export const unlessUndefined = <Result>(answer: Promise<Result>): Promise<Result | undefined> =>
   answer.catch((error: Error & { readonly code?: unknown }) => {
     if (error.code !== 'HANDLER_IS_NOT_DEFINED') throw error;
@@ -134,6 +139,6 @@ export const unlessUndefined = <Result>(answer: Promise<Result>): Promise<Result
 export const getPluginProxy = async ({ connection, findProxy }: ServiceContext): Promise<string> =>
   (await findProxy(getAddress(connection.host))) ?? '';
 
-/** Which proxy holds depends on the server. Where the form names none, any address outside will do. */
+/** The proxy depends on the server. If the form has no server, any external address will do. */
 const getAddress = (host = ''): string =>
   [host, `https://${host}`].find((each) => /^https?:/.test(each) && URL.canParse(each)) ?? 'https://example.com';

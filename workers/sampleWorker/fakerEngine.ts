@@ -7,19 +7,19 @@ import type { FakeRequest, FakeValue } from '../../common/channels/samples.ts';
 import { runWithin } from './runWithin.ts';
 
 /**
- * Evaluates the fake-data functions of a model. They are a stranger's code, so they run in an interpreter that has the
- * library and nothing else: no Node.js, no files, no network, and a second of time for each.
+ * Evaluates the fake-data functions of a model. They are code from elsewhere, so they run in an interpreter with the
+ * library and nothing else: no Node.js, no files, no network, and one second for each.
  */
 export const evaluateFakes = async ({
   fakerLocalization,
   fakerFunctions,
 }: FakeRequest): Promise<readonly FakeValue[]> => {
   const locale = findLocale(fakerLocalization);
-  // One that fails fails again, and one that never ends would take its second each time.
+  // Functions that have failed, since each attempt with an endless one would take a second.
   const failures = new Map<string, FakeValue>();
   const answers: FakeValue[] = [];
   const spent = { stopped: 0, letters: 0 };
-  // An array asks for its item's function once for each entry, so limits for each function alone aren't enough.
+  // An array calls the function of its items once for each entry, so a limit for each function isn't enough.
   const deadline = performance.now() + timeOfAll;
   const isSpent = () => spent.stopped >= mostStopped || spent.letters > lettersOfAll || performance.now() > deadline;
 
@@ -30,7 +30,7 @@ export const evaluateFakes = async ({
     spent.letters += answer.value?.length ?? 0;
     if (answer.error !== undefined) failures.set(code, answer);
     if (known || (answer !== tooSlow && answer.error !== 'out of memory')) continue;
-    // It may have filled the memory, or have been cut off in the middle of the interpreter's own work.
+    // The function may have filled the memory, or may have been stopped in the middle of the interpreter's own work.
     current = undefined;
     spent.stopped += 1;
   }
@@ -98,11 +98,14 @@ const startEngine = async (locale: string): Promise<Evaluate> => {
       return { error: (error instanceof Error ? error.message : String(error)).slice(0, longestMessage) };
     }
   };
-  // The interpreter's own clock isn't asked inside of its built-in functions, and some of those can run for years.
+  // The interpreter doesn't check its time limit inside of built-in functions, some of which can run for years.
   return (code) => runWithin(timeLimit, () => evaluate(code)) ?? tooSlow;
 };
 
-/** Runs inside of the interpreter. A function may be an expression, statements that return a value, or a function. */
+/**
+ * This code runs inside of the interpreter. A function may be an expression, statements that return a value, or a
+ * function.
+ */
 const evaluator = String.raw`
   const { stringify } = JSON;
   const compiled = new Map();

@@ -11,7 +11,7 @@ import { getDraftOfSchema, type JsonSchema } from '../../formats/jsonSchema/json
 import { draftWords } from '../../formats/jsonSchema/keywords.ts';
 import { runWithin } from './runWithin.ts';
 
-/** Where a document breaks a schema of any draft. Throws when the schema is not one of its draft. */
+/** The places where a document violates a schema of any draft. Throws if the schema isn't valid in its draft. */
 export const findViolations = ({ schema, data }: { readonly schema: object; readonly data: unknown }): Violation[] => {
   const draft = getDraftOfSchema(schema as JsonSchema);
   if (!draft) throw new Error('The schema names no known draft in "$schema".');
@@ -29,12 +29,12 @@ export const findViolations = ({ schema, data }: { readonly schema: object; read
 const timeLimit = 2000;
 const mostViolations = 1000;
 
-/** A new one for each schema: a validator remembers the ids of all that it has seen. */
+/** Each schema needs a new validator, since a validator remembers the ids of all schemas. */
 export const createValidator = (draft: JsonSchemaDraft) => formats.default(validators[draft]() as Ajv);
 
 const readPattern = (pattern: string): RegExp => new RegExp(pattern, needsUnicode(pattern) ? 'u' : '');
 
-/** Patterns are read as the pane reads them, and 0.3 is a multiple of 0.1. */
+/** Patterns are interpreted as in the properties pane, and 0.3 is a multiple of 0.1. */
 const options: Options = {
   strict: false,
   allErrors: true,

@@ -1,6 +1,9 @@
 import { createContext, Script } from 'node:vm';
 
-/** What the work gives. Nothing when it takes longer: it is cut off wherever it is, also inside of a pattern's search. */
+/**
+ * Runs the work, and returns its result. Nothing if it takes longer: then it is stopped wherever it is, even inside of
+ * a regular expression.
+ */
 export const runWithin = <Result extends object>(milliseconds: number, work: () => Result): Result | undefined => {
   try {
     return call.runInContext(Object.assign(context, { work }), { timeout: milliseconds }) as Result;
@@ -10,6 +13,6 @@ export const runWithin = <Result extends object>(milliseconds: number, work: () 
   }
 };
 
-// Only for its clock: the context isolates nothing.
+// The context is only needed for its time limit. It isolates nothing.
 const context = createContext();
 const call = new Script('work()');

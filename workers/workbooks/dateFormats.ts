@@ -1,6 +1,6 @@
-// A date is a number in the file: days since the end of 1899, or since 1904. Only its format tells what it is.
+// In the file, a date is a number: days since the end of 1899, or since 1904. Only its format shows that it is a date.
 
-/** What the formats show that every spreadsheet program has built in. */
+/** The formats for dates that are built into every spreadsheet program. */
 const builtIn: readonly (readonly [first: number, last: number])[] = [
   [14, 22],
   [27, 36],
@@ -8,7 +8,7 @@ const builtIn: readonly (readonly [first: number, last: number])[] = [
   [50, 58],
 ];
 
-/** @param code only of a format that the file itself describes */
+/** @param code only for a format that is defined in the file */
 export const isDateFormat = (id: number, code: string | undefined): boolean =>
   code === undefined
     ? builtIn.some(([first, last]) => id >= first && id <= last)

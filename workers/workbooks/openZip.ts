@@ -5,7 +5,7 @@ import { createInflateRaw } from 'node:zlib';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import { createSizeLimit } from '../limitSize.ts';
 
-/** A ZIP archive whose files are read where they lie, in any order, without holding any of them. */
+/** A ZIP archive whose files can be read in any order, directly from the disk. */
 export interface ZipArchive {
   readonly names: readonly string[];
   readonly read: (name: string) => Readable;
@@ -19,10 +19,10 @@ interface Entry {
   readonly start: number;
 }
 
-/** Other spreadsheets are such archives, too. */
+/** Other spreadsheets are ZIP archives, too. */
 export const noWorkbook = 'This is no workbook. Only those that end in .xlsx can be read';
 
-/** Rejects when the file isn't such an archive, or holds more than so many bytes. */
+/** Fails if the file isn't such an archive, or if its unpacked size exceeds the limit. */
 export const openZip = async (path: string, longest: number): Promise<ZipArchive> => {
   const file = await open(path);
   try {
@@ -40,7 +40,7 @@ export const openZip = async (path: string, longest: number): Promise<ZipArchive
         if (!entry || start === undefined) throw new Error(`The archive has no file ${name}`);
         const bytes = createReadStream(path, { start, end: start + entry.size - 1 });
         if (!entry.isCompressed) return bytes;
-        // What the archive says of its sizes may be wrong.
+        // The sizes in the archive may be wrong.
         return pipeline(bytes, createInflateRaw(), createSizeLimit(longest, createTooLarge), () => {});
       },
     };
@@ -58,10 +58,10 @@ const endMark = 0x06054b50;
 const entryMark = 0x02014b50;
 const contentMark = 0x04034b50;
 
-/** Spreadsheets put a workbook with a password into a file of their older kind, whatever its name ends in. */
+/** Spreadsheet programs save a workbook with a password in their older format, whatever its extension. */
 const lockedMark = 'd0cf11e0';
 
-/** The archive's own list stands at its end, with a comment behind it at most. */
+/** Reads the archive's list of files at its end, where only a comment may follow. */
 const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
   const stats = await file.stat();
   const size = stats.isFile() ? stats.size : 0;

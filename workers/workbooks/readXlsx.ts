@@ -12,12 +12,12 @@ export interface XlsxReader {
 }
 
 /**
- * Ten times what the largest models need. A workbook of a few megabytes can hold any number of rows, and whoever reads
- * them keeps them. The bytes are those of the unpacked files; a cell counts when it is empty, too.
+ * Ten times as much as the largest models need. A workbook of a few megabytes can contain any number of rows, which the
+ * reader keeps. The bytes are those of the unpacked files. Empty cells count as well.
  */
 const usualLimits = { bytes: 2 ** 30, rows: 1_000_000, cells: 100_000_000 };
 
-/** Reads a workbook sheet by sheet. Only the texts that its sheets share are kept. */
+/** Reads a workbook sheet by sheet. Only the texts that its sheets share stay in memory. */
 export const openXlsx = async (path: string, limits = usualLimits): Promise<XlsxReader> => {
   const archive = await openZip(path, limits.bytes);
   const left = { rows: limits.rows, cells: limits.cells };
@@ -89,7 +89,7 @@ const findWorkbook = async (archive: ZipArchive): Promise<string> => {
   return name;
 };
 
-/** Where the other parts of a part lie. */
+/** The places of the parts that a part refers to. */
 const readLinks = async (archive: ZipArchive, name: string) => {
   const folder = name.slice(0, name.lastIndexOf('/') + 1);
   const byId = new Map<string, string>();
@@ -113,7 +113,7 @@ const readSharedTexts = async (archive: ZipArchive, name: string): Promise<reado
   await parseFile(archive, name, {
     open: (tag) => {
       if (tag === 'si') text = '';
-      // Readings of Japanese words stand beside the text.
+      // Phonetic guides for Japanese words are written beside the text.
       if (tag === 'rPh') isReading = true;
       isText = tag === 't' && !isReading;
     },
@@ -129,14 +129,14 @@ const readSharedTexts = async (archive: ZipArchive, name: string): Promise<reado
   return texts;
 };
 
-/** What cells only point to. */
+/** Values that cells only refer to. */
 interface SharedValues {
   readonly texts: readonly string[];
   readonly dateStyles: ReadonlySet<number>;
   readonly hasLaterStart: boolean;
 }
 
-/** The places of those styles, among all that cells have, that show a number as a date. */
+/** The styles that show a number as a date, by their places in the list of all styles. */
 const readDateStyles = async (archive: ZipArchive, name: string): Promise<ReadonlySet<number>> => {
   const codes = new Map<number, string>();
   const dateStyles = new Set<number>();
@@ -156,14 +156,14 @@ const readDateStyles = async (archive: ZipArchive, name: string): Promise<Readon
   return dateStyles;
 };
 
-/** "XFD": no spreadsheet has more. */
+/** "XFD", the last column in any spreadsheet. */
 const lastColumn = 16_383;
 
-/** So many rows cross at once. */
+/** The number of rows that are sent at once. */
 const portionSize = 500;
 
 interface RowsToRead extends SharedValues {
-  /** How much all sheets together may still hold. */
+  /** How many rows and cells all sheets together may still have. */
   readonly left: { rows: number; cells: number };
 }
 
@@ -231,19 +231,19 @@ async function* readRows(
   if (rows.length > 0) yield rows;
 }
 
-/** One cell that a person has made of several, one below the other. */
+/** Cells of a column that a person has merged. */
 interface Merged {
   readonly column: number;
   readonly first: number;
   readonly last: number;
 }
 
-/** They stand behind the rows, which need them. */
+/** Reads the list of merged cells, which comes behind the rows that need it. */
 const listMerged = async (archive: ZipArchive, name: string): Promise<readonly Merged[]> => {
   const merged = new Map<string, Merged>();
   let text = '';
   for await (const part of archive.read(name).setEncoding('latin1')) {
-    // One of them may begin in one part and end in the next.
+    // An entry may begin in one part and end in the next.
     text = text.slice(-100) + (part as string);
     for (const [, place = '', first, last] of text.matchAll(/<(?:\w+:)?mergeCell ref="([A-Z]+(\d+)):[A-Z]+(\d+)"/g))
       merged.set(place, { column: readColumn(place), first: Number(first), last: Number(last) });
@@ -251,7 +251,7 @@ const listMerged = async (archive: ZipArchive, name: string): Promise<readonly M
   return [...merged.values()].filter(({ first, last }) => first < last);
 };
 
-/** What such a cell says holds for all of its rows, though the file has it in the first one only. */
+/** The value of merged cells applies to all of their rows, but the file only has it in the first. */
 const createMergedFiller = (merged: readonly Merged[]) => {
   const starts = Map.groupBy(merged, ({ first }) => first);
   const present = new Map<number, { readonly cell: Cell; readonly last: number }>();
@@ -271,13 +271,16 @@ const createMergedFiller = (merged: readonly Merged[]) => {
   };
 };
 
-/** Scripts save formulas without what they come to. That is no empty cell; and some spreadsheets write flags so. */
+/**
+ * Scripts save formulas without their results. Such a cell isn't empty, and some spreadsheets write truth values like
+ * this.
+ */
 const readFormula = (formula: string): Cell => {
   const flag = /^(?:(TRUE)|FALSE)\(\)$/i.exec(formula.trim());
   return flag ? Boolean(flag[1]) : { error: 'nothing yet. Save the workbook with a spreadsheet first' };
 };
 
-/** Of "AB12", 27. */
+/** The column's index: 27 for "AB12". */
 const readColumn = (place: string): number => {
   let column = 0;
   for (let index = 0; index < place.length; index += 1) {
@@ -288,7 +291,7 @@ const readColumn = (place: string): number => {
   return column - 1;
 };
 
-/** Somebody may have emptied it with the space bar. */
+/** A person may have cleared the cell with a blank. */
 const isFilled = (cell: Cell): boolean => cell !== null && (typeof cell !== 'string' || cell.trim() !== '');
 
 interface WrittenCell {

@@ -9,15 +9,15 @@ import {
 import { escapeText, xmlFile } from './xml.ts';
 
 export interface XlsxWriter {
-  /** The rows that follow belong to this sheet. */
+  /** Starts a sheet, to which the next rows belong. */
   startSheet(head: SheetHead): void;
   addRows(rows: readonly CellRow[]): void;
   finish(): void;
 }
 
 /**
- * Writes a workbook sheet by sheet and keeps none of it, so that its size doesn't matter. Texts are always written as
- * texts: none of them can become a formula.
+ * Writes a workbook sheet by sheet without keeping any of it, so that its size doesn't matter. Texts are always written
+ * as texts, so none can become a formula.
  */
 export const createXlsxWriter = (emit: (bytes: Uint8Array) => void): XlsxWriter => {
   const zip = new Zip((error, bytes) => {
@@ -108,7 +108,7 @@ const writeSheetStart = ({ columns, isActive = false }: SheetHead): string => {
 
 const lastRow = 1_048_576;
 
-/** Cells offer their choices also in rows that a person adds. */
+/** The choices of cells also apply to rows that a person adds. */
 const writeSheetEnd = ({ columns }: SheetHead, rowCount: number): string => {
   const validations = columns.flatMap(({ choices }, index) => {
     const name = nameColumn(index);
@@ -136,7 +136,7 @@ const writeRow = (row: CellRow, number: number, columns: readonly SheetColumn[])
   for (const [index, cell] of row.entries()) {
     const column = columns[index];
     if (!column || cell === null || cell === '') continue;
-    // Spreadsheets save TRUE as 1 where the format is that of text.
+    // Spreadsheet programs save TRUE as 1 if the cell has the format for text.
     const format = getFormat(typeof cell === 'boolean' ? { ...column, isText: false } : column);
     cells += writeCell(cell, nameOf(index) + number, format);
   }
@@ -212,7 +212,7 @@ const writeContentTypes = (sheets: readonly SheetHead[]): string => {
 const writeFill = (color: string): string =>
   `<fill><patternFill patternType="solid"><fgColor rgb="${color}"/><bgColor indexed="64"/></patternFill></fill>`;
 
-/** `@` is the format of text, and keeps what is typed into a cell from being anything else. */
+/** `@` is the format for text, which keeps typed values from being converted. */
 const stylesFile = xmlFile(
   `<styleSheet xmlns="${spreadsheetNamespace}">` +
     '<fonts count="2"><font><sz val="11"/><name val="Calibri"/></font><font><b/><sz val="11"/><name val="Calibri"/></font></fonts>' +
@@ -249,7 +249,7 @@ const writeNotes = (notes: readonly Note[]): string => {
   );
 };
 
-/** Spreadsheets show no note without the box that it appears in. */
+/** Spreadsheet programs only show a note if there is a box for it. */
 const writeNoteBoxes = (notes: readonly Note[]): string => {
   const boxes = notes.map(
     ({ index }, place) =>

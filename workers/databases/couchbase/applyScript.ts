@@ -5,19 +5,19 @@ import { describeDuplicates, getMessage } from '../serviceFailures.ts';
 import { type Cluster, hasCode, queryCodes } from './cluster.ts';
 import type { CouchbaseServer } from './sampleBucket.ts';
 
-/** Statement by statement. An index or a document that the bucket has already stays as it is. */
+/** Runs a script statement by statement. Existing indexes and documents stay as they are. */
 export const applyScript = async ({ cluster, report }: CouchbaseServer, script: string): Promise<ApplyResult> => {
   const statements = splitStatements(script);
   if (statements.length === 0) throw new Error('The script has no statement that can be applied.');
 
   const existing: string[] = [];
   let duplicates = 0;
-  let told = { message: '', at: 0 };
+  let reported = { message: '', at: 0 };
   for (const [index, statement] of statements.entries()) {
     const message = statement.split('\n', 1)[0] ?? '';
-    // Thousands of samples begin alike.
-    if (message !== told.message || Date.now() - told.at > 1000) {
-      told = { message, at: Date.now() };
+    // Thousands of samples have the same message.
+    if (message !== reported.message || Date.now() - reported.at > 1000) {
+      reported = { message, at: Date.now() };
       report({ message, fraction: index / statements.length });
     }
     const sent = await withoutBuilt(cluster, statement);
@@ -36,8 +36,8 @@ export const applyScript = async ({ cluster, report }: CouchbaseServer, script: 
 };
 
 /**
- * The server refuses to build any of the indexes if one of them is built already, as after an earlier run. The client
- * doesn't survive that refusal, so those are left out.
+ * Removes indexes from a BUILD statement that are built already, as after an earlier run. The server would refuse the
+ * whole statement, and the client doesn't survive that.
  */
 const withoutBuilt = async (cluster: Cluster, statement: string): Promise<string | undefined> => {
   const [, start = '', bucket, names = ''] = /^(BUILD INDEX ON (`.+`)) \((`.+`)\)$/.exec(statement) ?? [];
@@ -53,6 +53,6 @@ const withoutBuilt = async (cluster: Cluster, statement: string): Promise<string
   return deferred.length > 0 ? `${start} (${deferred.join(', ')})` : undefined;
 };
 
-/** The server has one number for all writes that fail. */
+/** The server uses one number for all failed writes. */
 const isDuplicate = (error: unknown): boolean =>
   hasCode(error, queryCodes.writeFailed) && /duplicate key/i.test(getMessage(error));

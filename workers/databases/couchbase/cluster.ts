@@ -5,10 +5,10 @@ import { escapeV6IpForURL } from '../escapeV6IpForURL.ts';
 import { importCouchbase } from '../../plugins/lentModules.ts';
 import { createConnectionFailure, getConnectTime, getMessage } from '../serviceFailures.ts';
 
-/** All that is asked of the maker's client. */
+/** The part of the vendor's client that is used. */
 export interface Cluster {
   listBuckets(): Promise<readonly BucketSettings[]>;
-  /** What the server refuses has the server's number as its `code`. */
+  /** An error of the server has the server's number as its `code`. */
   query(statement: string, parameters?: readonly unknown[]): Promise<readonly Values[]>;
   close(): Promise<void>;
 }
@@ -17,7 +17,7 @@ export interface BucketSettings extends Values {
   readonly name: string;
 }
 
-/** The client is large and native, so the application also runs without it, and compiles without its types. */
+/** The client is large and native, so the application also works without it, and compiles without its types. */
 interface Client {
   connect(
     address: string,
@@ -60,7 +60,7 @@ export const connectCluster = async ({ connection, settings }: ServiceContext): 
   };
 };
 
-/** People paste more than a name into the host's input: the console's address, or that for a client. */
+/** People paste more than a name as host: the console's address, or the one for clients. */
 export const getAddresses = ({ host: typed = '', port, kv_port }: CouchbaseConnection) => {
   const [, scheme = '', host = '', ownPort] =
     /^(?:(\w+):\/\/)?(\[.*\]|[^:/?]*)(?::(\d+))?/.exec(escapeV6IpForURL(typed.trim())) ?? [];

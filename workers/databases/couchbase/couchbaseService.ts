@@ -19,7 +19,7 @@ import { listKindValues, suggestKinds } from './listKinds.ts';
 import { createRestApi } from './restApi.ts';
 import { type CouchbaseServer, sampleBucket } from './sampleBucket.ts';
 
-/** A bucket is a container, and each kind of document in it an entity. */
+/** Buckets are containers, and each kind of document in them is an entity. */
 export const couchbaseService: DatabaseService = async (context) => {
   const cluster = await connectCluster(context);
   const buckets = await listBuckets(context, cluster).catch(async (error: unknown) => {
@@ -38,7 +38,7 @@ export const couchbaseService: DatabaseService = async (context) => {
     suggestKinds(server, name).catch((error: unknown): DocumentKinds => {
       context.log('error', `The bucket "${name}" can’t be read`, getMessage(error));
       failed.add(name);
-      // Where none can be read, there is nothing to choose from, and the person wants to know why.
+      // If no bucket can be read, there is nothing to choose from, and the person needs the reason.
       if (failed.size === buckets.length) throw error;
       return { bucketName: name, status: 'hasError' };
     });
@@ -71,7 +71,7 @@ const listBuckets = async ({ connection }: ServiceContext, cluster: Cluster): Pr
 const getKindField = ({ documentKinds = {} }: Choices, bucket: string): string =>
   (ownValue(documentKinds, bucket)?.documentKindName ?? '').replace(/^\*$/, '');
 
-/** Documents that aren't told apart are one entity, called as their bucket. */
+/** If documents have no kinds, they are one entity with the name of their bucket. */
 const listBucket = async (server: CouchbaseServer, dbName: string, choices: Choices): Promise<ContainerListing> => {
   const field = getKindField(choices, dbName);
 

@@ -5,7 +5,7 @@ import { getMessage } from '../serviceFailures.ts';
 import { hasCode, queryCodes } from './cluster.ts';
 import { type CouchbaseServer, fetchDocuments, getSize, sampleBucket } from './sampleBucket.ts';
 
-/** The fields that may tell the kinds of a bucket's documents apart. A server that can infer has the say. */
+/** The fields that may tell the kinds of a bucket's documents. If the server can infer one, that counts. */
 export const suggestKinds = async (server: CouchbaseServer, bucketName: string): Promise<DocumentKinds> => {
   server.report({ container: bucketName, message: 'Looking for kinds of documents' });
   const finder = createKindFinder();
@@ -18,7 +18,7 @@ export const suggestKinds = async (server: CouchbaseServer, bucketName: string):
   return { bucketName, ...finder.suggest(findFlavorField(flavors.flat())) };
 };
 
-/** The values of the field, by the names that their entities get. */
+/** The values of the field, by the names of their entities. */
 export const listKindValues = async (
   server: CouchbaseServer,
   bucket: string,

@@ -6,7 +6,7 @@ import { parseIndexesFromN1qlStatements } from '../../../formats/statements/n1ql
 import { getMessage } from '../serviceFailures.ts';
 import type { CouchbaseServer } from './sampleBucket.ts';
 
-/** Those of all buckets. A server tells them in two ways, and few people have the right to both. */
+/** The indexes of all buckets. There are two ways to read them, and few people have the rights for both. */
 export const readIndexes = async (
   { rest, cluster, log }: CouchbaseServer,
   warn: (warning: ReadWarning) => void,
@@ -27,7 +27,7 @@ export const readIndexes = async (
       return [];
     });
 
-  // An index is listed once for each of its replicas. One that can't be read must not cost the others.
+  // An index is listed once for each of its replicas. If one can't be read, the others still are.
   return [...new Set(definitions)].flatMap((definition) => {
     try {
       return parseIndexesFromN1qlStatements(definition);

@@ -6,7 +6,7 @@ import { isRecord, listRows } from '../../../model/objects.ts';
 import type { SendRequest } from '../serverRequests.ts';
 import { getAddresses } from './cluster.ts';
 
-/** A document's key is no part of it. */
+/** A document with its key, which isn't part of its content. */
 export interface KeyedDocument<Content = Values> {
   readonly key: string;
   readonly content: Content;
@@ -14,7 +14,7 @@ export interface KeyedDocument<Content = Values> {
 
 export type RestApi = ReturnType<typeof createRestApi>;
 
-/** What the server's own console asks. It needs no index. */
+/** The requests of the server's own console, which need no index. */
 export const createRestApi = ({ connection }: ServiceContext, send: SendRequest) => {
   const { couchbase_username = '', couchbase_password = '' } = connection as CouchbaseConnection;
   const origin = getAddresses(connection).rest;
@@ -27,7 +27,7 @@ export const createRestApi = ({ connection }: ServiceContext, send: SendRequest)
     throw new Error(`The server answered ${path} with the status ${statusCode}.`);
   };
   const getOfBucket = (bucket: string, path = '') => get(`/pools/default/buckets/${encodeURIComponent(bucket)}${path}`);
-  // Newer servers send a document as a text.
+  // Newer servers return a document as text.
   const readDocument = (key: string, { json }: Values): KeyedDocument<unknown> => ({
     key,
     content: typeof json === 'string' ? parseJsonText(json) : json,
@@ -36,7 +36,7 @@ export const createRestApi = ({ connection }: ServiceContext, send: SendRequest)
   return {
     countDocuments: async (bucket: string) =>
       Number(listRows([(await getOfBucket(bucket))['basicStats']])[0]?.['itemCount'] ?? 0),
-    /** Nothing where the bucket is empty, or the server can't choose. */
+    /** Nothing if the bucket is empty, or the server can't choose one. */
     getRandomKey: async (bucket: string) => (await getOfBucket(bucket, '/localRandomKey'))['key'] as string | undefined,
     getDocument: async (bucket: string, key: string) =>
       readDocument(key, await getOfBucket(bucket, `/docs/${encodeURIComponent(key)}`)),
@@ -44,7 +44,7 @@ export const createRestApi = ({ connection }: ServiceContext, send: SendRequest)
       listRows((await getOfBucket(bucket, `/docs?include_docs=true&skip=0&limit=${limit}`))['rows']).flatMap(
         ({ id, doc }) => (isRecord(doc) ? [readDocument(String(id), doc)] : []),
       ),
-    /** Of all buckets. */
+    /** The indexes of all buckets. */
     listIndexDefinitions: async () =>
       listRows((await get('/indexStatus'))['indexes']).map(({ definition }) => String(definition)),
   };

@@ -10,17 +10,20 @@ import type { KeyedDocument, RestApi } from './restApi.ts';
 export interface CouchbaseServer extends ServiceContext {
   readonly cluster: Cluster;
   readonly rest: RestApi;
-  /** By bucket, what was fetched one by one. Drawn again, it would hold other kinds than those that were offered. */
+  /**
+   * Documents that were fetched one by one, by bucket. Another random sample could have other kinds than those that
+   * were offered.
+   */
   readonly fetched: Map<string, Promise<readonly KeyedDocument[]>>;
 }
 
-/** The documents whose field has this value. */
+/** A kind of document, by the value of the field that tells it. */
 export interface Kind {
   readonly field: string;
   readonly value: unknown;
 }
 
-/** By a query, or by random keys where the bucket has no index for one. */
+/** Reads a sample by a query, or by random keys if the bucket has no index for one. */
 export async function* sampleBucket(
   server: CouchbaseServer,
   bucket: string,
@@ -52,7 +55,7 @@ export async function* sampleBucket(
   }
 }
 
-/** A bucket also holds counters and binary data. */
+/** A bucket may also contain counters and binary data. */
 const hasMembers = (document: KeyedDocument<unknown> | void): document is KeyedDocument => isRecord(document?.content);
 
 export const getSize = async ({ settings }: ServiceContext, count: () => Promise<number>): Promise<number> => {
@@ -76,7 +79,7 @@ const fetchAtRandom = async (
   const { rest, log, report } = server;
   const [total, firstKey] = await Promise.all([rest.countDocuments(bucket), rest.getRandomKey(bucket)]);
   const size = await getSize(server, async () => total);
-  // As many random keys as there are documents would miss a third of them.
+  // With as many random keys as there are documents, a third of the documents would be missed.
   if (firstKey === undefined || (total <= size && total <= 1000))
     return rest.listDocuments(bucket, Math.min(size, 1000));
 

@@ -15,7 +15,7 @@ import { applyGroup } from './groups.ts';
 import { listChanges } from './tableChanges.ts';
 import { changeTable, updateTable, waitForTable } from './updateTable.ts';
 
-/** Tables first, then their items, then the groups. A table that exists is brought up to date. */
+/** Creates the tables first, then their items, then the groups. Existing tables are updated. */
 export const applyScript = async (server: DynamoDbServer, request: ApplyRequest): Promise<ApplyResult> => {
   const { commands, remarks } = readProgram(request.script, (text) => Buffer.from(text, 'base64'));
   if (commands.length === 0)
@@ -53,7 +53,7 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
   return { warnings, ...(keptIndexes.length > 0 && { keptIndexes }) };
 };
 
-/** An index takes hours to build, and what runs on it fails meanwhile. So nothing is sent until somebody has agreed. */
+/** Asks before anything is sent: an index takes hours to build, and everything that uses it fails meanwhile. */
 const refuseToDrop = async (
   { tables }: DynamoDbServer,
   commands: readonly Command[],
@@ -93,14 +93,14 @@ const failWith =
     throw new Error(`${step} failed: ${getMessage(cause)}`, { cause });
   };
 
-/** Tells which indexes the model lacks or has otherwise. */
+/** Returns the names of indexes that the model lacks or has changed. */
 const run = async (
   server: DynamoDbServer,
   { name, input }: Command,
   updating: Parameters<typeof updateTable>[2],
 ): Promise<readonly string[]> => {
   const { tables, scaling, report } = server;
-  // What the input lacks, the server names.
+  // The server names everything that is missing in the input.
   if (name === 'RegisterScalableTarget') await scaling.registerScalableTarget(input as never);
   if (name === 'PutScalingPolicy') await scaling.putScalingPolicy(input as never);
   if (name === 'UpdateTable') await changeTable(server, input as object as UpdateTableInput);
@@ -119,7 +119,7 @@ const run = async (
   return [];
 };
 
-/** Tells how many were left out. A sample never takes the place of an item that the table has. */
+/** Returns how many items were left out. A sample never replaces an item of the table. */
 const putItems = async (
   { tables, report }: DynamoDbServer,
   table: string,

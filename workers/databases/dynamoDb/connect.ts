@@ -30,7 +30,7 @@ export const connect = async (context: ServiceContext): Promise<DynamoDbServer> 
   const groups = new ResourceGroups(settings);
 
   try {
-    // There is no signing in: only a request shows whether the keys are right.
+    // There is no login: only a request shows whether the keys are right.
     await tables.listTables({ Limit: 1 });
   } catch (error) {
     await close();
@@ -43,7 +43,7 @@ export const connect = async (context: ServiceContext): Promise<DynamoDbServer> 
   return { ...context, tables, scaling, groups, close };
 };
 
-/** A local server takes any keys, but the client sends nothing without some. */
+/** A local server accepts any keys, but the client sends nothing without some. */
 const withAnyAccount = (connection: DynamoDbConnection): DynamoDbConnection => ({
   ...connection,
   region: connection.region || 'local',
@@ -57,7 +57,9 @@ const getLocalAddress = ({ host: typed, port }: DynamoDbConnection): string => {
   return address.origin;
 };
 
-/** Groups and auto scaling are other services, which a local server lacks and for which few have rights. */
+/**
+ * Groups and auto scaling are separate services. A local server lacks them, and few people have the rights for them.
+ */
 export const unlessLacking =
   <Value>({ log }: ServiceContext, title: string, instead: Value) =>
   (error: unknown): Value => {

@@ -7,12 +7,12 @@ import { listRows } from '../../../model/objects.ts';
 import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { type DynamoDbServer, unlessLacking } from './connect.ts';
 
-/** Stands for the tables that are in no group. */
+/** The name for the tables without a group. */
 export const noGroup = 'undefined group';
 
 const tableType = 'AWS::DynamoDB::Table';
 
-/** By resource group. Where those can't be read, all in one list without a name. */
+/** Lists tables by resource group. If groups can't be read, all tables are in one list without a name. */
 export const listTables = async (server: DynamoDbServer): Promise<readonly ContainerListing[]> => {
   const names: string[] = [];
   for await (const { TableNames = [] } of paginateListTables({ client: server.tables }, {})) names.push(...TableNames);
@@ -50,7 +50,7 @@ export const readGroupTags = (server: DynamoDbServer, name: string): Promise<rea
     )
     .catch(unlessLacking(server, 'Get group query error', []));
 
-/** Only a container with tags is a group: they say which tables belong to it. */
+/** Creates a group for a container with tags, which decide which tables belong to it. */
 export const applyGroup = async (server: DynamoDbServer, container: Values): Promise<void> => {
   const tags = listRows(container['groupingCriteriaTags']).filter(({ tagKey }) => tagKey);
   if (tags.length === 0) return;

@@ -42,7 +42,7 @@ export const readTables = async (
   return readGroups(request, groups, warnings);
 };
 
-/** People may have rights to some tables only, and others may drop one meanwhile. */
+/** Errors that only concern one table: people may not have rights to it, or it was dropped meanwhile. */
 const ofOneTable = ['AccessDeniedException', 'ResourceNotFoundException'];
 
 const describe = async (server: DynamoDbServer, { container, name }: Pick<SampleSource, 'container' | 'name'>) => {
@@ -59,7 +59,7 @@ async function* sample(
   { TableName, ItemCount }: TableDescription,
 ): AsyncIterable<unknown> {
   const { recordSamplingSettings: sampling, pagination } = settings;
-  // The count is some hours old: a new table has items, and says 0.
+  // The server's count is some hours old: a new table has items, but a count of 0.
   const size =
     sampling.active === 'relative'
       ? getSampleDocSize(ItemCount ?? 0, sampling) || 1000

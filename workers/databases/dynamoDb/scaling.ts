@@ -5,7 +5,7 @@ import type { DynamoDbServer } from './connect.ts';
 
 const dimensions = { read: 'dynamodb:table:ReadCapacityUnits', write: 'dynamodb:table:WriteCapacityUnits' };
 
-/** The properties of a table that grows and shrinks by itself. */
+/** The properties for auto scaling of a table. */
 export const readScaling = async ({ scaling }: DynamoDbServer, { TableName }: TableDescription): Promise<Values> => {
   const ResourceId = `table/${TableName}`;
   const { ScalableTargets = [] } = await scaling.describeScalableTargets({

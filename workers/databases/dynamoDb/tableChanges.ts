@@ -11,9 +11,9 @@ import { isEqual } from '../../../common/records.ts';
 export interface Comparing {
   readonly existing: TableDescription;
   readonly wanted: CreateTableInput;
-  /** Beside those that the table is described with. */
+  /** Indexes that stay in addition to those of the description. */
   readonly keptIndexes: readonly string[];
-  /** Otherwise an index stays that the model lacks or has otherwise. */
+  /** Whether indexes are dropped that the model lacks or has changed. */
   readonly mayDropIndexes: boolean;
 }
 
@@ -22,7 +22,10 @@ interface Change {
   readonly input: Omit<UpdateTableInput, 'TableName'>;
 }
 
-/** What makes a table as it is wanted, in an order that works. The service refuses a change that changes nothing. */
+/**
+ * Lists the changes from the existing table to the wanted one, in an order that works. The service refuses a change
+ * without any effect.
+ */
 export const listChanges = (comparing: Comparing) => {
   const { existing, wanted, keptIndexes, mayDropIndexes } = comparing;
   const isSame = (one: Index, other: Index) => isEqual(getEssence(one, existing), getEssence(other, wanted));
@@ -65,14 +68,14 @@ export const listChanges = (comparing: Comparing) => {
   };
 };
 
-/** What a model couldn't hold must not be replaced by what it holds. */
+/** An index that a model can't fully describe must not be replaced by the model's version. */
 const isUnderstood = ({ KeySchema = [], Projection }: Index): boolean =>
   KeySchema.every(({ KeyType = '' }) => ['HASH', 'RANGE'].includes(KeyType)) &&
   ['ALL', 'KEYS_ONLY', 'INCLUDE'].includes(Projection?.ProjectionType ?? '');
 
 type Index = Partial<Pick<GlobalSecondaryIndex, 'IndexName' | 'KeySchema' | 'Projection'>>;
 
-/** What can't be changed of a table or an index. */
+/** The parts of a table or an index that can't be changed. */
 const getEssence = (
   { IndexName, KeySchema = [], Projection }: Index,
   { AttributeDefinitions = [] }: TableDescription | CreateTableInput,

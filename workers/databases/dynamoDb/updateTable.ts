@@ -8,8 +8,8 @@ interface Updating extends Pick<Comparing, 'keptIndexes' | 'mayDropIndexes'> {
 }
 
 /**
- * The service takes one change at a time, and the next only when it is done with that.
- * @returns the indexes that the model lacks or has otherwise
+ * Updates a table. The service accepts one change at a time, and the next only when the last one is complete.
+ * @returns the indexes that the model lacks or has changed
  */
 export const updateTable = async (
   server: DynamoDbServer,
@@ -24,7 +24,7 @@ export const updateTable = async (
     server.report({ message });
     await changeTable(server, { TableName: wanted.TableName, ...input });
   }
-  // By its tags, a table belongs to its group.
+  // Tags decide which group a table belongs to.
   if (wanted.Tags?.length) await server.tables.tagResource({ ResourceArn: existing.TableArn, Tags: wanted.Tags });
   return dropped;
 };
@@ -37,13 +37,15 @@ export const changeTable = async (server: DynamoDbServer, input: UpdateTableInpu
 /** In milliseconds. */
 const delays = { first: 2000, growth: 5000 };
 
-/** Asks less and less often, until the table and its indexes are ready or the time is up. */
+/**
+ * Waits until the table and its indexes are ready or the time is up, with longer and longer pauses between requests.
+ */
 export const waitForTable = async (
   { tables, settings, report }: DynamoDbServer,
   TableName: string | undefined,
 ): Promise<TableDescription> => {
   for (let [delay, waited] = [delays.first, 0]; ; [delay, waited] = [delay + delays.growth, waited + delay]) {
-    // A table that is brand new may not be known everywhere yet.
+    // A new table may not be known everywhere yet.
     const { Table } = await tables.describeTable({ TableName }).catch((error: Error) => {
       if (error.name === 'ResourceNotFoundException') return { Table: undefined };
       throw error;

@@ -9,7 +9,7 @@ import type { MongoDbServer } from './listCollections.ts';
 import { readScript, type Step, type StepKind } from './readScript.ts';
 import { updateIndex } from './updateIndex.ts';
 
-/** In the order in which they run: each may need what those before it make. */
+/** In the order in which they run, since each may need what those before it create. */
 const kinds: Readonly<Record<StepKind, { readonly doing: string; readonly done: string }>> = {
   collection: { doing: 'Creating collection', done: 'Collections successfully created' },
   view: { doing: 'Creating view', done: 'Views successfully created' },
@@ -22,8 +22,9 @@ const kinds: Readonly<Record<StepKind, { readonly doing: string; readonly done: 
 const codes = { namespaceExists: 48, duplicateKey: 11_000 };
 
 /**
- * All of the script is read before anything is sent. A step that fails ends the run; those before it stay done. A
- * collection that exists is left alone, with all that the script has for it: others may have been added to the model.
+ * Applies a script. It is read completely before anything is sent. If a step fails, the run ends, and earlier steps
+ * stay done. Existing collections aren't changed, with everything that the script has for them: it may run again for
+ * new ones.
  */
 export const applyScript = async (server: MongoDbServer, script: string): Promise<ApplyResult> => {
   const { connection, report, log } = server;
@@ -70,7 +71,7 @@ export const applyScript = async (server: MongoDbServer, script: string): Promis
 
 const getName = ({ command }: Step): string => String(Object.values(command)[0]);
 
-/** The name that a sharding has is whole. */
+/** The name in a sharding command is complete already. */
 const getPlace = (step: Step): string =>
   step.kind === 'sharding' ? getName(step) : `${step.database}.${getName(step)}`;
 
@@ -86,7 +87,7 @@ const joinInserts = (steps: readonly Step[]): readonly Step[] => {
   );
 };
 
-/** All samples of a collection have its one sample id. An object id means nothing, so another will do. */
+/** All samples of a collection have the same sample id, so they get new ones. */
 const withOwnIds = (documents: readonly Document[]): readonly Document[] =>
   documents.map((document, index) => {
     const id: unknown = document['_id'];
@@ -94,7 +95,7 @@ const withOwnIds = (documents: readonly Document[]): readonly Document[] =>
     return isRepeated ? { ...document, _id: new ObjectId() } : document;
   });
 
-/** Tells how many documents were refused for a key that the collection has already. */
+/** Returns how many documents were refused because the collection has their keys already. */
 const run = async ({ client }: MongoDbServer, { kind, database, command, isUpdate }: Step): Promise<number> => {
   if (kind === 'insert') {
     const inserting = client
@@ -106,7 +107,7 @@ const run = async ({ client }: MongoDbServer, { kind, database, command, isUpdat
 
   if (kind === 'index' && isUpdate) return updateIndex(client.db(database), command).then(() => 0);
 
-  // The server says "ok" to a write that it has refused.
+  // The server answers "ok" even if it has refused a write.
   const [refused] = (await client.db(database).command(command))['writeErrors'] ?? [];
   if (refused) throw new MongoServerError(refused);
   return 0;

@@ -13,7 +13,7 @@ export interface Server {
   readonly port: number;
 }
 
-/** People paste more than a name into the host's input: "mongodb://db.example:27018/shop". */
+/** People paste more than a name as host: "mongodb://db.example:27018/shop". */
 const parseHost = (typed = '') => {
   const [, scheme = '', address = '', database = ''] =
     /^(mongodb(?:\+srv)?:\/\/)?(?:.*@)?([^/?]*)\/?([^?]*)/.exec(typed.trim()) ?? [];
@@ -32,13 +32,13 @@ export const listServers = (connection: MongoDbConnection): readonly Server[] =>
 
 export const isSrv = ({ srv, host }: MongoDbConnection): boolean => srv === true || parseHost(host).isSrv;
 
-/** It never holds a login, so no message that quotes it gives one away. */
+/** The address never contains a login, so messages may quote it. */
 export const getUrl = (servers: readonly Server[], { srv = false } = {}): string =>
   srv
     ? `mongodb+srv://${servers[0]?.host}/`
     : `mongodb://${servers.map(({ host, port }) => `${escapeV6IpForURL(host)}:${port}`).join(',')}/`;
 
-/** The one that a person has limited the connection to. */
+/** The database that a person has limited the connection to. */
 export const getOwnDatabase = ({ host, mongodb_database }: MongoDbConnection): string =>
   parseHost(host).database || (mongodb_database ?? '').trim();
 
@@ -122,7 +122,7 @@ const getTlsOptions = async (connection: MongoDbConnection): Promise<MongoClient
       return {
         tls: true,
         ...(await getAuthority()),
-        // One file often holds both.
+        // A single file often contains both.
         ...(clientCert && {
           cert: await readCertificate(clientCert),
           key: await readCertificate(clientPrivateKey || clientCert),

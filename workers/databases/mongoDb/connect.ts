@@ -19,11 +19,11 @@ import { getClientOptions, getUrl, isSrv, listServers, type Server } from './cli
 
 export interface Connected {
   readonly client: MongoClient;
-  /** With its tunnel. */
+  /** Also closes the tunnel. */
   close(): Promise<void>;
 }
 
-/** A client that has reached its server, and is signed in. */
+/** Creates a client that is connected and logged in. */
 export const connect = async ({ connection: given, settings, log }: ServiceContext): Promise<Connected> => {
   const connection = given as MongoDbConnection;
   if (connection.useFle || connection.authType === mongoDbAuthTypes.kerberos) {
@@ -38,9 +38,9 @@ export const connect = async ({ connection: given, settings, log }: ServiceConte
       connectTimeoutMS: connectTime,
       serverSelectionTimeoutMS: connectTime,
       socketTimeoutMS: settings.queryRequestTimeout,
-      // A second attempt would double the time until the person hears of a server that is silent.
+      // A second attempt would double the time until the person learns that a server doesn't answer.
       retryReads: false,
-      // Clouds have servers that speak as MongoDB does, and refuse writes that could be repeated.
+      // Some cloud services are compatible with MongoDB, but refuse writes that could be repeated.
       retryWrites: false,
     };
     const servers = listServers(connection);
@@ -77,7 +77,7 @@ const openClient = async (url: string, options: MongoClientOptions): Promise<Con
   }
 };
 
-/** The driver goes on trying for as long as it may, though there is nobody at any of the addresses. */
+/** Fails as soon as all addresses have refused. The driver itself would continue until its time limit. */
 const whenRefused = (client: MongoClient): Promise<never> =>
   new Promise((_resolve, reject) => {
     const refusing = new Set<string>();
@@ -89,8 +89,9 @@ const whenRefused = (client: MongoClient): Promise<never> =>
   });
 
 /**
- * The members of a replica set name each other by addresses that only hold behind the SSH server, and a driver that
- * heard of them would leave the tunnel. So each server is asked by itself, until one takes writes.
+ * Connects to the servers one by one through the tunnel, until one accepts writes. The members of a replica set refer
+ * to each other by addresses that are only valid behind the SSH server, and a driver that uses those would leave the
+ * tunnel.
  */
 const connectThroughSsh = async (
   connection: MongoDbConnection,
@@ -120,7 +121,7 @@ const openTunnelled = async (settings: TunnelSettings, options: MongoClientOptio
   const { openTunnel } = await import('../ssh/sshTunnel.ts');
   const tunnel = await openTunnel(settings);
   const { host } = settings;
-  // The certificate is that of the server, which knows nothing of the tunnel's end.
+  // The certificate has the name of the server, not that of the tunnel's end.
   const naming: MongoClientOptions = {
     ...(!isIP(host) && { servername: host }),
     ...(!options.tlsAllowInvalidHostnames && {
@@ -149,7 +150,7 @@ const getTunnelSettings = (connection: MongoDbConnection, server: Server): Tunne
   sshTunnelPassword: connection.sshPassword || connection.clientKeyPassword,
 });
 
-/** The driver's own words are about its connections, by their numbers. */
+/** The driver's own message only has numbers of its connections. */
 export const explainLoss = ({ settings }: ServiceContext, error: unknown): unknown => {
   if (error instanceof MongoNetworkTimeoutError) {
     return createConnectionFailure(

@@ -8,7 +8,7 @@ import type { MongoDbServer } from './listCollections.ts';
 
 const limits = { fields: 500, idsOfField: 20, idsOfQuery: 10_000 };
 
-/** Keeps a few of the object ids that each field of a collection holds. */
+/** Collects a few of the object ids in each field of a collection. */
 export const createIdCollector = () => {
   const fields = new Map<string, { readonly names: readonly string[]; readonly ids: Set<string> }>();
 
@@ -32,7 +32,9 @@ interface Source {
   readonly ids: ReturnType<typeof createIdCollector>;
 }
 
-/** Each collection is asked once for the ids of all fields: asking for each field would cost the square. */
+/**
+ * Each collection is searched once for the ids of all fields, since a search for each field would take quadratic time.
+ */
 export const findLinks = async (
   { report, log }: MongoDbServer,
   entities: readonly SampledEntity<Source>[],
@@ -54,7 +56,8 @@ export const findLinks = async (
     const children = new Set<(typeof fields)[number]>();
     try {
       for (const $in of portions) {
-        // A collection without that index, a time series, refuses the hint. It would be read whole.
+        // A collection without that index, such as a time series, refuses the hint. Otherwise it would be read
+        // completely.
         for await (const { _id } of collection.find({ _id: { $in } }, { projection: { _id: 1 }, hint: '_id_' })) {
           for (const { field } of holders.get(String(_id)) ?? []) children.add(field);
         }

@@ -10,10 +10,10 @@ export interface MongoDbServer extends ServiceContext {
 const systemDatabases = ['admin', 'config', 'local'];
 
 const isRefusal = (error: unknown): boolean =>
-  // The second is that of hosted clusters.
+  // The second code is that of hosted clusters.
   error instanceof MongoServerError && (error.code === 13 || error.code === 8000);
 
-/** The databases that have collections which the person may read. */
+/** The databases with collections that the person may read. */
 export const listCollections = async (
   server: MongoDbServer,
   request: ListingRequest,
@@ -51,7 +51,7 @@ const listDatabase = async (
   request: ListingRequest,
 ): Promise<ContainerListing> => {
   const database = client.db(dbName);
-  // Asked so, the server also answers who has rights to single collections only.
+  // With this option, the server also answers people who only have rights to single collections.
   const listed = await database
     .listCollections({}, { nameOnly: true, authorizedCollections: true })
     .toArray()

@@ -10,7 +10,7 @@ export const mongoDbService: DatabaseService = async (context) => {
   };
 
   return {
-    // A server that wants a login greets everybody, and refuses only what is asked then.
+    // A server that requires a login accepts every connection, and only refuses requests.
     test: async () =>
       void (await client
         .db('admin')

@@ -30,7 +30,7 @@ export const readCollections = async (
       .catch(unlessRefused([]));
     const options = new Map(listed.map((each) => [each.name, toPlain(each.options ?? {})]));
     const found = views.map((view) => ({ name: view, options: resolveView(options, view) }));
-    // A view's fields are those of its collection, so that one comes along.
+    // The fields of a view are those of its collection, so that is read as well.
     const needed = new Set(found.map((view) => String(view.options['viewOn'])).filter((source) => options.has(source)));
     return { name, options, needed, views: found, entities: [...new Set([...entities, ...needed])] };
   });
@@ -75,12 +75,12 @@ export const readCollections = async (
   return readDatabases(request, { databases, links, warnings });
 };
 
-/** A view of another view is one of its collection, with the stages of both: that is how the server reads it, too. */
+/** Resolves a view of another view to one of its collection, with the stages of both, as the server does. */
 const resolveView = (known: ReadonlyMap<string, Values>, name: string): Values => {
   const { pipeline = [], ...view } = known.get(name) ?? {};
   const stages = [pipeline];
   let { viewOn } = view;
-  // The server allows no more.
+  // The server allows no more levels.
   for (let depth = 0; depth < 20; depth++) {
     const source = known.get(String(viewOn));
     if (!source?.['viewOn']) break;
@@ -90,7 +90,7 @@ const resolveView = (known: ReadonlyMap<string, Values>, name: string): Values =
   return { ...view, viewOn, pipeline: stages.flat() };
 };
 
-/** As people write them in the shell, or as Extended JSON. */
+/** Reads criteria as people write them in the shell, or as Extended JSON. */
 const readCriteria = (text = ''): Document => {
   const [statement] = parseScript(`(${text.trim() || '{}'})`).body;
   const value = statement?.type === 'ExpressionStatement' && readValue(statement.expression, shellValues);
@@ -101,7 +101,7 @@ const readCriteria = (text = ''): Document => {
 
 const toPlain = (document: Document) => toExtendedJson(document) as Values;
 
-/** The server's regular expressions can say things at which JavaScript's stop. */
+/** The server's regular expressions may contain syntax that JavaScript refuses. */
 const asStored = { bsonRegExp: true };
 
 const unknownStageCodes: readonly unknown[] = [115, 40_324];
@@ -118,7 +118,7 @@ async function* sample(
     isFiltered ? collection.countDocuments(query, { maxTimeMS }) : collection.estimatedDocumentCount({ maxTimeMS });
   const total = sampling.active === 'relative' ? await count() : Number.MAX_SAFE_INTEGER;
   const size = Math.max(1, getSampleDocSize(total, sampling));
-  // Each number keeps the type that it is stored with.
+  // Numbers keep the types that they are stored with.
   const options = {
     maxTimeMS,
     promoteValues: false,
@@ -145,7 +145,7 @@ async function* sample(
   }
 }
 
-/** As Extended JSON. The library would go through a text, which takes longer than all the rest. */
+/** Converts values to Extended JSON. The library would first create a text, which takes longer than everything else. */
 const withTypes = (value: unknown): unknown => {
   if (typeof value !== 'object' || value === null || value instanceof Date) return value;
   if (Array.isArray(value)) return value.map(withTypes);
@@ -161,8 +161,8 @@ const withTypes = (value: unknown): unknown => {
 };
 
 /**
- * Few may read a cluster's configuration, and other servers have none. Since MongoDB 8 it also lists collections that
- * were only moved to another shard.
+ * Few people may read a cluster's configuration, and other servers have none. Since MongoDB 8 it also lists collections
+ * that were only moved to another shard.
  */
 const readSharding = async ({ client }: MongoDbServer, database: string): Promise<ReadonlyMap<string, Values>> => {
   const isSharded = { dropped: { $ne: true }, unsplittable: { $ne: true } };

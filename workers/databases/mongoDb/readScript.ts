@@ -8,13 +8,13 @@ export type StepKind = 'collection' | 'view' | 'command' | 'index' | 'sharding' 
 export interface Step {
   readonly kind: StepKind;
   readonly database: string;
-  /** Its first member names it, and what it is about. */
+  /** The first member has the name of the command and its subject. */
   readonly command: Document;
-  /** It brings up to date what is there already. */
+  /** Whether it updates existing objects. */
   readonly isUpdate?: boolean;
 }
 
-/** The commands that the statements of a script stand for, and the lines of those that stand for none. */
+/** The commands for the statements of a script, and the lines of statements that aren't commands. */
 export const readScript = (script: string, usualDatabase: string) => {
   const steps: Step[] = [];
   const skippedLines: number[] = [];
@@ -22,7 +22,7 @@ export const readScript = (script: string, usualDatabase: string) => {
   let isShardingEnabled = false;
 
   for (const statement of parseScript(script.replace(/^[ \t]*use ([\w-]+);?[ \t]*$/gm, 'use("$1");')).body) {
-    // The one function that scripts bring along is `updateIndex`.
+    // The only function in scripts is `updateIndex`.
     if (statement.type === 'FunctionDeclaration') continue;
 
     const isConditional = statement.type === 'IfStatement';
@@ -33,7 +33,7 @@ export const readScript = (script: string, usualDatabase: string) => {
       isShardingEnabled = false;
       continue;
     }
-    // It stands before each collection that is sharded.
+    // The statement is repeated before each sharded collection.
     if (name === 'sh.enableSharding' && isShardingEnabled) continue;
     isShardingEnabled ||= name === 'sh.enableSharding';
 

@@ -17,7 +17,7 @@ import type { Constructors } from '../../../formats/writing/readValues.ts';
 
 const toDate = (moment?: string | number): Date => {
   const date = moment === undefined ? new Date() : new Date(moment);
-  // The driver would store it as the first of January 1970.
+  // The driver would store it as 1 January 1970.
   if (Number.isNaN(date.getTime())) throw new Error(`"${moment}" is no date.`);
   return date;
 };
@@ -25,7 +25,7 @@ const toInt32 = (value: string | number) => new Int32(value);
 const toLong = (value: string | number) => Long.fromString(String(value));
 const toDecimal = (value: string | number) => Decimal128.fromString(String(value));
 
-/** What the shell's own values are for the driver. */
+/** The driver's types for the shell's own values. */
 export const shellValues: Constructors = {
   ObjectId: (id?: string) => new ObjectId(id),
   ISODate: toDate,

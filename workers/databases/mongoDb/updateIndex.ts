@@ -1,6 +1,6 @@
 import { type Db, type Document, MongoServerError } from 'mongodb';
 
-/** Makes an index, in place of one that differs. If it can't be made, that one comes back. */
+/** Creates an index, and replaces one that differs. If the new one can't be created, the old one is restored. */
 export const updateIndex = async (database: Db, { createIndexes: name, indexes: [index] }: Document): Promise<void> => {
   const listIndexes = () => database.collection(name).indexes({ bsonRegExp: true });
   const dropped: Document[] = [];
@@ -27,7 +27,10 @@ export const updateIndex = async (database: Db, { createIndexes: name, indexes: 
 const isConflict = (error: unknown): error is MongoServerError =>
   error instanceof MongoServerError && [85, 86].includes(Number(error.code));
 
-/** One of the same name, or one of the same keys that the server names. Others of the same keys may stand beside it. */
+/**
+ * Whether an index has to be replaced: it has the same name, or is the one with the same keys that the server names.
+ * Others with the same keys may stay.
+ */
 const isInPlaceOf = ({ name = '', key }: Document, index: Document, { message }: Error): boolean =>
   name === index['name'] ||
   (message.includes(name) && JSON.stringify(Object.entries(key)) === JSON.stringify([...index['key']]));

@@ -9,7 +9,7 @@ export interface KnownKey {
   readonly type: string;
   readonly key: Buffer;
   readonly isRevoked: boolean;
-  /** The file that names it. */
+  /** The file that contains the key. */
   readonly path?: string;
 }
 
@@ -17,7 +17,7 @@ const getKnownHostsPath = (): string => join(homedir(), '.ssh', 'known_hosts');
 
 const nameInFile = (host: string, port: number): string => (port === 22 ? host : `[${host}]:${port}`).toLowerCase();
 
-/** The keys that the person's own SSH client goes by. None where nobody has met the server. */
+/** The keys of a server that the person's own SSH client accepts. None if the server isn't known. */
 export const readKnownKeys = async (host: string, port: number): Promise<readonly KnownKey[]> =>
   (
     await Promise.all(
@@ -34,19 +34,19 @@ const readKeys = (
   text.split('\n').flatMap((line) => {
     const [, marker, patterns = '', type = '', key = ''] =
       /^\s*(?:(@\S+)\s+)?([^#\s]\S*)\s+(\S+)\s+(\S+)/.exec(line) ?? [];
-    // An authority's key says nothing about the server's own.
+    // The key of an authority says nothing about the server's own.
     if (!key || marker === '@cert-authority' || !namesHost(patterns, name)) return [];
     return { type, key: Buffer.from(key, 'base64'), isRevoked: marker === '@revoked', path };
   });
 
-/** A server that is known must show a key that it is known by. */
-export const judgeKey = (known: readonly KnownKey[], shown: Buffer): 'known' | 'unknown' | 'another' => {
+/** A known server must show one of its known keys. */
+export const compareKey = (known: readonly KnownKey[], shown: Buffer): 'known' | 'unknown' | 'another' => {
   const same = known.filter(({ key }) => key.equals(shown));
   if (same.length > 0) return same.every(({ isRevoked }) => !isRevoked) ? 'known' : 'another';
   return known.every(({ isRevoked }) => isRevoked) ? 'unknown' : 'another';
 };
 
-/** As SSH clients show a key. It begins with the name of its kind, and that with its length. */
+/** Describes a key in the way of SSH clients. It begins with the length and the name of its type. */
 export const describeServer = (place: Pick<SshServer, 'host' | 'port'>, key: Buffer): SshServer => ({
   ...place,
   keyType: typeOf(key),
@@ -55,8 +55,8 @@ export const describeServer = (place: Pick<SshServer, 'host' | 'port'>, key: Buf
 
 const typeOf = (key: Buffer): string => key.toString('latin1', 4, 4 + key.readUInt32BE(0));
 
-/** For this application and the person's own SSH client. */
-export const noteKey = async ({ host, port }: Pick<SshServer, 'host' | 'port'>, key: Buffer): Promise<void> => {
+/** Adds a key to the file of known hosts, for this application and the person's own SSH client. */
+export const addKnownKey = async ({ host, port }: Pick<SshServer, 'host' | 'port'>, key: Buffer): Promise<void> => {
   const path = getKnownHostsPath();
   await mkdir(dirname(path), { recursive: true, mode: 0o700 });
   const text = await readFile(path, 'utf8').catch(() => '');

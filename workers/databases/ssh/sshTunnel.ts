@@ -2,28 +2,28 @@ import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { type AddressInfo, createServer, isIPv6, type Socket } from 'node:net';
 import ssh2, { type Client, type ConnectConfig, type ServerHostKeyAlgorithm } from 'ssh2';
-import { judgeKey, type KnownKey, readKnownKeys } from './knownHosts.ts';
+import { compareKey, type KnownKey, readKnownKeys } from './knownHosts.ts';
 import { trustServer } from './trustServer.ts';
 
-/** Plugins hand over the same record. */
+/** The settings of a tunnel. Plugins use the same record. */
 export interface TunnelSettings {
   readonly sshTunnelHostname: string;
   readonly sshTunnelPort?: number | string | undefined;
   readonly sshTunnelUsername: string;
-  /** "IDENTITY_FILE" logs in with a private key, all else with the password. */
+  /** With "IDENTITY_FILE" a private key is used, otherwise the password. */
   readonly sshAuthMethod?: string | undefined;
   readonly sshTunnelIdentityFile?: string | undefined;
   readonly sshTunnelPassphrase?: string | undefined;
   readonly sshTunnelPassword?: string | undefined;
-  /** Where it leads, as the SSH server sees it. */
+  /** The end of the tunnel, as the SSH server sees it. */
   readonly host: string;
   readonly port: number | string;
 }
 
 export interface Tunnel {
-  /** Its end on this machine. */
+  /** The end of the tunnel on this computer. */
   readonly options: { readonly host: string; readonly escapedHostForUrl: string; readonly port: number };
-  /** Why it last dropped a connection. A client only sees that its socket closed. */
+  /** The reason for the last lost connection. A client only notices that its socket was closed. */
   getFailure(): string | undefined;
   close(): Promise<void>;
 }
@@ -31,7 +31,7 @@ export interface Tunnel {
 /** In milliseconds. */
 const loginTime = 15_000;
 
-/** A port on this machine whose connections come out behind an SSH server. */
+/** Opens a port on this computer whose connections are forwarded by an SSH server. */
 export const openTunnel = async (settings: TunnelSettings): Promise<Tunnel> => {
   const client = await logIn(settings);
   const sockets = new Set<Socket>();
@@ -76,7 +76,7 @@ export const openTunnel = async (settings: TunnelSettings): Promise<Tunnel> => {
     getFailure: () => failure,
     close: async () => {
       await closeListener();
-      // A server that has stopped answering would never agree to an end.
+      // A server that no longer answers would never confirm the end.
       client.end().destroy();
     },
   };
@@ -96,10 +96,10 @@ const logIn = async (settings: TunnelSettings, trusted?: KnownKey): Promise<Clie
 
   return new Promise((resolve, reject) => {
     const fail = ({ message, level, code }: Error & { level?: string; code?: string }): void => {
-      // After an error, the connection closes.
+      // An error also closes the connection.
       if (isOver) return;
       isOver = true;
-      // A person takes their time, and the server wouldn't wait: it is met anew.
+      // A person needs time to answer, and the server wouldn't wait, so a new connection is opened afterwards.
       if (unknownKey) {
         client.destroy();
         return resolve(trustServer({ host, port }, unknownKey).then((key) => logIn(settings, key)));
@@ -124,7 +124,7 @@ const logIn = async (settings: TunnelSettings, trusted?: KnownKey): Promise<Clie
       keepaliveInterval: 10_000,
       ...preferKnownKeys(known),
       hostVerifier: (key: Buffer) => {
-        const verdict = judgeKey(known, key);
+        const verdict = compareKey(known, key);
         isImpostor = verdict === 'another';
         if (verdict === 'unknown') unknownKey = key;
         return verdict === 'known';
@@ -135,7 +135,7 @@ const logIn = async (settings: TunnelSettings, trusted?: KnownKey): Promise<Clie
 
 const readCredentials = async (settings: TunnelSettings): Promise<ConnectConfig> => {
   const { sshAuthMethod, sshTunnelIdentityFile: path = '' } = settings;
-  // Only of a missing one does the library say that it is missing.
+  // The library only reports a missing passphrase if this is undefined.
   const passphrase = settings.sshTunnelPassphrase || undefined;
   if (sshAuthMethod !== 'IDENTITY_FILE') return { password: settings.sshTunnelPassword ?? '' };
 
@@ -146,7 +146,7 @@ const readCredentials = async (settings: TunnelSettings): Promise<ConnectConfig>
   return { privateKey: privateKey as Buffer, ...(passphrase && { passphrase }) };
 };
 
-/** A server has keys of several kinds. Asked for one that was never noted, it would look like an impostor. */
+/** A server has keys of several types. If it showed one that isn't known yet, it would look like another server. */
 const preferKnownKeys = (known: readonly KnownKey[]): ConnectConfig => {
   const noted = hostKeyAlgorithms.filter((algorithm) =>
     known.some(({ type, isRevoked }) => !isRevoked && type === algorithm.replace(/^rsa-sha2-\d+/, 'ssh-rsa')),

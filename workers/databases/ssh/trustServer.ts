@@ -1,21 +1,24 @@
 import { createCancellation } from '../../../common/cancellation.ts';
 import type { SshServer } from '../../../formats/databases/channels.ts';
-import { describeServer, type KnownKey, noteKey } from './knownHosts.ts';
+import { describeServer, type KnownKey, addKnownKey } from './knownHosts.ts';
 
 type Ask = (server: SshServer) => Promise<boolean>;
 
 let ask: Ask | undefined;
 
-/** For the session that begins. Plugins open tunnels, too, and have nobody to hand on. */
+/** Sets how the person is asked in this session. Plugins open tunnels as well, and can't pass this on. */
 export const askAboutServers = (given: Ask | undefined): void => {
   ask = given;
   answers.clear();
 };
 
-/** By fingerprint: several databases may lie behind one server, and it is asked about once. */
+/** Answers by fingerprint: several databases may be behind the same server, but the person is asked once. */
 const answers = new Map<string, Promise<KnownKey>>();
 
-/** Before it gets any password. Who says "yes" is never asked about this key again. */
+/**
+ * Asks the person whether a server is the right one, before it gets any password. After a "yes", this key is never
+ * asked about again.
+ */
 export const trustServer = (place: Pick<SshServer, 'host' | 'port'>, key: Buffer): Promise<KnownKey> => {
   const server = describeServer(place, key);
   const name = `${place.host}:${place.port} ${server.fingerprint}`;
@@ -35,7 +38,7 @@ const askAbout = async (server: SshServer, key: Buffer): Promise<KnownKey> => {
     );
   }
   if (!isTrusted) throw createCancellation(`The SSH server ${host}:${port} was not trusted.`);
-  // Where that file can't be written, it is asked about again next time.
-  await noteKey(server, key).catch(() => {});
+  // If the file can't be written, the person is asked again next time.
+  await addKnownKey(server, key).catch(() => {});
   return { type: keyType, key, isRevoked: false };
 };
