@@ -1,4 +1,4 @@
 import application from '../package.json' with { type: 'json' };
 
-/** "6.3.0", without what a build adds. Files and workbooks are stamped with it. */
+/** "6.3.0", without the additions of a build. Files and workbooks contain it. */
 export const applicationVersion = application.version.replace(/[-+].*/, '');

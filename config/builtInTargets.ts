@@ -52,7 +52,7 @@ const vodaravoFeatures: FeaturesConfig = {
   // Supertypes and their subtypes. A target without nesting gets them as fields, or as tables that share a key.
   nestedCollections: { subclassRelationships: true, hasMultipleParents: true, standAlone: true },
   relationships: { compositeRelationships: { allowRelationshipsForNonPrimaryKey: true } },
-  // A target that can't have them gets a choice in their place.
+  // A target that doesn't support these types gets a choice instead.
   disableMultipleNonScalarTypes: false,
   vodaravo: { disableDeriveFromVodaravoModel: true, disableConvertToVodaravoModel: true },
 };
@@ -116,8 +116,8 @@ export const couchbaseTarget: TargetConfigs = {
 };
 
 /**
- * Models of no database in particular. Those of the other targets derive from them, and stay in step with them. Its key
- * is written like this in stored models; plugins have theirs in capitals, so none can take it.
+ * The target for models without a database. Models of other targets derive from them, and are kept up to date with
+ * them. Its key is written like this in stored models. Plugins have keys in capitals, so none can have the same.
  */
 export const polyglotTarget: TargetConfigs = {
   target: { link: 'Vodaravo', name: 'Vodaravo', title: 'Vodaravo', applicationTarget: 'Vodaravo' },

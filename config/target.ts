@@ -9,13 +9,12 @@ import type { ScriptKind } from './registry/scriptKind.ts';
 import type { TargetTexts } from './texts/getText.ts';
 
 /**
- * Everything the application knows about one target (a database, a message format, an API description): one record that
- * nobody changes once it is in use. Functions that depend on the target take it as an argument, and what they derive
- * from it alone is memoised by it.
+ * Everything that the application knows about a target (a database, a message format, an API description), in a record
+ * that never changes. Functions that depend on the target have it as a parameter, and cache what they derive from it.
  */
 export interface TargetConfigs {
   readonly target: TargetEntry;
-  /** The package that the target was installed from. Built-in targets have none. */
+  /** The package that the target was installed from. Nothing for built-in targets. */
   readonly plugin?: PluginPackage;
 
   readonly dbLevelConfigJSON: LevelConfig;
@@ -24,12 +23,12 @@ export interface TargetConfigs {
   readonly viewLevelConfigJSON: LevelConfig;
   readonly fieldConfiguration: FieldLevelConfig;
 
-  /** By kind of item: what a new one starts with. */
+  /** The initial values of new items, by kind. */
   readonly modelConfigJSON: NewItems;
-  /** By level: the first rows of a new item's groups and blocks. */
+  /** The first rows of a new item's groups and blocks, by level. */
   readonly groupInputConfigJSON?: Readonly<Record<string, unknown>>;
   readonly featuresConfigJSON: FeaturesConfig;
-  /** The target's own wording, by the keys of the string table. */
+  /** The target's own texts, by the keys of the string table. */
   readonly enDbJson: TargetTexts;
   readonly validationConfigJSON: ValidationConfig;
   readonly samplesConfig?: readonly SampleRule[];
@@ -47,7 +46,7 @@ export interface TargetConfigs {
   readonly isReverseEngineeringEnabled?: boolean;
   readonly isApiSchemaEnabled?: boolean;
 
-  /** How models of a plugin's older versions become such of the present one. */
+  /** Conversions for models of a plugin's older versions. */
   readonly adapterConfigJSON?: ModelAdapters;
   readonly vodaravoAdapterConfigJSON?: ModelAdapter;
   readonly targetConvertAdapterConfigJSON?: ModelAdapter;
@@ -69,22 +68,22 @@ interface PluginPackage {
   readonly [key: string]: unknown;
 }
 
-/** What is on and off for models of the target, nested by subject. `features/` answers questions about it. */
+/** Features of the target, nested by subject. `features/` has functions to check them. */
 export type FeaturesConfig = { readonly [name: string]: FeatureValue };
 
 export type FeatureValue = boolean | string | number | null | readonly string[] | ConditionalFeature | FeaturesConfig;
 
-/** The first entry whose condition holds for a field gives the value. */
+/** For a field, the first entry whose condition holds has the value. */
 export interface ConditionalFeature {
   readonly dependencies: readonly { readonly dependency: DependencyCondition; readonly value: boolean }[];
   readonly defaultValue: boolean;
 }
 
-/** What names and values must look like, and which names are taken. */
+/** Rules for names and values, and reserved names. */
 export interface ValidationConfig {
   /**
-   * Of names: "containerName", "collectionName", "name" for fields, "relationshipName", and "code" for all technical
-   * ones. Of other values: the keyword of their property.
+   * Rules for names: "containerName", "collectionName", "name" for fields, "relationshipName", and "code" for all
+   * technical names. For other values, the key is the keyword of the property.
    */
   readonly validationRegularExpressions?: Readonly<Record<string, RegExp | string>>;
   readonly reservedWords?:
@@ -92,9 +91,9 @@ export interface ValidationConfig {
     | Readonly<Partial<Record<'container' | 'entity' | 'attribute', readonly string[]>>>;
 }
 
-/** Instead of a value, a limit may name a property of the field: `{ "property": "length" }`. */
+/** A limit may be a value, or the name of a property of the field: `{ "property": "length" }`. */
 interface SampleRule {
-  /** Which fields it is for. The first rule whose condition holds counts. */
+  /** The fields that the rule applies to. The first rule whose condition holds counts. */
   readonly dependency: DependencyCondition;
   /** "number", "boolean", "array" or "object". */
   readonly validateAs?: string;
@@ -110,7 +109,7 @@ export interface CentralPaneConfig {
   readonly collectionLevel: {
     readonly defaultSamples: Readonly<Record<string, SampleSettings>>;
     readonly dtdAbbreviation: Readonly<Record<string, string>>;
-    /** By type, the other types that relationships may join it with. */
+    /** For each type, other types that relationships may join it with. */
     readonly relationships?: { readonly types?: Readonly<Record<string, readonly string[]>> };
     readonly styleConfig?: unknown;
   };
@@ -123,7 +122,7 @@ export interface CentralPaneConfig {
   readonly generalCentralPaneConfig?: { readonly entityIcon?: EntityIcon | readonly EntityIcon[] };
 }
 
-/** One of the pages that a diagram view offers. */
+/** A page that diagram views offer. */
 export interface BottomTab {
   /** The key of a text, or the text. */
   readonly name: string;
@@ -134,9 +133,9 @@ export interface BottomTab {
   readonly disabled: boolean;
 }
 
-/** Shows on its box of which kind an entity is. */
+/** An icon on the boxes of entities, which shows their kind. */
 export interface EntityIcon {
-  /** The address of an image, mostly with the image in it: "data:image/svg+xml,…". */
+  /** The address of an image, which mostly contains the image: "data:image/svg+xml,…". */
   readonly icon: string;
   readonly tooltip?: string;
   readonly dependency?: DependencyCondition;
@@ -150,10 +149,10 @@ export interface SampleSettings {
   readonly mode?: Readonly<Record<string, unknown>>;
 }
 
-/** Fields that come in one go, chosen by name or with a field's subtype. */
+/** A group of fields that are added together, by name or with a field's subtype. */
 export interface Snippet {
   readonly name?: string;
-  /** What a field of the subtype becomes in order to hold them: "document" or "array". */
+  /** The type that a field of the subtype gets to contain them: "document" or "array". */
   readonly parentType?: string;
   readonly properties?: readonly SnippetField[];
 }
@@ -164,7 +163,7 @@ export interface SnippetField {
   readonly childType?: string;
   readonly subtype?: string;
   readonly properties?: readonly SnippetField[];
-  /** Leaves the field out of entities for which it doesn't hold. */
+  /** The field is left out of entities for which this doesn't hold. */
   readonly dependency?: DependencyCondition;
   readonly [key: string]: unknown;
 }

@@ -1,6 +1,6 @@
 import type { ConnectionInfo } from './connection.ts';
 
-/** What the forms of the built-in targets write, and their services read. */
+/** Values that the forms of the built-in targets store, and their services read. */
 export const mongoDbConnectionTypes = {
   single: 'Direct connection',
   multiple: 'Replica set or Sharded cluster',
@@ -25,12 +25,12 @@ interface SshSettings {
   /** The path of the identity file. */
   readonly privateKey?: string;
   readonly sshPrivateKeyPassphrase?: string;
-  /** Older connections have it in `clientKeyPassword`. */
+  /** Older connections have this in `clientKeyPassword`. */
   readonly sshPassword?: string;
 }
 
 export interface MongoDbConnection extends ConnectionInfo, SshSettings {
-  /** The servers are looked up in the DNS records of the host. */
+  /** Whether the servers are found by the DNS records of the host. */
   readonly srv?: boolean;
   readonly mongodb_database?: string;
   readonly replicaSet?: string;
@@ -64,10 +64,10 @@ export interface MongoDbConnection extends ConnectionInfo, SshSettings {
 }
 
 export interface DynamoDbConnection extends ConnectionInfo {
-  /** Then `host` and `port` tell where it is. */
+  /** Whether `host` and `port` have the address of a local server. */
   readonly useLocalDynamodb?: boolean;
   readonly region?: string;
-  /** Without keys, those of the profile are used, or what the environment has. */
+  /** Without keys, those of the profile or the environment are used. */
   readonly accessKeyId?: string;
   readonly secretAccessKey?: string;
   readonly sessionToken?: string;

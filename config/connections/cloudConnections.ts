@@ -1,6 +1,6 @@
 import type { ConnectionInfo } from './connection.ts';
 
-/** The values of `connectionType`, by the words that a command has for them. */
+/** The values of `connectionType`, by the words of commands. */
 export const cloudTypes = {
   s3: 'AWS S3',
   azure: 'Azure Blob Storage',
@@ -15,7 +15,7 @@ export type CloudType = (typeof cloudTypes)[keyof typeof cloudTypes];
 
 export const storageTypes = [cloudTypes.s3, cloudTypes.azure, cloudTypes.adls, cloudTypes.google] as const;
 
-/** By the keyword of the scripts that each takes. */
+/** The types of registries, by the keyword of their scripts. */
 export const registryTypes = {
   confluentSchemaRegistry: cloudTypes.confluent,
   azureSchemaRegistry: cloudTypes.azschr,
@@ -27,7 +27,7 @@ export type RegistryKeyword = keyof typeof registryTypes;
 export const findRegistry = ({ connectionType }: ConnectionInfo): RegistryKeyword | undefined =>
   (Object.keys(registryTypes) as RegistryKeyword[]).find((keyword) => registryTypes[keyword] === connectionType);
 
-/** To a storage or to a registry. */
+/** Whether the connection is to a storage or a registry. */
 export const isCloudConnection = ({ connectionSourceType }: ConnectionInfo): boolean =>
   connectionSourceType === 'cloud';
 
@@ -50,9 +50,9 @@ export const cloudSslTypes = {
 export interface CloudConnection extends ConnectionInfo {
   /** "bucket/folder", or an address. */
   readonly path?: string;
-  /** Of a registry, whoever signs in: an API key, a user, an application. */
+  /** For a registry, the name of the login: an API key, a user, an application. */
   readonly accessKeyId?: string;
-  /** Of a registry, what proves it: a secret, a password, a token. */
+  /** For a registry, the secret of the login: a secret, a password, a token. */
   readonly secretAccessKey?: string;
   readonly sessionToken?: string;
   readonly region?: string;

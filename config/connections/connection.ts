@@ -1,21 +1,21 @@
 import type { DependencyCondition } from '../descriptors/dependencyCondition.ts';
 
 /**
- * What a person has filled into a connection form: one key for each input. It holds passwords, so it lives in the
- * encrypted store and in requests only, and never enters a model, an undo step or an error.
+ * The values of a connection form, one for each input. They include passwords, so they are only in the encrypted store
+ * and in requests, and never in a model, an undo step or an error.
  */
 export interface ConnectionInfo {
   readonly id?: string;
   readonly name?: string;
-  /** The link of the target that it belongs to. */
+  /** The link of its target. */
   readonly target?: string;
   readonly connectionType?: string;
-  /** A database has none. */
+  /** Nothing for a database. */
   readonly connectionSourceType?: string;
   readonly host?: string;
   readonly port?: string | number;
   readonly hosts?: readonly HostAndPort[];
-  /** It can be selected, but not connected. */
+  /** Whether it can be selected, but not connected. */
   readonly disabled?: boolean;
   readonly [inputKeyword: string]: unknown;
 }
@@ -25,12 +25,12 @@ export interface HostAndPort {
   readonly port: string | number;
 }
 
-/** A connection form as data, in the same words for built-in targets and for plugins. */
+/** A connection form as data, in the same form for built-in targets and for plugins. */
 export type ConnectionTemplate = readonly ConnectionTab[];
 
 interface ConnectionTab {
   readonly tab?: string;
-  /** The title, where there is no `tab`. */
+  /** The title if there is no `tab`. */
   readonly lowerTab?: string;
   readonly structure: readonly ConnectionInput[];
 }
@@ -38,26 +38,26 @@ interface ConnectionTab {
 export interface ConnectionInput {
   readonly inputType: InputType;
   readonly inputLabel?: string;
-  /** The key of the connection that it edits. */
+  /** The key of the value in the connection. */
   readonly inputKeyword?: string;
   readonly inputPlaceholder?: string;
   readonly inputTooltip?: string;
-  /** Stands below the input. */
+  /** A text below the input. */
   readonly description?: string;
-  /** Stands behind it: a unit. */
+  /** A text behind the input, such as a unit. */
   readonly suffix?: string;
   readonly helpUrl?: string;
   readonly defaultValue?: unknown;
   readonly options?: readonly InputOption[];
   readonly validation?: InputRule | readonly InputRule[];
-  /** When it is shown. */
+  /** The condition for showing the input. */
   readonly dependency?: DependencyCondition;
   /** Always, or while the condition holds. */
   readonly disabled?: boolean | DependencyCondition;
-  /** Of files, without the dot. */
+  /** Extensions of files, without the dot. */
   readonly extensions?: readonly string[];
   readonly openType?: 'openFile' | 'openDirectory';
-  /** Of a group, and of the small dialog behind a button. */
+  /** The inputs of a group, or of the small dialog behind a button. */
   readonly inputs?: readonly ConnectionInput[];
 }
 
@@ -73,7 +73,7 @@ export type InputType =
   | 'certificateFile'
   /** A list of hosts with their ports. */
   | 'hosts'
-  /** Its text is taken apart, and fills other inputs. It isn't kept. */
+  /** A text that fills other inputs, and isn't stored itself. */
   | 'connectionString'
   | 'customButton'
   | 'group';
@@ -84,12 +84,12 @@ export interface InputOption {
   /** The label of a radio button. */
   readonly name?: string;
   readonly disabled?: boolean;
-  /** Where it holds for the machine's `platform` and `arch`, the option is left out. */
+  /** The option is left out if this applies to the computer's `platform` and `arch`. */
   readonly dependency?: DependencyCondition;
 }
 
 export interface InputRule {
   readonly regex?: string;
-  /** Follows the input's label: "is missing". */
+  /** The message behind the input's label: "is missing". */
   readonly message?: string;
 }

@@ -6,7 +6,7 @@ import { checkDependency } from '../descriptors/checkDependency.ts';
 import type { ConnectionInfo, ConnectionInput, ConnectionTemplate, HostAndPort, InputOption } from './connection.ts';
 import { portNumber } from './forms/inputs.ts';
 
-/** All inputs of a form in their order, those of groups too. */
+/** All inputs of a form in their order, including those of groups. */
 export const listInputs = (template: ConnectionTemplate): readonly ConnectionInput[] =>
   template.flatMap(({ structure }) => flatten(structure));
 
@@ -39,7 +39,7 @@ export const getExtensions = ({ inputType, extensions = [] }: ConnectionInput): 
   return all.length === 0 || all.includes('*') ? undefined : all;
 };
 
-/** Those that this machine has, each with its label. Plugins may write a bare text for one. */
+/** The options that exist on this computer, each with its label. Plugins may write plain texts. */
 export const listOptions = ({ options = [] }: ConnectionInput, machine: object | undefined): readonly InputOption[] =>
   options
     .map((option): InputOption => (isRecord(option) ? option : { value: String(option) }))
@@ -47,8 +47,8 @@ export const listOptions = ({ options = [] }: ConnectionInput, machine: object |
     .map((option) => ({ ...option, label: option.label ?? option.name ?? String(option.value) }));
 
 /**
- * As it is stored. What is pasted often brings a blank along, though a password may well end in one. And a box that
- * was ticked before it went out of sight must not count. What was left empty has its default.
+ * The connection as it is stored: without blanks around pasted values, except for passwords, without values of hidden
+ * check boxes, and with defaults for empty inputs.
  */
 export const finishConnection = (template: ConnectionTemplate, connection: ConnectionInfo): ConnectionInfo => {
   const inputs = listInputs(template);
@@ -71,7 +71,7 @@ export const finishConnection = (template: ConnectionTemplate, connection: Conne
   };
 };
 
-/** Where several inputs edit one key, it starts with the value of the one that is shown. */
+/** If several inputs have the same key, the value comes from the one that is shown. */
 export const withDefaults = (template: ConnectionTemplate, connection: ConnectionInfo): ConnectionInfo =>
   listInputs(template).reduce((known, input) => {
     const { inputKeyword, defaultValue } = input;
@@ -81,13 +81,13 @@ export const withDefaults = (template: ConnectionTemplate, connection: Connectio
 
 export interface InputFault {
   readonly input: ConnectionInput;
-  /** The place of its tab. */
+  /** The index of its tab. */
   readonly tab: number;
-  /** Few rules have one. */
+  /** Only a few rules have one. */
   readonly message?: string | undefined;
 }
 
-/** What is hidden or disabled is not judged. */
+/** Checks the inputs of a connection, except for hidden and disabled ones. */
 export const validateConnectionSettings = (
   template: ConnectionTemplate,
   connection: ConnectionInfo,
@@ -123,7 +123,7 @@ export const listSecretKeys = (template: ConnectionTemplate): readonly string[] 
     .flatMap((input) => [input, ...(input.inputs ?? [])])
     .flatMap(({ inputType, inputKeyword }) => (inputType === 'password' && inputKeyword ? [inputKeyword] : []));
 
-/** The texts of a connection that nobody may read anywhere else. The path of a key file is none of them. */
+/** The secrets of a connection, which mustn't appear anywhere else. The path of a key file isn't one. */
 export const listSecrets = (
   template: ConnectionTemplate,
   connection: ConnectionInfo,
@@ -143,7 +143,7 @@ export const listSecrets = (
   return [...collect(connection, false), ...inAddresses];
 };
 
-/** Where the form has them in sight: "db.example: 27017". */
+/** The addresses in a form that aren't hidden: "db.example: 27017". */
 export const listAddresses = (template: ConnectionTemplate, connection: ConnectionInfo): readonly HostAndPort[] => {
   const has = (key: string) =>
     listInputs(template).some((input) => input.inputKeyword === key && shouldShowInput(input, connection));
@@ -154,9 +154,9 @@ export const listAddresses = (template: ConnectionTemplate, connection: Connecti
   }));
 };
 
-/** A pasted address may hold one. */
+/** A pasted address may contain a login. */
 export const withoutLogin = (address: string): string => address.replace(/(^|\/\/)(?!\w+:\/\/).*@/, '$1');
 
-/** An imported file may hold anything there. */
+/** An imported file may have any value here. */
 export const listHosts = (value: unknown): readonly HostAndPort[] =>
   listRows(value).map(({ host = '', port = '' }) => ({ host: String(host), port: String(port) }));

@@ -1,6 +1,6 @@
 import type { ConnectionInfo } from './connection.ts';
 
-/** The one kind of dictionary that there is. */
+/** The only supported kind of dictionary. */
 export const dictionaryType = 'Collibra Data Dictionary';
 
 export const dictionaryLogins = { password: 'Basic authentication', oAuth: 'oAuth' } as const;
@@ -15,19 +15,22 @@ export interface DictionaryConnection extends ConnectionInfo {
   readonly dictionaryPassword?: string;
   readonly identityProvider?: string;
   readonly clientId?: string;
-  /** Of Microsoft Entra ID. */
+  /** For Microsoft Entra ID. */
   readonly tenantId?: string;
   /** The host of an organisation at Okta. */
   readonly domain?: string;
-  /** Whether it has one of its own at Okta, which `authorizationServerId` names. */
+  /** Whether the organisation has its own authorization server at Okta, `authorizationServerId`. */
   readonly authorizationServer?: boolean;
   readonly authorizationServerId?: string;
-  /** Where another provider describes itself. */
+  /** The address of another provider's description of itself. */
   readonly metadataURL?: string;
   readonly scope?: string;
 }
 
-/** A dictionary holds models of all targets. Whatever else is connected belongs to one. */
+/**
+ * Whether a connection can be used for a target. A dictionary contains models of all targets, while other connections
+ * belong to one.
+ */
 export const isConnectionOfTarget = (connection: ConnectionInfo, target: string): boolean =>
   connection.target === target || isDictionaryConnection(connection);
 

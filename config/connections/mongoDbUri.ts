@@ -6,7 +6,7 @@ import {
 } from './builtInConnections.ts';
 import type { HostAndPort } from './connection.ts';
 
-/** The inputs that a connection string of MongoDB fills. Nothing for a text that is none. */
+/** The inputs for a connection string of MongoDB. Nothing for any other text. */
 export const parseMongoDbUri = (uri: string): MongoDbConnection | undefined => {
   const found = /^mongodb(\+srv)?:\/\/(?:([^:@]*)(?::(.*))?@)?([^/?@]+)(?:\/([^?]*))?(?:\?(.*))?$/i.exec(uri.trim());
   if (!found) return undefined;
@@ -34,7 +34,7 @@ export const parseMongoDbUri = (uri: string): MongoDbConnection | undefined => {
     ...readLogin({
       user: withoutEscapes(user),
       password: withoutEscapes(password),
-      // The DNS records of a hosted cluster name another database for its users, which is the usual one.
+      // The DNS records of a hosted cluster name another database for its users, which is then the default.
       authSource: srv ? '' : database,
       options,
     }),
@@ -52,7 +52,7 @@ const readHost = (server: string): HostAndPort => {
 interface Login {
   readonly user: string;
   readonly password: string;
-  /** Where the options name none. */
+  /** The database with the users, if the options don't name one. */
   readonly authSource: string;
   readonly options: Options;
 }

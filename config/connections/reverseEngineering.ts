@@ -11,49 +11,49 @@ import { dataDictionaryTemplate } from './forms/dataDictionary.ts';
 import { dynamoDbConnectionTemplate } from './forms/dynamoDb.ts';
 import { mongoDbConnectionTemplate } from './forms/mongoDb.ts';
 
-/** An entry of a plugin's `reverse_engineering/config.json`, which holds one or a list. */
+/** An entry of a plugin's `reverse_engineering/config.json`, which contains one or a list. */
 export interface ReConfig {
-  /** "database" where nothing is said. */
+  /** When left out, "database". */
   readonly reType?: 'database' | 'file' | 'cloudStorage' | 'schemaRegistry' | (string & {});
-  /** Of "schemaRegistry", the keywords of those that the target has. All where nothing is said. */
+  /** For "schemaRegistry": the keywords of the target's registries. When left out, all. */
   readonly registries?: readonly string[];
-  /** Of its files, in menu and file dialog. "Names" is "Names File..." there. */
+  /** The name of its files in the menu and the file dialog: "Names" gives "Names File...". */
   readonly name?: string;
   readonly extensions?: readonly string[];
-  /** Where inside `reverse_engineering` its `api.js` lies. */
+  /** The folder inside `reverse_engineering` with its `api.js`. */
   readonly rePluginPath?: string;
   readonly scenario?: Scenario;
-  /** The first whose condition holds for the connection comes before `scenario`. */
+  /** Scenarios for certain connections. The first one whose condition holds replaces `scenario`. */
   readonly scenarios?: readonly { readonly scenario: Scenario; readonly dependency: DependencyCondition }[];
   readonly errors?: { readonly WRONG_CONNECTION?: string; readonly NO_DATABASES?: string };
   /** Check boxes in the selection of entities. */
   readonly options?: readonly Pick<ConnectionInput, 'inputKeyword' | 'inputLabel' | 'inputTooltip'>[];
-  /** Keys of a connection that are secret, although neither their name nor their input tells. */
+  /** Additional keys of a connection that are secret, which can't be told from their name or input. */
   readonly hiddenKeys?: readonly string[];
   readonly excludeDocKind?: unknown;
-  /** The connections that sign in through the browser. Where nothing is said, those of the `authType` "externalbrowser". */
+  /** The connections with a login in the browser. When left out, those with the `authType` "externalbrowser". */
   readonly externalBrowser?: DependencyCondition;
   readonly externalBrowserPort?: number;
-  /** Off where the plugin describes its entities itself, and documents would add nothing. */
+  /** False if the plugin describes its entities itself, so that documents aren't needed. */
   readonly probabilisticSchema?: boolean;
-  /** Its entities have versions, among which a person may choose. */
+  /** Whether entities have versions to choose from. */
   readonly hasVersions?: boolean;
   readonly helpUrl?: string;
 }
 
-/** How a session begins. */
+/** The scenarios for the start of a session. */
 export const knownScenarios = [
   /** All entities are listed at once. */
   'connectToDB',
   'getDbEntityNames',
-  /** A database is chosen, then the kinds of its documents. */
+  /** The person chooses a database, and then kinds of documents. */
   'getDatabases',
   'getDocumentKinds',
-  /** Containers are listed, and their entities when they are asked for. */
+  /** Containers are listed first, and their entities on request. */
   'getSpecificContainersTables',
   /** Nothing is listed. */
   'directSubmit',
-  /** As "connectToDB", for a login that a test would use up. */
+  /** Like "connectToDB", for logins that only work once and would be used up by a test. */
   'noTest',
 ] as const;
 
@@ -80,7 +80,10 @@ const builtInTemplates: Readonly<Record<string, ConnectionTemplate>> = {
   COUCHBASE: couchbaseConnectionTemplate,
 };
 
-/** The form that a connection was made with. Without one, that of the target's database: it may have no tabs. */
+/**
+ * The form with which a connection was created. When that isn't known, the one for the target's database, which may
+ * have no tabs.
+ */
 export const getConnectionTemplate = (target: TargetConfigs, connection: ConnectionInfo = {}): ConnectionTemplate => {
   if (isCloudConnection(connection)) return createCloudTemplate(listCloudTypes(target));
   if (isDictionaryConnection(connection)) return dataDictionaryTemplate;
@@ -95,7 +98,7 @@ export const canReadInstance = (target: TargetConfigs): boolean =>
   getConnectionTemplate(target).length > 0 &&
   (!target.reverseEngineeringConfig?.['config'] || listReConfigs(target, 'database').length > 0);
 
-/** The storages and registries that a target has. */
+/** The storages and registries of a target. */
 export const listCloudTypes = (target: TargetConfigs): readonly CloudType[] => {
   if (target.target.link === 'JSON') return [...storageTypes, ...Object.values(registryTypes)];
 

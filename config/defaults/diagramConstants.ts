@@ -1,4 +1,4 @@
-/** What every colour picker of boxes, fields, lines, containers and the canvas offers, in its order. */
+/** The choices of every colour picker for boxes, fields, lines, containers and the canvas, in their order. */
 const standardPalette: readonly string[] = [
   '#81D4FA', '#A5D6A7', '#EF9A9A', '#FFB74D', '#FFEE58', '#CE93D8', '#BDBDBD', '#2196F3',
   '#4CAF50', '#EF5350', '#FB8C00', '#FFD600', '#9C27B0', '#616161', '#1565C0', '#2E7D32',
@@ -14,7 +14,9 @@ const darkContainerPalette: readonly string[] = [
 export const erdConfig = {
   width: 144_000,
   height: 144_000,
-  /** Boxes stay 0.8 of it away from the canvas's left and upper edge; containers reach as far beyond their boxes. */
+  /**
+   * Boxes stay 0.8 of it away from the left and upper edges of the canvas. Containers extend as far beyond their boxes.
+   */
   padding: 80,
   relationshipNamePadding: 7,
   relationshipNameFontSize: 12,

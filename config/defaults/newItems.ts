@@ -5,10 +5,10 @@ import { dynamoDbTexts } from '../texts/targets/dynamoDb.ts';
 import { jsonTexts } from '../texts/targets/json.ts';
 import { mongoDbTexts } from '../texts/targets/mongoDb.ts';
 
-/** By kind: what a new item starts with. A kind that is missing doesn't exist in the target. */
+/** The initial values of new items, by kind. If a kind is missing, the target doesn't have it. */
 export type NewItems = { readonly [Kind in NewItemKind]?: Readonly<Record<string, unknown>> };
 
-/** What all targets have in common, named in the target's words. */
+/** Initial values that all targets share, with the target's words in names. */
 export const createNewItems = (target: Wording) => ({
   model: { modelName: getTargetText(target, 'NEW___MODEL_NAME') },
   bucket: { name: getTargetText(target, 'NEW___BUCKET_NAME') },
@@ -45,7 +45,7 @@ export const mongoDbNewItems = {
     collectionUsers: [],
     indexes: [],
     collation: {},
-    // The text, not an absent value: it is one of the choices.
+    // This text, and not a missing value: it is one of the choices.
     sharding: { unique: true, collation: 'null' },
   },
   view: {},
@@ -67,7 +67,7 @@ export const dynamoDbNewItems = {
 export const couchbaseNewItems = {
   ...couchbase,
   model: { ...couchbase.model, dbVendor: 'Couchbase', dbVersion: 'v6.0' },
-  // A password is a person's own setting. Whoever makes the bucket adds it, and only where it is set.
+  // A bucket gets no password here, since that is a person's own setting. It is added when the bucket is created.
   bucket: {
     ...couchbase.bucket,
     keyName: couchbaseTexts.NEW___FIELD_NAME,
@@ -75,7 +75,7 @@ export const couchbaseNewItems = {
     bucketType: 'Couchbase',
     ramQuota: 100,
     cacheMetadata: 'Value ejection',
-    // Spelt as stored models have it.
+    // The spelling is that of stored models.
     accessControl: 'Standart port',
     conflictResolution: 'Sequence number',
     replicasNumber: 1,

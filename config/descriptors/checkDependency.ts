@@ -6,7 +6,7 @@ import type { DependencyCondition, LogicalCondition, PropertyCondition } from '.
 import { type DraftSource, getJsonSchemaDraft } from './jsonSchemaDrafts.ts';
 import { valuesAtPath } from './propertyValues.ts';
 
-/** Whether a condition holds for an item: a model item, a row of one of its lists, or the values it begins with. */
+/** Whether a condition holds for an item: a model item, a row of one of its lists, or the initial values of one. */
 export const checkDependency = ({ condition, item, context = {} }: DependencyCheck): boolean =>
   getTest(condition)(item, context);
 
@@ -16,22 +16,25 @@ export interface DependencyCheck {
   readonly context?: DependencyContext;
 }
 
-/** What conditions may ask about beside the item. A test on something that isn't given finds no property there. */
+/**
+ * The objects that conditions may refer to in addition to the item. If one is missing, it counts as having no
+ * properties.
+ */
 export interface DependencyContext extends DraftSource {
   readonly model?: object & { readonly dbVersion?: unknown };
-  /** The entity, view or definition whose tree holds the item. */
+  /** The entity, view or definition that contains the item. */
   readonly root?: object;
   readonly parent?: object;
   /** The item itself, for tests of a row in it. */
   readonly objectRoot?: object;
-  /** What the item refers to. */
+  /** The definition that the item refers to. */
   readonly definition?: object;
   readonly environment?: 'browser';
 }
 
 type Test = (item: object | undefined, context: DependencyContext) => boolean;
 
-/** A condition is read once: the same few are asked of every field of a model. */
+/** A condition is only compiled once, since the same few are checked for every field of a model. */
 const getTest = memoize((condition: DependencyCondition): Test => {
   if (isList(condition)) return createListTest(condition);
   if ('env' in condition) return (_item, context) => context.environment === condition.env;
@@ -42,7 +45,7 @@ const getTest = memoize((condition: DependencyCondition): Test => {
 
 const isLogical = (condition: object): condition is LogicalCondition => 'values' in condition && 'type' in condition;
 
-/** Alternatives; or, as a list of lists, several groups of alternatives that must each be met. */
+/** Compiles a list of alternatives, or a list of such lists that must all hold. */
 const createListTest = (conditions: readonly DependencyCondition[]): Test =>
   conditions.length > 0 && conditions.every(isList) ? allOf(conditions) : anyOf(conditions);
 
@@ -64,7 +67,7 @@ const anyOf =
 
 const createPropertyTest = (condition: PropertyCondition): Test => {
   const { level, parentKey, key } = condition;
-  // People leave an empty record where a condition could be.
+  // Some files have an empty record in place of a condition.
   if (key === undefined) return () => true;
   const passes = createValueTest(condition);
   return (item, context) => {
@@ -100,7 +103,7 @@ const childrenOf = (item: object | undefined): readonly Readonly<Record<string, 
 
 const createValueTest = (test: PropertyCondition): ((value: unknown) => boolean) => {
   const { exist, pattern, value: expected, minLength, maxLength } = test;
-  // Beside these two, a value is only an example of what may be there.
+  // In all other tests, the value is only an example.
   const comparesValue = 'value' in test && exist === undefined && pattern === undefined;
   const hasBounds = test.minimum !== undefined || test.maximum !== undefined;
 

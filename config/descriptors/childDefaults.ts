@@ -5,7 +5,7 @@ import { checkDependency, type DependencyContext } from './checkDependency.ts';
 import type { PropertyDescriptor } from './propertyDescriptor.ts';
 import type { PropertyRecord } from './propertyValues.ts';
 
-/** What a new row of a group, or a new block, begins with. */
+/** The initial values of a new row of a group, or of a new block. */
 export const getChildPropertiesDefaultValues = ({
   propertyConfig,
   entity,
@@ -15,7 +15,7 @@ export const getChildPropertiesDefaultValues = ({
   const defaults: Record<string, unknown> = {};
   for (const { fieldKeyword, defaultValue, dependency } of structure) {
     if (fieldKeyword === undefined || defaultValue === undefined) continue;
-    // Without an item, a default may depend on the defaults before it.
+    // Without an item, a default may depend on earlier defaults.
     const isMet =
       !dependency || checkDependency({ condition: dependency, item: entity ?? defaults, context: additionalData });
     if (isMet) defaults[fieldKeyword] = defaultValue;
@@ -31,8 +31,8 @@ export interface ChildDefaultsRequest {
 }
 
 /**
- * Gives an id to every block and every group row that has none, however deep. The item is copied where it changes, so
- * that items which share a default don't share its ids.
+ * Gives an id to every block and every group row without one, at any depth. The item is copied where it changes, so
+ * that items with the same default don't get the same ids.
  */
 export const generateIdForStructureInputs = <Item extends object>({
   item,
@@ -68,6 +68,6 @@ export interface StructureIdsRequest<Item extends object> {
   readonly item: Item;
   readonly structure: readonly PropertyDescriptor[];
   readonly idKey?: string;
-  /** Leaves out values that are not of the shape their descriptor asks for. */
+  /** Whether values are removed that don't have the shape of their descriptor. */
   readonly dropMismatched?: boolean;
 }

@@ -6,7 +6,7 @@ import type {
 } from './dependencyCondition.ts';
 import type { JsonSchemaDraft } from './jsonSchemaDrafts.ts';
 
-/** Conditions as the tables of descriptors write them: `allOf(equals('type', 'text'), exists('length'))`. */
+/** Functions to write conditions in tables of descriptors: `allOf(equals('type', 'text'), exists('length'))`. */
 export const allOf = (...values: readonly DependencyCondition[]): LogicalCondition => ({ type: 'and', values });
 export const anyOf = (...values: readonly DependencyCondition[]): LogicalCondition => ({ type: 'or', values });
 export const noneOf = (...values: readonly DependencyCondition[]): LogicalCondition => ({ type: 'not', values });
@@ -15,7 +15,7 @@ export const equals = (key: string, value: string | number | boolean): PropertyC
 export const isOneOf = (key: string, value: readonly string[]): PropertyCondition => ({ key, value });
 export const exists = (key: string): PropertyCondition => ({ key, exist: true });
 export const isAbsent = (key: string): PropertyCondition => ({ key, exist: false });
-/** A check box that was never set is as good as one that was cleared. */
+/** A check box that was never set counts as cleared. */
 export const isOff = (key: string): LogicalCondition => anyOf(equals(key, false), isAbsent(key));
 
 export const ofRoot = (condition: PropertyCondition): PropertyCondition => ({ ...condition, level: 'root' });

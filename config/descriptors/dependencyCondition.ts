@@ -1,8 +1,8 @@
 import type { JsonSchemaDraft } from './jsonSchemaDrafts.ts';
 
 /**
- * When a property is shown, disabled or given a default, written as data. A list holds when one of its elements holds;
- * a list of lists holds when each inner list does. `checkDependency` evaluates it.
+ * A condition for showing, disabling or presetting a property, written as data. A list holds if one of its elements
+ * does, and a list of lists if each inner list does. `checkDependency` evaluates it.
  */
 export type DependencyCondition =
   | LogicalCondition
@@ -17,18 +17,18 @@ export interface LogicalCondition {
 }
 
 /**
- * Every test that is present must hold. "Not set" is written as `exist: false`: a `value` of undefined gets lost as
- * soon as the condition passes through JSON.
+ * All tests in it must hold. "Not set" is written as `exist: false`, since a `value` of undefined is lost when the
+ * condition is converted to JSON.
  */
 export interface PropertyCondition {
-  /** A property name or a dotted path; `*` stands for any element of a list. */
+  /** The name of a property or a dotted path; `*` stands for any element of a list. */
   readonly key: string;
   /**
-   * Whose property is tested, when it isn't the item's own. Of siblings and children, one has to pass. "objectRoot" is
-   * the item that has the list or block whose row is tested; "definition" is what it refers to.
+   * The owner of the property, if it isn't the item itself. Of siblings and children, one has to pass. "objectRoot" is
+   * the item with the list or block that contains the tested row; "definition" is the one that the item refers to.
    */
   readonly level?: 'model' | 'root' | 'parent' | 'siblings' | 'children' | 'objectRoot' | 'definition';
-  /** The record inside the item that holds the property. */
+  /** The record of the item that contains the property. */
   readonly parentKey?: string;
   readonly exist?: boolean;
   readonly pattern?: string;
@@ -41,12 +41,12 @@ export interface PropertyCondition {
   readonly exclusiveMaximum?: boolean;
 }
 
-/** Holds where no files outside the model can be reached. */
+/** Holds if no files outside the model can be accessed. */
 interface EnvironmentCondition {
   readonly env: 'browser';
 }
 
-/** Holds when the model's JSON Schema draft is one of these. */
+/** Holds if the model's JSON Schema draft is one of these. */
 export interface JsonSchemaCondition {
   readonly jsonSchemaSpec: readonly JsonSchemaDraft[];
 }

@@ -5,16 +5,16 @@ import type { ConfigTab } from './levelConfig.ts';
 import type { PropertyDescriptor } from './propertyDescriptor.ts';
 import type { TypeDescriptor } from './typeDescriptor.ts';
 
-/** The properties of fields. What a field has depends on its type, so most of this goes by type. */
+/** The properties of fields, mostly by their type. */
 export interface FieldLevelConfig {
   readonly tabName: string;
   readonly structure: DescriptorsByType;
   readonly tabs?: readonly FieldConfigTab[];
-  /** Its keys, in order, are the types that the type selector offers. */
+  /** The keys are the types in the type selector, in its order. */
   readonly options: Readonly<Record<string, unknown>>;
-  /** By property keyword or type: how a value is entered, and what is said about a wrong one. */
+  /** The inputs and checks of values, by the keyword of the property or by type. */
   readonly defaults: Readonly<Record<string, ValueEditor>>;
-  /** By type: what a new field of it starts with. */
+  /** The initial values of a new field, by type. */
   readonly defaultsValue: Readonly<Record<string, Readonly<Record<string, unknown>>>>;
   readonly parentChildMap: ParentChildMap;
   readonly abbreviations: Readonly<Record<string, { readonly abbr: string }>>;
@@ -22,7 +22,7 @@ export interface FieldLevelConfig {
   readonly compatibilityTypes?: CompatibilityTypes;
   readonly typeDescriptors?: readonly TypeDescriptor[];
   readonly fieldTypesDescriptions?: Readonly<Record<string, FieldTypeDescription>>;
-  /** By type: why it can't be chosen, where it can't. */
+  /** The reasons why types can't be chosen. */
   readonly disabledTooltips?: Readonly<Record<string, string>>;
 }
 
@@ -51,11 +51,11 @@ export interface FieldTypeDescription {
   readonly restrictRelationship?: boolean;
   readonly restrictedRelationshipTypes?: readonly string[];
   readonly isNotSelectable?: boolean;
-  /** The type can be chosen only for a field of which this holds. */
+  /** The type can only be chosen for fields that meet this condition. */
   readonly dependency?: DependencyCondition;
 }
 
-/** How field types nest, and which types are modes of others. */
+/** Which field types can contain others, and which are modes of others. */
 export interface ParentChildMap {
   readonly contain: Readonly<Record<string, readonly string[]>>;
   readonly childOf: Readonly<Record<string, string>>;

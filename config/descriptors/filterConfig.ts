@@ -3,8 +3,8 @@ import { checkDependency, type DependencyContext } from './checkDependency.ts';
 import type { DescriptorOption, PropertyDescriptor } from './propertyDescriptor.ts';
 
 /**
- * The descriptors that apply to an item, in order, with the choices and the disabled state that they have for it.
- * The given descriptors stay as they are: all items of a level share them.
+ * The descriptors that apply to an item, in order, with their choices and disabled states for it. The given descriptors
+ * don't change, since all items of a level share them.
  */
 export const filterConfig = ({ descriptors, item, context = {} }: FilterRequest): readonly PropertyDescriptor[] => {
   const visible = descriptors
@@ -20,8 +20,8 @@ export interface FilterRequest {
 }
 
 /**
- * The descriptor at a path of keywords that applies to the item: several may share a keyword. A path that goes on below
- * a property without a structure leads to that property.
+ * Finds the descriptor for an item at a path of keywords, since several may have the same keyword. If the path
+ * continues below a property without a structure, that property is returned.
  */
 export const getConfigByFieldKeywords = (
   { descriptors, item, context = {} }: FilterRequest,
@@ -42,7 +42,7 @@ const isVisible = (
   context: DependencyContext,
 ): boolean => !hidden && (!dependency || checkDependency({ condition: dependency, item, context }));
 
-/** Gives a property the choices that it has beside the present value of another. */
+/** The choices of a property that depends on the value of another. */
 export const chooseOptions = (descriptor: PropertyDescriptor, item: object | undefined): PropertyDescriptor => {
   const { dependencyOptions, dependencyOptionsParameter, parentObject } = descriptor;
   if (!dependencyOptions || !dependencyOptionsParameter || !isRecord(item)) return descriptor;
@@ -68,7 +68,7 @@ const disableByCondition = (
   return disabled === descriptor.disabled ? descriptor : { ...descriptor, disabled };
 };
 
-/** A business name and a technical name are drawn as a pair; one that has lost its partner is drawn alone. */
+/** A business name and a technical name are shown as a pair. If one is missing, the other is shown alone. */
 const markLoneNames = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] => {
   const namesByCoupling = Map.groupBy(
     descriptors.filter(({ fieldType }) => fieldType === 'coupled'),

@@ -1,6 +1,6 @@
 export type JsonSchemaDraft = 'draft-04' | 'draft-06' | 'draft-07' | '2019-09' | '2020-12';
 
-/** From the oldest to the newest. Models of the JSON target store the one they use as their `dbVersion`. */
+/** From the oldest to the newest. Models of the JSON target store their draft as `dbVersion`. */
 export const jsonSchemaDrafts: readonly JsonSchemaDraft[] = ['draft-04', 'draft-06', 'draft-07', '2019-09', '2020-12'];
 
 /** All drafts from the given one on. */
@@ -8,13 +8,13 @@ export const draftsSince = (first: JsonSchemaDraft): readonly JsonSchemaDraft[] 
   jsonSchemaDrafts.slice(jsonSchemaDrafts.indexOf(first));
 
 /**
- * The draft whose keywords a model's items have. A target may fix it; a JSON model chooses it. Databases that know JSON
- * Schema at all know the oldest of these, so that one holds for all others.
+ * The draft of JSON Schema that a model uses. A target may determine it, and in a JSON model it can be chosen.
+ * Databases that support JSON Schema support the oldest of these drafts, so that is the default.
  */
 export const getJsonSchemaDraft = ({ target, model }: DraftSource): JsonSchemaDraft =>
   [target?.featuresConfigJSON['jsonSchemaSpec'], model?.dbVersion].find(isJsonSchemaDraft) ?? 'draft-04';
 
-/** A JSON model is of one draft, as others are of one version of their database. */
+/** In a JSON model, the version is a draft instead of that of a database. */
 export const hasOwnDraft = ({ dbVersion }: { readonly dbVersion?: unknown }): boolean => isJsonSchemaDraft(dbVersion);
 
 export interface DraftSource {

@@ -6,11 +6,11 @@ export type LevelConfig = readonly ConfigTab[];
 export interface ConfigTab {
   readonly tabName: string;
   readonly structure: readonly PropertyDescriptor[];
-  /** A tab that every target has, such as the lineage tab. */
+  /** Whether every target has this tab, such as the lineage tab. */
   readonly system?: boolean;
-  /** `false` keeps the tab out of generated documentation. */
+  /** `false` leaves the tab out of generated documentation. */
   readonly documentation?: boolean;
-  /** Only on a container's first tab. The level's getter makes descriptors of them. */
+  /** Only on a container's first tab. The level's getter turns them into descriptors. */
   readonly containerLevelKeys?: readonly ContainerLevelKey[];
   readonly hintText?: string;
   readonly isUndeclaredCustomPropertiesTab?: boolean;
@@ -21,18 +21,18 @@ export interface ConfigTab {
 export interface ContainerLevelKey {
   readonly labelName: string;
   readonly fieldName: string;
-  /** Where no heading stands above them, as in a workbook. */
+  /** The full name, for places without a heading, such as a workbook. */
   readonly fieldNameFull?: string;
   readonly typeNameFull?: string;
-  /** The container stores the key's name under this and "Name", its type under this and "Type". */
+  /** The container has the key's name under this and "Name", and its type under this and "Type". */
   readonly fieldKeyword: string;
   readonly fieldType: InputKind;
   readonly typeName: string;
   readonly typeOptions: readonly string[];
   readonly disabledFieldOption?: boolean;
   readonly fieldPrimaryKey?: boolean;
-  /** What the key is called in a new container. */
+  /** The key's name in a new container. */
   readonly defaultName?: string;
-  /** What stands for its values in samples: "&entityName::&random[8]". */
+  /** A template for its values in samples: "&entityName::&random[8]". */
   readonly sampleGen?: string;
 }

@@ -1,7 +1,7 @@
 import type { PropertyDescriptor } from './propertyDescriptor.ts';
 
-/** The descriptors of the given keywords first, in that order, and then the others in theirs. */
-export const leadWith = (
+/** Moves the descriptors with the given keywords to the front, in that order. */
+export const moveToFront = (
   keywords: readonly string[],
   descriptors: readonly PropertyDescriptor[],
 ): readonly PropertyDescriptor[] => {

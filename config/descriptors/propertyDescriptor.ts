@@ -1,12 +1,12 @@
 import type { DependencyCondition } from './dependencyCondition.ts';
 
-/** The list whose rows a property can be chosen from: it keeps the row's id. */
+/** The list with the rows that can be chosen for a property, which stores the row's id. */
 export interface PropertySource {
-  /** Which item has the list. */
+  /** The kind of item that has the list. */
   readonly level: 'model' | 'container' | 'entity';
   /**
-   * Where it is in there, and what the rows are known by: "sources.*.sourceName". A keyword in braces takes the row
-   * that another property of the same item has chosen: "files.{fileId}.sheets.*.title".
+   * The path to the rows in that item, and to their names: "sources.*.sourceName". A keyword in braces stands for the
+   * row that was chosen for another property of the same item: "files.{fileId}.sheets.*.title".
    */
   readonly source: string;
 }
@@ -22,14 +22,14 @@ export interface PropertySource {
  */
 export interface PropertyDescriptor {
   readonly fieldName?: string;
-  /** The property's key in the item. Several descriptors may share one, each shown under its own `dependency`. */
+  /** The property's key in the item. Several descriptors may have the same, each with its own `dependency`. */
   readonly fieldKeyword?: string;
   readonly fieldType: InputKind;
-  /** The editor or picker; for pickers of model items, what they offer, from one source or several. */
+  /** The editor or picker. For pickers of model items, the items that they offer, from one or several sources. */
   readonly template?: string | readonly string[];
   readonly templateOptions?: TemplateOptions;
   readonly valueType?: ValueType;
-  /** A text input whose value is stored as a number when it reads as one. */
+  /** For a text input whose value is stored as a number if it is one. */
   readonly number?: boolean;
   readonly multi?: boolean;
   readonly uniqueItems?: boolean;
@@ -38,15 +38,15 @@ export interface PropertyDescriptor {
   readonly inputPlaceholder?: string;
   readonly labelOffset?: number;
   readonly readonly?: boolean;
-  /** Never shown, though the item keeps the property. */
+  /** Whether the property is never shown, though the item has it. */
   readonly hidden?: boolean;
-  /** A person's own folder for the target brings it. */
+  /** Whether the property was added by a person's own folder for the target. */
   readonly isCustom?: boolean;
 
   // Choices and values
   readonly options?: readonly DescriptorOption[];
   readonly data?: 'options' | 'dependencies' | 'compositeAttributes';
-  /** The choices by the value of another property, which `dependencyOptionsParameter` names. */
+  /** The choices by the value of another property, named by `dependencyOptionsParameter`. */
   readonly dependencyOptions?: Readonly<Record<string, readonly DescriptorOption[]>>;
   readonly dependencyOptionsParameter?: string;
   readonly withEmptyOption?: boolean;
@@ -56,13 +56,13 @@ export interface PropertyDescriptor {
   readonly colorPickerOptions?: { readonly showAlpha?: boolean };
   readonly adapters?: readonly DescriptorAdapter[];
   readonly propertySource?: PropertySource;
-  /** How many entries the list may have. */
+  /** The highest number of entries in the list. */
   readonly limit?: number;
 
   // Nested properties
   readonly structure?: readonly PropertyDescriptor[];
   readonly parentType?: string;
-  /** The record inside the item that holds the property. */
+  /** The record of the item that contains the property. */
   readonly parentObject?: string;
   readonly isCompositeKey?: boolean;
   readonly groupControl?: boolean;
@@ -73,7 +73,7 @@ export interface PropertyDescriptor {
   readonly minimumNumberOfValues?: number;
   readonly shouldMoveErdNodes?: boolean;
 
-  // Names of the actions that apply changes; '' where nothing changes
+  // Names of the actions that apply changes, or '' if nothing changes.
   readonly changeAction?: string;
   readonly addAction?: string;
   readonly removeAction?: string;
@@ -91,7 +91,7 @@ export interface PropertyDescriptor {
   readonly fallbackValueKeyword?: string;
   readonly setFieldPropertyBy?: string;
 
-  // When it is shown, and when it can be edited
+  // The conditions for showing and editing the property.
   readonly dependency?: DependencyCondition;
   readonly disabledOnCondition?: DependencyCondition;
   readonly disabled?: boolean;
@@ -100,9 +100,9 @@ export interface PropertyDescriptor {
   readonly enableForReference?: boolean;
   readonly arrayItem?: boolean;
   readonly arrayItemDisabled?: boolean;
-  /** The entity holds the fields of this snippet, as far as they fit the property's value. */
+  /** Gives the entity the fields of this snippet, as far as they match the property's value. */
   readonly snippetDependency?: { readonly name: string; readonly dependency?: DependencyCondition };
-  /** Which fields can be chosen, or the condition that entities must meet. */
+  /** The fields that can be chosen, or a condition for entities. */
   readonly filter?: FieldFilter | DependencyCondition;
   readonly disabledItemStrategy?: readonly { readonly type: string; readonly parameters?: readonly string[] }[];
   readonly shadowState?: boolean;
@@ -117,7 +117,7 @@ export interface PropertyDescriptor {
   readonly shouldValidate?: boolean;
   readonly validation?: DescriptorValidation;
   readonly validationRules?: { readonly beforeApply?: boolean; readonly shouldBeJson?: boolean };
-  /** A star beside the name. An empty value is wrong only by `validation.required`. */
+  /** Shows a star beside the name. Only `validation.required` makes an empty value wrong. */
   readonly requiredProperty?: boolean;
   readonly minValue?: number;
   readonly maxValue?: number;
@@ -133,42 +133,42 @@ export interface PropertyDescriptor {
   readonly helpUrl?: string;
   readonly helpInfo?: HelpInfo;
   readonly markdown?: boolean;
-  /** It is typed in the pane itself with all its lines. */
+  /** Whether it is edited in the properties pane itself, with several lines. */
   readonly hasLines?: boolean;
   readonly addTimestampButton?: boolean;
   readonly excludeInDocumentation?: boolean;
-  /** The caption where several levels stand side by side, as in a spreadsheet's header. */
+  /** The caption for places with several levels beside each other, such as the header of a spreadsheet. */
   readonly propertyNameFull?: string;
   readonly excelConfigType?: InputKind;
   readonly erdIndexAbbr?: string;
   readonly erdIndexSimple?: boolean;
   readonly typeDecorator?: unknown;
-  /** As much a part of the type as what a `typeDecorator` shows, though it isn't shown with it. */
+  /** Whether it belongs to the type like the properties that a `typeDecorator` shows, though it isn't shown there. */
   readonly isTypeSize?: true;
 
   // Names and keys
   readonly coupledBy?: string;
-  /** Set on the way to the pane: the only visible one of a pair of coupled names. */
+  /** Set when the descriptor is prepared for the properties pane: it is the only visible one of two coupled names. */
   readonly isAlone?: boolean;
-  /** Set on the way to the pane: why there is nothing to choose. */
+  /** Set when the descriptor is prepared for the properties pane: the reason why there is nothing to choose. */
   readonly fixedTooltipMessage?: string;
   readonly uniqueFieldKey?: string;
   readonly types?: readonly string[] | Readonly<Record<string, unknown>>;
   readonly multiple?: boolean;
   readonly disableOrder?: boolean;
 
-  // Forms in a window of their own
+  // Forms in a window of their own.
   readonly dataToLoad?: string;
   readonly exclude?: string;
   readonly returnValue?: boolean;
   readonly modalName?: string;
 }
 
-/** Which input edits the property, and with it what is stored. Plugins may name kinds of their own. */
+/** The input for the property, which also determines what is stored. Plugins may have other kinds. */
 export type InputKind = BuiltInInputKind | (string & {});
 
 export const inputKinds = [
-  /** One line. With `multi`, several texts; with `number`, a number where it reads as one. */
+  /** One line. With `multi`, several texts; with `number`, a number if the text is one. */
   'text',
   /** A number, within `minValue` and `maxValue`. */
   'numeric',
@@ -179,29 +179,29 @@ export const inputKinds = [
   'addableSelect',
   /** Several of the `options`. */
   'multipleCheckboxSelect',
-  /** The id of an item. `template` says of which kind: "containers", "entities", "views", "definitions". */
+  /** The id of an item. `template` has the kind: "containers", "entities", "views", "definitions". */
   'selecthashed',
   /** The ids of several such items. */
   'multiselect',
-  /** A business name and a technical one that follow each other. */
+  /** A business name and a technical one that are derived from each other. */
   'coupled',
   'relationName',
-  /** A text with an editor of its own: `template` is "textarea", "textAreaJson" or "codeEditor". */
+  /** A text with its own editor: `template` is "textarea", "textAreaJson" or "codeEditor". */
   'details',
   /** A field of the entity, chosen in a tree. */
   'detailshashed',
   /** Several such fields in an order, each with one of the `types`, such as "ascending". */
   'tagInput',
   'fieldList',
-  /** They become the primary key. */
+  /** The same, for fields that become the primary key. */
   'primaryKeySetter',
-  /** They belong to any entity of the container. */
+  /** The same, for fields of all entities in the container. */
   'bucketTagInput',
-  /** Where fields come from. */
+  /** The sources of fields. */
   'groupSourceInput',
   /** Rows that can be added, each with the properties of `structure`. */
   'group',
-  /** One such row. */
+  /** A single such row. */
   'block',
   'shardingBlock',
   'colorPicker',
@@ -234,7 +234,7 @@ export interface FieldFilter {
   readonly list: readonly string[];
 }
 
-/** Offered when the property changes to a value for which the condition holds. */
+/** A change of the model that is offered when the property gets a value for which the condition holds. */
 export interface DescriptorAdapter {
   readonly dependency: DependencyCondition;
   readonly adapter: string;
@@ -246,9 +246,9 @@ export type DescriptorTooltip =
 
 type TooltipText = string | readonly { readonly tooltip: string; readonly dependency?: DependencyCondition }[];
 
-/** The value is wrong as soon as one test that is present fails. */
+/** The value is wrong if one of these tests fails. */
 export interface DescriptorValidation {
-  /** An empty value has to match it, too. */
+  /** An empty value also has to match. */
   readonly regex?: string;
   readonly minLength?: number;
   readonly maxLength?: number;
@@ -261,12 +261,12 @@ export interface DescriptorValidation {
   readonly disableForIndexKeys?: readonly string[];
 }
 
-/** What a box beside the property explains. Title and content may be keys of the string table. */
+/** The content of a help box beside the property. Title and content may be keys of the string table. */
 export interface HelpInfo {
   readonly title?: string;
-  /** With links and emphasis, if need be. */
+  /** May contain links and emphasis. */
   readonly content?: string;
-  /** By name. "contactSupport" begins a letter that asks for the feature. */
+  /** The names of the buttons. "contactSupport" begins a letter that asks for the feature. */
   readonly buttons?: readonly string[];
   readonly featureNameForHelp?: string;
 }
@@ -292,6 +292,6 @@ export interface TemplateOptions {
   readonly setFieldPropertyByPath?: string;
   readonly editorDialect?: string;
   readonly hasToggler?: boolean;
-  /** Offers only what lies in the selected container, or in none. */
+  /** Whether only items are offered that are in the selected container, or in none. */
   readonly selectedBucketEntitiesOnly?: boolean;
 }

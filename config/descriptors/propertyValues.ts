@@ -2,9 +2,9 @@ import { isRecord } from '../../model/objects.ts';
 
 export type PropertyRecord = Readonly<Record<string, unknown>>;
 
-/** What a dotted path leads to in an item: one value (perhaps undefined), or with a `*` one for each element there. */
+/** The values of an item at a dotted path: a single one (maybe undefined), or with a `*` one for each element. */
 export const valuesAtPath = (item: unknown, path: string): readonly unknown[] => {
-  // Most conditions name one key, and are asked of every field.
+  // This is faster for conditions with a plain key, which are most, and are checked for every field.
   if (path !== '*' && !path.includes('.')) return [propertyOf(item, path)];
 
   let values: readonly unknown[] = [item];
@@ -14,7 +14,7 @@ export const valuesAtPath = (item: unknown, path: string): readonly unknown[] =>
   return values;
 };
 
-/** A list that isn't there counts as one absent element, so that tests for absence hold. */
+/** A missing list counts as one missing element, so that tests for absence hold. */
 const elementsOf = (value: unknown): readonly unknown[] => {
   if (Array.isArray(value)) return value;
   return isRecord(value) ? Object.values(value) : [undefined];

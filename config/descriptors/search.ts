@@ -4,7 +4,7 @@ import { isRecord, setByKeys } from '../../model/objects.ts';
 import type { LevelConfig } from './levelConfig.ts';
 import type { DescriptorOption, PropertyDescriptor } from './propertyDescriptor.ts';
 
-/** Every descriptor of a level for which the question is answered with yes, nested ones included. */
+/** All descriptors of a level that pass the test, including nested ones. */
 export const findProperties = (
   level: LevelConfig,
   matches: (descriptor: PropertyDescriptor) => boolean,
@@ -17,20 +17,20 @@ const withNested = (descriptors: readonly PropertyDescriptor[]): readonly Proper
 export const getConfigByKeyword = (level: LevelConfig, keyword: string): PropertyDescriptor | undefined =>
   level.flatMap(({ structure }) => structure).find(({ fieldKeyword }) => fieldKeyword === keyword);
 
-/** Several descriptors may share a keyword, each for items of another kind. */
+/** Several descriptors may have the same keyword, each for items of another kind. */
 export const groupByKeyword = memoize((descriptors: readonly PropertyDescriptor[]) =>
   Map.groupBy(descriptors, ({ fieldKeyword }) => fieldKeyword),
 );
 
-/** What a model holds when a person has chosen it. */
+/** The value that a model stores for a choice. */
 export const getOptionValue = (option: DescriptorOption): unknown =>
   typeof option === 'object' ? option.value : option;
 
-/** What a person can choose for a property. */
+/** All values that can be chosen for a property. */
 export const listOptionValues = (descriptor: Pick<PropertyDescriptor, 'options'> | undefined): readonly string[] =>
   (descriptor?.options ?? []).map((option) => String(getOptionValue(option))).filter(Boolean);
 
-/** The keywords that lead from an item into its groups and blocks. */
+/** The keywords on the way from an item into its groups and blocks. */
 export type StructurePath = readonly string[];
 
 export const getPropertyConfig = (
@@ -60,7 +60,7 @@ const findStructurePaths = (
     return matches(descriptor) ? [[fieldKeyword], ...nested] : nested;
   });
 
-/** Replaces every value at a path, in each row of the groups on its way. An item that has none comes back as it is. */
+/** Replaces every value at a path, in each row of the groups on the way. An item without any is returned as it is. */
 export const mapPropertyByStructurePaths = <Item extends object>(
   item: Item,
   path: StructurePath,

@@ -1,13 +1,13 @@
 type Values = Readonly<Record<string, unknown>>;
 
-/** A type as every database would understand it: a format, a size in bytes, "floating", "varying". */
+/** A type in words that apply to all databases: a format, a size in bytes, "floating", "varying". */
 export interface NeutralType extends Values {
   readonly capacity?: number;
   readonly mode?: string;
   readonly format?: string;
 }
 
-/** What a neutral type is called in one target. */
+/** The type of a target that matches a neutral one. */
 export interface TypeDescriptor extends NeutralType {
   readonly schema: Values;
   readonly defaultValues?: Values;

@@ -1,9 +1,9 @@
 import type { PropertyDescriptor } from './propertyDescriptor.ts';
 
-/** These are on until a person switches them off, and files leave out what is as usual. */
+/** These are true by default, and files leave out defaults. */
 const usuallyOn: ReadonlySet<unknown> = new Set(['isActivated', 'additionalProperties', 'unevaluatedProperties']);
 
-/** What a property stands for that an item doesn't have. */
+/** The default of a property that an item doesn't have. */
 export const getUsualValue = ({
   fieldKeyword,
   defaultValue,

@@ -1,9 +1,9 @@
 import type { FeaturesConfig } from '../target.ts';
 
-/** Where the built-in targets differ from the defaults. */
+/** The features of built-in targets that differ from the defaults. */
 export const jsonFeatures: FeaturesConfig = {
   discoverRelationships: true,
-  // "An object or null" is what most messages have.
+  // Most messages have a field that is "an object or null".
   disableMultipleNonScalarTypes: false,
 };
 
@@ -18,7 +18,7 @@ export const mongoDbFeatures: FeaturesConfig = {
 export const dynamoDbFeatures: FeaturesConfig = {
   discoverRelationships: true,
   views: { enabled: true },
-  // Values inside a JSON text have types of their own, which would only be in the way anywhere else.
+  // Values inside of a JSON text have their own types, which aren't needed anywhere else.
   hideDisabledAttributeTypes: true,
 };
 

@@ -1,4 +1,4 @@
-/** What a feature answers when a target says nothing about it. It names every ordinary feature of a target. */
+/** The values of features that a target doesn't set. All ordinary features are listed here. */
 export const defaultFeatures = {
   // Fields and types
   disablePatternField: false,

@@ -1,6 +1,8 @@
 import type { defaultFeatures } from './defaultFeatures.ts';
 
-/** Names of features, joined by dots: "relationships.hasData". Typed, since a misspelt one would just be off. */
+/**
+ * Names of features, joined by dots: "relationships.hasData". They are typed, since a misspelt one would just be off.
+ */
 export type FeaturePath = PathsIn<typeof defaultFeatures> | FeatureWithoutDefault;
 
 type PathsIn<Group> = {
@@ -11,7 +13,7 @@ type PathsIn<Group> = {
       : Name;
 }[keyof Group & string];
 
-/** What some targets set, and all others leave off. */
+/** Features that only some targets set, and that are off for all others. */
 type FeatureWithoutDefault =
   | 'apiTarget'
   | 'enableEntitiesForModelDefinitions'
@@ -24,7 +26,7 @@ type FeatureWithoutDefault =
   | 'nestedCollections.level'
   | 'nestedCollections.isVirtual'
   | 'nestedCollections.hasMultipleParents'
-  /** Beside the one before: a child that leaves its last parent stays in the model. */
+  /** In addition to the previous one: a child without any parent stays in the model. */
   | 'nestedCollections.standAlone'
   | 'nestedCollections.subclassRelationships'
   | 'relationships.compositeRelationships.allowRelationshipsForNonPrimaryKey'
@@ -32,7 +34,7 @@ type FeatureWithoutDefault =
   | `disableNamingConvention.${'model' | 'container' | 'entity' | 'field' | 'relationship'}Level`
   | 'collapseEntityAttributesInRE.entityDTD'
   | 'collapseEntityAttributesInRE.modelDefinitions'
-  /** By kind of source. */
+  /** One for each kind of source. */
   | `enableReverseEngineering.${string}`
-  /** By menu command. */
+  /** One for each menu command. */
   | `enableForwardEngineering.${string}`;

@@ -5,18 +5,18 @@ import type { ConditionalFeature, FeaturesConfig, FeatureValue, TargetConfigs } 
 import { defaultFeatures } from './defaultFeatures.ts';
 import type { FeaturePath } from './featurePath.ts';
 
-/** All that a question about features needs of a target, so that a worker can ask with the features alone. */
+/** The part of a target that is needed to check features, so that a worker can do so with the features alone. */
 export type FeatureOwner = Pick<TargetConfigs, 'featuresConfigJSON'>;
 
-/** Whether a feature is on. A group of features is not: its members are asked one by one. */
+/** Whether a feature is on. A group of features counts as off: its members are checked one by one. */
 export const checkFeature = ({ featuresConfigJSON }: FeatureOwner, path: FeaturePath): boolean =>
   isOn(featuresConfigJSON, path, () => false);
 
-/** As checkFeature, but a group is on as soon as one of its members is. */
+/** The same, but a group is on if one of its members is. */
 export const checkIfOneOfFeaturesEnabled = ({ featuresConfigJSON }: FeatureOwner, path: FeaturePath): boolean =>
   isOn(featuresConfigJSON, path, hasMemberOn);
 
-/** What the target itself says (a flag, a text, a number, a list, a group), without any default. */
+/** The value that the target itself sets (a flag, a text, a number, a list, a group), without any default. */
 export const checkStrictlyFeatureByPath = (
   { featuresConfigJSON }: FeatureOwner,
   path: FeaturePath,
@@ -29,7 +29,7 @@ export const checkStrictlyFeatureByPath = (
   return value;
 };
 
-/** As checkFeature, for a feature that a target may make depend on the field it is asked for. */
+/** The same as checkFeature, for a feature that may depend on the field. */
 export const checkFeatureOfField = ({ target, path, field, context }: FeatureOfField): boolean => {
   const value = checkStrictlyFeatureByPath(target, path);
   if (!isConditional(value)) return checkFeature(target, path);
@@ -47,25 +47,25 @@ export interface FeatureOfField {
   readonly context?: DependencyContext;
 }
 
-/** Where a choice is a field with a name, as a union is, one parent may have several of a kind. */
+/** If choices are fields with names, like unions, one parent may have several of the same kind. */
 export const canBeMoreThanOneSameChoice = (target: FeatureOwner): boolean =>
   checkFeature(target, 'useChoicesAsStructureTypes') || checkFeature(target, 'enhancedChoices');
 
-/** A graph database opens on its graph. Any other target may offer one beside its diagram of boxes. */
+/** Whether there is a graph beside the diagram of boxes. A graph database shows it first. */
 export const hasGraphDiagram = (target: FeatureOwner): boolean =>
   checkFeature(target, 'graphDB') || checkFeature(target, 'allowGraphAndERDiagrams');
 
-/** A group of details says so too, whatever they are: `level` is no flag. */
+/** A group with details also means that the feature is on, whatever they are: `level` isn't a flag. */
 export const hasNestedEntities = (target: FeatureOwner): boolean =>
   Boolean(checkStrictlyFeatureByPath(target, 'nestedCollections'));
 
-/** A plain `nestedCollections: true` would switch on all that is below it. These have to be asked for by name. */
+/** A plain `nestedCollections: true` would switch on all features below it, but these have to be named. */
 export const checkNestingFeature = (
   target: FeatureOwner,
   name: 'isVirtual' | 'hasMultipleParents' | 'standAlone' | 'subclassRelationships',
 ): boolean => checkStrictlyFeatureByPath(target, `nestedCollections.${name}`) === true;
 
-/** Nested entities one level deep can be laid out in a row or in a column; deeper ones can't. */
+/** Nested entities can only be arranged in a row or in a column if there is one level of them. */
 export const checkIfNestedLayoutChangeEnabled = (target: FeatureOwner): boolean =>
   checkStrictlyFeatureByPath(target, 'nestedCollections.level') === 1;
 
@@ -78,7 +78,7 @@ const isOn = (features: FeaturesConfig, path: string, isGroupOn: GroupRule): boo
   return walk(features, names, isGroupOn) ?? walk(defaultFeatures, names, isGroupOn) ?? false;
 };
 
-/** Undefined where the path leads to a name that isn't there: only then do the defaults count. */
+/** Undefined if the path leads to a missing name, which is the only case for the defaults. */
 const walk = (features: FeaturesConfig, names: readonly string[], isGroupOn: GroupRule): boolean | undefined => {
   let group = features;
   for (const [index, name] of names.entries()) {
@@ -100,7 +100,7 @@ const isConditional = (value: FeatureValue | undefined): value is ConditionalFea
 const isGroup = (value: FeatureValue | undefined): value is FeaturesConfig =>
   typeof value === 'object' && value !== null && !isList(value);
 
-/** Altogether. A group or a list under `enableReverseEngineering` only chooses among the kinds of source. */
+/** Whether it is off altogether. A group or a list under `enableReverseEngineering` only chooses kinds of sources. */
 export const isReverseEngineeringOff = (target: FeatureOwner): boolean =>
   checkFeature(target, 'disableReverseEngineering') ||
   checkStrictlyFeatureByPath(target, 'enableReverseEngineering') === false;

@@ -2,7 +2,8 @@ import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 
 /**
  * A level's properties without the convention that derives one name from the other: the business name becomes a plain
- * input, `oldName` of the level's dictionary where there is one. The technical name stays, coupled to nothing.
+ * input, which is `oldName` of the level's dictionary if there is one. The technical name stays, without a connection
+ * to it.
  */
 export const disableNamingConvention = (
   descriptors: readonly PropertyDescriptor[],

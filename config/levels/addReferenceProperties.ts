@@ -4,8 +4,8 @@ import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 const nameKeywords = new Set<string | undefined>(['collectionName', 'name', 'code']);
 
 /**
- * Gives the first tab what items that stand for a definition need: the properties of the reference, in front of the
- * description. A property that the tab has already keeps its own descriptor and moves there.
+ * Adds the properties of a reference to the first tab, in front of the description, for items that refer to a
+ * definition. Properties that the tab has already keep their own descriptors and are moved there.
  */
 export const addReferenceProperties = (
   level: LevelConfig,

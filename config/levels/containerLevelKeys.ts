@@ -1,7 +1,7 @@
 import type { ContainerLevelKey, LevelConfig } from '../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 
-/** Adds the inputs of the keys that a container declares, but for those that its first tab has already. */
+/** Adds inputs for the keys that a container declares, except for those that are on its first tab already. */
 export const expandContainerLevelKeys = (level: LevelConfig): LevelConfig => {
   const [firstTab, ...otherTabs] = level;
   const missing = (firstTab?.containerLevelKeys ?? []).filter(

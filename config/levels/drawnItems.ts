@@ -19,7 +19,10 @@ export const getDiagramViewProperties = memoize((target: Wording) =>
   localizeDescriptors(target, Object.values(diagramViewProperties)),
 );
 
-/** Drawn symbols: notes, which belong to a container, and rectangles, which lie in front of all or behind it. */
+/**
+ * The properties of drawn symbols: notes, which belong to a container, and rectangles, in front of everything or behind
+ * it.
+ */
 export const getDecorativeSymbolProperties = memoize((target: Wording) =>
   localizeDescriptors(
     target,
@@ -123,7 +126,7 @@ const decorativeSymbolProperties = withChangeAction('changeDecorativeSymbolUiPro
   comments: { ...commonProperties.comments, valueType: 'string', changeAction: 'changeCommentsOfDecorativeSymbol' },
 });
 
-/** Its choices name the target's containers: "Behind databases". */
+/** The choices contain the target's word for containers: "Behind databases". */
 const layerOf = (target: Wording): PropertyDescriptor => {
   const containers = (findText(target, 'OBJECT___BROWSER_BUCKET') ?? '').toLowerCase();
   return {

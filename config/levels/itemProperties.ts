@@ -9,7 +9,7 @@ import type { TargetConfigs } from '../target.ts';
 import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel, getViewLevel } from './levelConfigs.ts';
 import { getDecorativeSymbolProperties, getDiagramViewProperties } from './drawnItems.ts';
 
-/** All properties of one item in one list, whatever the tabs they stand on. */
+/** All properties of an item in one list, from all tabs. */
 export const getConfigStructureByItemAndCategory = ({
   target,
   item,
@@ -22,13 +22,13 @@ export const getConfigStructureByItemAndCategory = ({
 
 export interface ItemPropertiesRequest {
   readonly target: TargetConfigs;
-  /** For fields, its type decides. */
+  /** For fields, the type determines the properties. */
   readonly item: { readonly type?: string; readonly childType?: string };
   readonly category: ItemCategory;
   readonly includeSystemTabs?: boolean;
 }
 
-/** The same list comes back each time: walks over whole models ask for every field. */
+/** The list is cached, since walks over whole models need it for every field. */
 const listProperties = (includeSystemTabs: boolean) => (target: TargetConfigs) => {
   const lists = new Map<string, readonly PropertyDescriptor[]>();
   return (category: ItemCategory, type: string): readonly PropertyDescriptor[] => {
@@ -103,13 +103,13 @@ const collectFieldProperties = (
   return [...ownProperties, ...tabs.flatMap((tab) => getPropertiesOfTab(tab, type))];
 };
 
-/** What a tab of the field level has for a type. */
+/** The properties of a type on a tab of the field level. */
 export const getPropertiesOfTab = (
   { structure }: Pick<FieldConfigTab, 'structure'>,
   type: string,
 ): readonly PropertyDescriptor[] => (isList(structure) ? structure : (ownValue(structure, type) ?? []));
 
-/** How a target's fields may hold relationships. Elsewhere, relationships are rows of the model's second tab. */
+/** Keywords of relationships on fields. In other targets, relationships are rows of the model's second tab. */
 const relationshipKeywords = new Set<string | undefined>([
   'relationships',
   'fieldRelationships',

@@ -20,8 +20,8 @@ import { modelProperties } from './shared/modelProperties.ts';
 import { subclassRelationships } from './shared/subclassProperties.ts';
 
 /**
- * The levels of a target as the application uses them: worded for the target, and completed with what every target has.
- * Each is made once for a target.
+ * The levels of a target with the target's words, and with everything that all targets have. Each is created once for a
+ * target.
  */
 export const getModelLevel = memoize((target: TargetConfigs): LevelConfig => {
   const [details, relationships, ...otherTabs] = withNamingConvention(target.dbLevelConfigJSON, {
@@ -33,7 +33,7 @@ export const getModelLevel = memoize((target: TargetConfigs): LevelConfig => {
   const second = hasSubclasses
     ? { ...relationships, structure: [...relationships.structure, subclassRelationships] }
     : relationships;
-  // The relationships are looked up as the second tab.
+  // Other code expects the relationships on the second tab.
   const tabs = [details, second, modelLineageTab, ...otherTabs, optionsTab([modelProperties.color])];
   return tabs.filter((tab) => tab !== undefined).map((tab) => localizeTab(target, tab));
 });
@@ -86,11 +86,11 @@ const allowNestedKey = (descriptor: PropertyDescriptor): PropertyDescriptor =>
     ? { ...descriptor, disabledOnCondition: isFixedAsKey }
     : descriptor;
 
-/** What fields of a type have on their first tab. A model may name types that its target doesn't know. */
+/** The properties of a type on the first tab. A model may have types that its target doesn't know. */
 export const getPropertiesOfType = (target: TargetConfigs, type: string): readonly PropertyDescriptor[] =>
   ownValue(getFieldLevel(target).structure, type) ?? [];
 
-/** What a field has in any case. One whose type the target doesn't know can so be named, and given another type. */
+/** The properties of every field. With these, a field of an unknown type can still be renamed, and get another type. */
 export const getPropertiesOfAnyType = memoize((target: TargetConfigs): readonly PropertyDescriptor[] => {
   const isTypeSelect = ({ fieldType }: PropertyDescriptor): boolean => fieldType === 'addableSelect';
   const ofTypes = Object.values(getFieldLevel(target).structure).filter((descriptors) =>
@@ -102,7 +102,7 @@ export const getPropertiesOfAnyType = memoize((target: TargetConfigs): readonly 
   return (ofTypes[0] ?? []).filter((descriptor) => isTypeSelect(descriptor) || isShared(descriptor));
 });
 
-/** How an item is drawn. It says nothing about the data, so documentation leaves it out. */
+/** How an item is drawn. Documentation leaves this out, since it isn't about the data. */
 const optionsTab = (structure: readonly PropertyDescriptor[]): ConfigTab => ({
   tabName: 'PROPERTIES_PANE___TAB_OPTIONS',
   structure,
@@ -116,7 +116,7 @@ const entityOptionsTab = optionsTab([
   entityProperties.fontStyle,
 ]);
 
-/** An entity's sources are those of its fields, so they are only read here. */
+/** The sources of an entity are those of its fields, so they can't be edited here. */
 const entityLineageTab: ConfigTab = {
   tabName: 'PROPERTIES_PANE___LINEAGE',
   system: true,

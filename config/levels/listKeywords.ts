@@ -1,4 +1,7 @@
-/** What the lists of an entity or a view are for, and the keywords under which targets keep them. The usual one first. */
+/**
+ * The lists of an entity or a view, by their purpose, with the keywords that targets use for them. The most common one
+ * comes first.
+ */
 export const listKeywords = {
   indexes: ['Indxs', 'indexes', 'indxs', 'SecIndxs', 'index'],
   checks: ['chkConstr', 'checkConstraints'],

@@ -4,7 +4,7 @@ import type { ConfigTab } from '../descriptors/levelConfig.ts';
 import type { DescriptorTooltip, PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { findText, type Wording } from '../texts/getText.ts';
 
-/** Captions are texts of the target, or keys of the string table, which its own words may answer. */
+/** Captions are texts, or keys of the string table, for which the target may have its own words. */
 const localizeText = (target: Wording, text: string): string => findText(target, text) ?? text;
 
 export const localizeTab = (target: Wording, tab: ConfigTab): ConfigTab => ({
@@ -58,7 +58,7 @@ const localizeTooltip = (target: Wording, tooltip: DescriptorTooltip): Descripto
   );
 };
 
-/** Plain options are values that models store; only those with a name of their own are worded. */
+/** Models store the values of plain options, so only options with a separate name are translated. */
 const localizeOption = (
   target: Wording,
   option: NonNullable<PropertyDescriptor['options']>[number],

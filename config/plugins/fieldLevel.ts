@@ -3,7 +3,7 @@ import { isList } from '../../model/lists.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import type { DescriptorsByType, FieldConfigTab, FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { LevelConfig } from '../descriptors/levelConfig.ts';
-import { fieldNameKeywords, leadWith } from '../descriptors/order.ts';
+import { fieldNameKeywords, moveToFront } from '../descriptors/order.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import type { TypeDescriptor } from '../descriptors/typeDescriptor.ts';
 import { sharedField } from '../levels/fields/sharedField.ts';
@@ -142,7 +142,7 @@ export const describeType = (type: PluginFieldType, firstTab: PluginFieldLevel):
   // What a type has of its own follows the choice of it.
   const [name, code, isActivated, ...others] = essentials;
   const known = [name, code, isActivated, typeSelector, ...others].filter((descriptor) => descriptor !== undefined);
-  return leadWith(
+  return moveToFront(
     fieldNameKeywords,
     setFakerProps(mergeDescriptors(known, [typeSelector, ...adapted]), type.parentType ?? type.name),
   );

@@ -1,5 +1,5 @@
 import type { ConfigTab, LevelConfig } from '../descriptors/levelConfig.ts';
-import { entityNameKeywords, fieldNameKeywords, leadWith } from '../descriptors/order.ts';
+import { entityNameKeywords, fieldNameKeywords, moveToFront } from '../descriptors/order.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { checkFeature, checkNestingFeature, hasNestedEntities, type FeatureOwner } from '../features/features.ts';
 import { getContainerKeysProperties } from '../levels/containerLevelKeys.ts';
@@ -73,7 +73,7 @@ interface TabSources {
 const buildTabs = ({ tabs, actions, known, leading = [] }: TabSources): LevelConfig =>
   (tabs.length > 0 ? tabs : [{}]).map((source, index) => {
     const tab = buildTab(source, actions);
-    return index === 0 ? { ...tab, structure: leadWith(leading, mergeDescriptors(known, tab.structure)) } : tab;
+    return index === 0 ? { ...tab, structure: moveToFront(leading, mergeDescriptors(known, tab.structure)) } : tab;
   });
 
 export const buildTab = (

@@ -15,7 +15,10 @@ import type { TargetConfigs } from '../target.ts';
 
 let known: ReadonlySet<unknown> | undefined;
 
-/** Whether the application's own descriptors name an action, or it is one that it offers to plugins. */
+/**
+ * Whether an action exists, because one of the application's own descriptors uses it or because it is offered to
+ * plugins.
+ */
 export const isKnownActionName = (name: string): boolean => {
   known ??= new Set([
     ...[...builtInTargets.flatMap(listDescriptors), ...Object.values(sharedField)].flatMap(listNames),
@@ -25,7 +28,7 @@ export const isKnownActionName = (name: string): boolean => {
   return known.has(name);
 };
 
-/** Whichever of them sets a list of fields, those get their marks by what the list's descriptor says. */
+/** These set a list of fields, which then get marks as the list's descriptor says. */
 const keyListActions = [
   'addCollectionKeyProperty',
   'addCompositeKey',

@@ -10,8 +10,8 @@ type JsonSchema = Readonly<Record<string, unknown>>;
 type Properties = readonly PropertyDescriptor[];
 
 /**
- * What a stored model of the target looks like, as a JSON Schema of the form that models have in memory. Properties
- * that nobody declares are fine: another tool's, or a plugin's that has changed since.
+ * The shape of a stored model of the target in memory, as a JSON Schema. Undeclared properties are allowed: they may
+ * belong to another program, or to a plugin that has changed since.
  */
 export const getPersistenceSchema = memoize((target: TargetConfigs): JsonSchema => {
   const propertiesOf = (category: ItemCategory, type?: string): Properties =>
@@ -39,7 +39,7 @@ export const getPersistenceSchema = memoize((target: TargetConfigs): JsonSchema 
       decorativeSymbols: listOf(item('decorativeSymbol')),
       definitions: block,
       externalDefinitions: block,
-      // Entities are among those, whose keys are lists where a field has a flag.
+      // These definitions include entities, whose keys are lists where a field has a mark.
       vodaravoDefinitions: blockOf(listOf({ type: 'object', properties: content })),
     },
     definitions: {
@@ -62,9 +62,9 @@ const blockOf = (properties: JsonSchema): JsonSchema => ({ type: ['object', 'nul
 const block: JsonSchema = { $ref: '#/definitions/block' };
 const content = { id: { type: 'string' }, properties: { $ref: '#/definitions/fields' }, definitions: block };
 
-/** Several descriptors may share a keyword, each for items of another kind. One of them has to fit. */
+/** Several descriptors may have the same keyword, each for items of another kind. One of them has to match. */
 const schemasOf = (descriptors: Properties): Readonly<Record<string, JsonSchema>> => {
-  // What stands in a record inside of the item isn't checked.
+  // Properties in a record inside of the item aren't checked.
   const own = descriptors.filter(({ fieldKeyword, parentObject }) => fieldKeyword && !parentObject);
 
   return Object.fromEntries(
@@ -75,14 +75,14 @@ const schemasOf = (descriptors: Properties): Readonly<Record<string, JsonSchema>
   );
 };
 
-/** A property that was emptied may stay behind as an empty text. */
+/** A property that was cleared may remain as an empty text. */
 const orEmpty = (type: string, rest: JsonSchema = {}): JsonSchema => ({
   type: [type, 'string', 'null'],
   maxLength: 0,
   ...rest,
 });
 
-/** Digits that JavaScript would round are kept as a text. */
+/** A number with digits that JavaScript would round is stored as text. */
 const numberSchema: JsonSchema = { type: ['number', 'string', 'null'], pattern: '^(?:-?\\d{16,}(?:\\.\\d+)?)?$' };
 
 const schemaOf = (descriptor: PropertyDescriptor): JsonSchema => {
@@ -100,7 +100,7 @@ const schemaOf = (descriptor: PropertyDescriptor): JsonSchema => {
   return type === 'text' ? { type: ['string', 'number', 'boolean', 'null'] } : type ? orEmpty(type) : {};
 };
 
-/** Others hold whatever the field's own type, or their editor, makes of them. */
+/** For all other kinds, the type depends on the field, or on their editor. */
 const storedTypes: Partial<Record<InputKind, string>> = {
   text: 'text',
   select: 'text',

@@ -1,25 +1,25 @@
-/** One kind of script or document that models of a target can be written as. A plugin's stands in its `config.json`. */
+/** A kind of script or document that models of a target can be written as. Plugins define theirs in `config.json`. */
 export interface ScriptKind {
   readonly name: string;
   readonly extension?: string;
-  /** What the dialog that saves it calls such files. */
+  /** The name of such files in the dialog for saving. */
   readonly filterName?: string;
-  /** How an editor colours it. Left out, the extension tells. */
+  /** The language for syntax highlighting. When left out, the extension determines it. */
   readonly mode?: string;
-  /** What a script can be made of, and so a file. Left out: of an entity. */
+  /** The levels for which a script, and so a file, can be written. When left out, only entities. */
   readonly feLevelSelector?: Readonly<Partial<Record<ScriptLevel, boolean>>>;
-  /** Of a container, each entity and view gets a file beside the container's own. */
+  /** Whether each entity and view of a container gets a file beside the container's own. */
   readonly separateBucket?: boolean;
-  /** False where views can't be written. */
+  /** False if views can't be written. */
   readonly views?: boolean;
-  /** Its formats. The first is the usual one. */
+  /** Its formats. The first is the default. */
   readonly options?: readonly ScriptFormat[];
   readonly additionalOptions?: readonly AdditionalOption[];
-  /** Beside the script that creates an object there is one that brings an existing one up to date. */
+  /** Whether there is also a script that updates an existing object, beside the one that creates it. */
   readonly hasUpdateScript?: boolean;
-  /** Its writer turns deactivated items into comments. Otherwise it never gets to see them. */
+  /** Whether its writer turns deactivated items into comments. Other writers don't get such items. */
   readonly commentsDeactivated?: boolean;
-  /** With the option for samples, a person may ask for more than one an entity. */
+  /** Whether several samples for each entity can be requested, with the option for samples. */
   readonly generateSamplesInBulk?: boolean;
   readonly numberOfDocumentsOptions?: {
     readonly value?: number;
@@ -27,25 +27,25 @@ export interface ScriptKind {
     readonly maxValue?: number;
   };
   readonly scriptGenerationOptions?: readonly GenerationOption[];
-  /** The dialect of DDL that the application itself writes for it. */
+  /** The dialect of DDL in which the application itself writes it. */
   readonly ddlType?: string;
-  /** Its scripts can be carried out on a server. */
+  /** Whether its scripts can be applied to a server. */
   readonly applyScriptToInstance?: boolean;
-  /** Its scripts can be checked. */
+  /** Whether its scripts can be validated. */
   readonly validation?: boolean;
-  /** The model's panel can show a second view beside the script. */
+  /** The second view beside the script in the model's panel. */
   readonly splitView?: SplitView;
-  /** A plugin's code gets the content of definitions in place of references. */
+  /** Whether a plugin's code gets the content of definitions instead of references. */
   readonly resolvedDefinitions?: boolean;
-  /** A plugin's code needs no sample documents. */
+  /** Whether a plugin's code needs no sample documents. */
   readonly skipJSONDataGeneration?: boolean;
 }
 
 interface SplitView {
-  /** The script describes an API, and the view is its documentation. */
+  /** Whether the script describes an API, so that the view shows its documentation. */
   readonly swaggerUIView?: boolean;
   readonly openedByDefault?: boolean;
-  /** Without an API viewer: the view is a second script, written with these switches on. */
+  /** If it isn't an API: the view is a second script, written with these switches on. */
   readonly byAdditionalOptions?: readonly string[];
 }
 
@@ -56,47 +56,47 @@ export interface ScriptFormat {
   readonly name?: string;
   readonly mode?: string;
   readonly fileExtensions?: readonly { readonly value: string; readonly label: string }[];
-  /** "ddl": the application writes it, in the dialect `ddlType`, and not the plugin. */
+  /** "ddl" if the application writes it, in the dialect `ddlType`, and not the plugin. */
   readonly type?: string;
   readonly ddlType?: string;
-  /** The application writes it, with the writer that has the format's keyword. */
+  /** Whether the application writes it, with the writer for the format's keyword. */
   readonly isNativeTarget?: boolean;
   readonly cliOnly?: boolean;
-  /** False where it is no script for a server, though the other formats are. */
+  /** False if this format can't be applied to a server, unlike the others. */
   readonly applyScriptToInstance?: boolean;
-  /** For a registry, the kind of the schemas, where the script doesn't tell. */
+  /** For a registry, the kind of schemas, if it can't be told from the script. */
   readonly confluentSchemaType?: string;
   readonly azureSchemaType?: string;
   readonly pulsarSchemaType?: string;
-  /** Finds the requests to a registry: the path in its first group, the body in its second. */
+  /** Matches the requests to a registry: the path in its first group, the body in its second. */
   readonly targetScriptRegexp?: string;
-  /** Is tried before that one. */
+  /** Tried before that one. */
   readonly defaultTargetScriptRegexp?: string;
 }
 
-/** A switch. `value` is how it stands at first. */
+/** A switch. `value` is its initial state. */
 export interface AdditionalOption {
   readonly id: string;
   readonly name: string;
   readonly value: unknown;
-  /** The levels at which it means nothing say false. */
+  /** False for levels on which it has no effect. */
   readonly level?: Readonly<Partial<Record<ScriptLevel, boolean>>>;
-  /** Lets the script of a delta model delete things. Other models have no use for it. */
+  /** Whether it allows the script of a delta model to delete objects. It has no effect on other models. */
   readonly isDropInStatements?: boolean;
 }
 
-/** A kind of content that a person may move in a script, or leave out of it. */
+/** A kind of content that can be written in another place of a script, or left out. */
 export interface GenerationOption {
   /** "primaryKeys", "columnComments", … */
   readonly keyword: string;
   readonly label?: string;
-  /** What the database allows. The first is the usual one. */
+  /** The possible choices in the database. The first is the default. */
   readonly values?: readonly GenerationChoice[];
-  /** The properties that hold the content, where the target has other names for them than the usual ones. */
+  /** The properties with the content, if the target has other names for them. */
   readonly properties?: GenerationProperties;
 }
 
-/** In the statement that creates the table, in one of its own, or nowhere. */
+/** Whether the content is in the statement that creates the table, in a separate one, or left out. */
 export type GenerationChoice = 'inline' | 'separate' | 'ignore';
 
 export type GenerationProperties = Readonly<

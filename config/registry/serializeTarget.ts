@@ -1,6 +1,6 @@
 import type { TargetConfigs, ValidationConfig } from '../target.ts';
 
-/** A target's configuration as JSON can hold it: plugins are written so, and what they were built into is kept so. */
+/** A target's configuration as JSON. Plugins are written in this form, and built targets are cached in it. */
 export const serializeTarget = (configs: TargetConfigs): TargetConfigs => ({
   ...configs,
   validationConfigJSON: serializeValidation(configs.validationConfigJSON),
@@ -11,7 +11,7 @@ export const deserializeTarget = (configs: TargetConfigs): TargetConfigs => ({
   validationConfigJSON: deserializeValidation(configs.validationConfigJSON),
 });
 
-/** Patterns with flags become regular expressions; those without stay texts, without the slashes around them. */
+/** Patterns with flags become regular expressions. Those without flags stay texts, without their slashes. */
 export const deserializeValidation = (validation: ValidationConfig): ValidationConfig =>
   mapPatterns(validation, (pattern) => {
     const [, body, flags] = (typeof pattern === 'string' && /^\/([\s\S]+)\/([a-z]*)$/.exec(pattern)) || [];

@@ -5,13 +5,13 @@ import type { Snippet, SnippetField, TargetConfigs } from '../target.ts';
 
 const emptySnippet: Snippet = {};
 
-/** A target's snippet, or an empty one where it has none of that name. */
+/** A target's snippet, or an empty one if there is none of that name. */
 export const getSnippet = (target: Pick<TargetConfigs, 'snippetConfigJSON'>, name: string): Snippet => {
   const snippets = target.snippetConfigJSON ?? {};
   return ownValue(snippets, name) ?? emptySnippet;
 };
 
-/** The snippet that comes with a field's subtype: the type's choice of subtypes names it. */
+/** The snippet of a field's subtype, which is named in the type's choice of subtypes. */
 export const getSnippetByType = ({
   target,
   type,
@@ -33,7 +33,7 @@ export const getSnippetByType = ({
   return emptySnippet;
 };
 
-/** The templates of the fields that a snippet has for an entity, as that entity is now. */
+/** The templates of a snippet's fields that apply to an entity in its present state. */
 export const getSnippetFields = ({
   snippet,
   entity,
@@ -44,7 +44,7 @@ export const getSnippetFields = ({
   readonly context?: DependencyContext;
 }): readonly SnippetField[] => filterTemplates(snippet.properties, entity, context);
 
-/** Leaves out templates whose condition the field or entity around them doesn't meet. */
+/** Leaves out templates whose condition doesn't hold for the field or entity around them. */
 export const filterTemplates = (
   templates: readonly SnippetField[] | undefined,
   parent: object,

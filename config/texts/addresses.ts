@@ -1,6 +1,6 @@
 /**
- * Addresses that texts link to. The first five are the publisher's to set: while one is empty, the texts keep the
- * words of its links without the links, and no help button or menu entry leads there.
+ * Addresses in texts. The publisher sets the first five: while one is empty, texts contain its words without a link,
+ * and its help buttons and menu entries are hidden.
  */
 
 /** The online help, without a slash at its end. */
@@ -15,7 +15,10 @@ const pluginSite: string = '';
 /** The product's own page. */
 export const website: string = '';
 
-/** Answers with the newest release as JSON: `{ "version": "1.4.0", "url": "https://…" }`, `url` being where to get it. */
+/**
+ * An address that returns the newest release as JSON: `{ "version": "1.4.0", "url": "https://…" }`, with the download
+ * page as `url`.
+ */
 export const latestRelease: string = '';
 
 export const azureBranchPolicies = 'https://learn.microsoft.com/azure/devops/repos/git/branch-policies';

@@ -6,38 +6,38 @@ import type { jsonTexts } from './targets/json.ts';
 import type { mongoDbTexts } from './targets/mongoDb.ts';
 import { polyglotTexts } from './targets/polyglot.ts';
 
-/** The application's own text of a key, its placeholders filled. */
+/** The application's own text for a key, with its placeholders filled. */
 export const getText = <Key extends TextKey>(key: Key, ...[values]: ValuesFor<Key>): string =>
   findText(undefined, key, values) ?? '';
 
-/** The text of a key in the target's own words, where it has some; empty where only other targets have it. */
+/** The text for a key in the target's own words, if it has some. Empty if only other targets have it. */
 export const getTargetText = <Key extends TextKey>(
   target: Wording | undefined,
   key: Key,
   ...[values]: ValuesFor<Key>
 ): string => findText(target, key, values) ?? '';
 
-/** The text of a key that comes from data, such as a plugin's menu or an error's code; nothing for an unknown key. */
+/** The text for a key from data, such as a plugin's menu or an error's code. Nothing for an unknown key. */
 export const findText = (target: Wording | undefined, key: string, values: TextValues = {}): string | undefined => {
   const text = findWritten(target, key);
   return text?.includes('${') ? fill(text, (name) => valueOf(values, name) ?? findWritten(target, name)) : text;
 };
 
-/** Of several keys for one thing, the first that has a text. The polyglot words, which only fill gaps, come last. */
+/** The first of several keys for which there is a text. The polyglot words come last, since they only fill gaps. */
 export const chooseKey = (target: Wording | undefined, keys: readonly TextKey[]): TextKey | undefined =>
   keys.find((key) => Object.hasOwn(target?.enDbJson ?? {}, key) || Object.hasOwn(sharedTexts, key)) ??
   keys.find((key) => Object.hasOwn(polyglotTexts, key));
 
-/** The name under which a target shows a type of JSON values, such as "jsonString". */
+/** The target's name for a type of JSON values, such as "jsonString". */
 export const findTypeName = (target: Wording | undefined, type: string): string | undefined =>
   [target?.enDbJson?.TYPE, typeNames].find((names) => names && Object.hasOwn(names, type))?.[type];
 
-/** What this module reads of a target's configuration. */
+/** The part of a target's configuration that is needed for texts. */
 export interface Wording {
   readonly enDbJson?: TargetTexts;
 }
 
-/** The texts that a target words in its own way, and those that only it has. */
+/** Texts for which the target has its own words, and texts that only this target has. */
 export interface TargetTexts {
   readonly TYPE?: Readonly<Record<string, string>>;
   readonly [key: string]: string | Readonly<Record<string, string>> | undefined;
@@ -55,8 +55,8 @@ type TargetTextKey =
 export type TextKey = keyof SharedTexts | Exclude<TargetTextKey, 'TYPE'>;
 
 /**
- * A text names its placeholders in its type, so a call that leaves one out, or misspells it, doesn't compile.
- * Where the text is only known at run time, any values may be given.
+ * The placeholders are part of a text's type, so a call with a missing or misspelt one doesn't compile. If the text is
+ * only known at run time, any values are allowed.
  */
 type ValuesFor<Key extends TextKey> = string extends PlaceholdersOf<Key>
   ? [values?: TextValues]
@@ -79,7 +79,7 @@ const typeNames: Readonly<Record<string, string>> = {
   jsonNull: 'null',
 };
 
-/** The polyglot words come last: they fill the gaps that a plugin's own texts leave. */
+/** The polyglot words come last, to fill gaps in a plugin's own texts. */
 const findWritten = (target: Wording | undefined, key: string): string | undefined => {
   const tables: readonly (TargetTexts | undefined)[] = [target?.enDbJson, sharedTexts, polyglotTexts];
   for (const texts of tables) {
@@ -92,6 +92,6 @@ const findWritten = (target: Wording | undefined, key: string): string | undefin
 const valueOf = (values: TextValues, name: string): string | undefined =>
   Object.hasOwn(values, name) ? [values[name]].flat().join(', ') : undefined;
 
-/** A placeholder that nothing fills stays as it is written. */
+/** A placeholder without a value stays as it is written. */
 const fill = (text: string, find: (name: string) => string | undefined): string =>
   text.replace(/\$\{(\w+)\}/g, (placeholder, name: string) => find(name) ?? placeholder);

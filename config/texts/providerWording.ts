@@ -2,7 +2,7 @@ import type { GitProviderId } from '../../common/git/providers.ts';
 import type { TargetTexts, Wording } from './getText.ts';
 import { sharedTexts } from './shared.ts';
 
-/** The shared texts as a hosting provider words them: hand it to getTargetText where a target would stand. */
+/** The shared texts in the words of a hosting provider, to be passed to getTargetText in place of a target. */
 export const wordingOfProvider = (provider: string): Wording | undefined => wordings.get(provider);
 
 export const titleOfProvider = (provider: GitProviderId): string => titles[provider];
@@ -17,7 +17,7 @@ const titles: Readonly<Record<GitProviderId, string>> = {
   azureDevOps: sharedTexts.GIT_PROVIDER_AZURE_DEVOPS,
 };
 
-/** A key that ends so holds the provider's own wording of the key without this end. The last end wins. */
+/** A key with such an end has the provider's own words for the key without it. The last end wins. */
 const keyEnds: Readonly<Record<string, readonly string[]>> = {
   github: ['_GITHUB'],
   githubServer: ['_GITHUB'],

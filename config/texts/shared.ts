@@ -39,9 +39,9 @@ import { toolbarTexts } from './window/toolbar.ts';
 import { tooltipsTexts } from './window/tooltips.ts';
 
 /**
- * The texts that every target shares. What a target words in its own way stands in `targets/`.
- * Each text is one line, however long, so that a search for words on the screen finds it, and so that its type tells
- * its placeholders.
+ * The texts that all targets share. Texts with a target's own words are in `targets/`. Each text is a single line,
+ * however long, so that it is found by a search for words on the screen, and so that its type contains its
+ * placeholders.
  */
 export const sharedTexts = {
   ...startPageTexts,

@@ -3,7 +3,7 @@ import { sharedProperties } from './sharedProperties.ts';
 
 const { maxKey: plainValue, binary: generatedValue } = sharedProperties;
 
-/** The types that a plugin's own types are matched with, and completed from. */
+/** The application's types, which are matched with a plugin's own types to complete them. */
 export const fieldTypes = {
   string: sharedProperties.string,
   numeric: sharedProperties.numeric,

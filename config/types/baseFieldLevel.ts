@@ -7,7 +7,7 @@ const partOfMultiple = {
   quorvelanMeta: { disableAppend: true, disableDelete: true, disableReference: true },
 };
 
-/** By type: what a new field starts with. */
+/** The initial values of a new field, by type. */
 export const baseNewFields = {
   string: { type: 'string' },
   numeric: { type: 'numeric' },
@@ -27,12 +27,12 @@ export const baseNewFields = {
   binary: { type: 'binary', primaryKey: false },
   date: { type: 'date', primaryKey: false },
   symbol: { type: 'symbol', primaryKey: false },
-  // They hold the children that a field of several types has as a document, and as an array.
+  // These contain the children that a field of several types has as a document, and as an array.
   multipleDocument: { ...partOfMultiple, name: 'properties', type: 'document', childType: 'multipleDocument' },
   multipleArray: { ...partOfMultiple, name: 'items', type: 'array', childType: 'multipleArray' },
 } satisfies FieldLevelConfig['defaultsValue'];
 
-/** How diagrams write a type in few letters. */
+/** Short names of types in diagrams. */
 export const baseAbbreviations = {
   string: { abbr: '<str>' },
   numeric: { abbr: '<num>' },
@@ -92,7 +92,7 @@ export const baseFieldTypesDescriptions = {
   multipleArray: withoutRelationships,
 } satisfies FieldLevelConfig['fieldTypesDescriptions'];
 
-/** What the field levels of all built-in targets have in common. */
+/** The properties that the field levels of all built-in targets share. */
 export const baseFieldLevel = {
   tabName: 'Details',
   tabs: [fieldLineageTab],
@@ -103,7 +103,7 @@ export const baseFieldLevel = {
   fieldTypesDescriptions: baseFieldTypesDescriptions,
 } satisfies Partial<FieldLevelConfig>;
 
-/** The types that the type selector offers, in its order. */
+/** The types of the type selector, in its order. */
 export const pickTypes = <Type extends string, Offered extends Type>(
   structure: Readonly<Record<Type, FieldLevelConfig['structure'][string]>>,
   types: readonly Offered[],

@@ -3,12 +3,15 @@ import { sharedField } from '../levels/fields/sharedField.ts';
 
 export type SharedFieldKey = keyof typeof sharedField;
 
-/** A type's properties in the order of the pane: names of shared ones, and descriptors that only one target has. */
+/**
+ * A type's properties in the order of the properties pane: names of shared ones, and descriptors that only one target
+ * has.
+ */
 export const propertyList = (
   ...entries: readonly (SharedFieldKey | PropertyDescriptor)[]
 ): readonly PropertyDescriptor[] => entries.map((entry) => (typeof entry === 'string' ? sharedField[entry] : entry));
 
-// Runs of properties that most types have, in this order.
+// Groups of properties that most types have, in this order.
 export const naming = ['name', 'code', 'displayName', 'isActivated', 'sampleName', 'schemaId'] as const;
 export const definitionPath = ['refPath', 'externalRefPath'] as const;
 export const meaning = ['description', 'referenceDescription', 'dependencies'] as const;
@@ -21,7 +24,7 @@ export const relationship = [
 ] as const;
 export const notes = ['comments', 'assetUrl'] as const;
 
-// What values of a type can be held to.
+// Limits for the values of a type.
 export const stringLimits = ['minLength', 'maxLength', 'pattern', 'format', 'enum'] as const;
 export const numberLimits = [
   'minimum',

@@ -10,10 +10,10 @@ import {
   relationship,
 } from './propertyList.ts';
 
-/** One for each group of drafts: only one of them is ever shown. */
+/** One variant for each group of drafts, of which only one is shown. */
 export const everyFormat = ['format', 'format_draft_06', 'format_draft_07', 'format_draft_2019'] as const;
 
-/** By type: the properties of fields, as several targets have them. */
+/** The properties of fields by type, as several targets have them. */
 export const sharedProperties = {
   string: propertyList(
     ...naming, 'anchor', ...definitionPath, 'referenceDescription', 'type', 'description', ...everyFormat, 'pattern',
@@ -73,7 +73,7 @@ export const sharedProperties = {
     ...notes,
   ),
 
-  // What holds other fields has little to say about itself.
+  // Items that contain other fields have few properties themselves.
   definitions: propertyList('definitions'),
   conditional: propertyList('displayName', 'isActivated', 'description', ...notes),
   conditionalItem: propertyList('refName', 'description', ...notes),

@@ -21,7 +21,7 @@ const moment = formatted(
   'YYYY-MM-DD hh:mm:ss.nnnnnnZ',
 );
 
-/** JSON has no dates: they are texts of a format. */
+/** JSON has no dates, so they are texts with a format. */
 const jsonTexts = [
   ...describe({ type: 'string', format: 'date' }, ...date),
   ...describe({ type: 'string', format: 'time' }, ...time),
@@ -30,8 +30,8 @@ const jsonTexts = [
 ];
 
 /*
- * What the types of the built-in targets can hold. Imports and conversions between targets find a type by it when its
- * name says nothing here. Of several descriptions of one type, the first is what a field becomes elsewhere.
+ * The content of the built-in targets' types. Imports and conversions between targets find a type by it if its name
+ * isn't known. If a type has several descriptions, the first determines its type in other targets.
  */
 
 export const jsonTypeDescriptors = [
@@ -40,7 +40,7 @@ export const jsonTypeDescriptors = [
   ...jsonTexts,
 ];
 
-/** DynamoDB and Couchbase have one type for all numbers. */
+/** DynamoDB and Couchbase have a single type for all numbers. */
 export const oneNumberTypeDescriptors = [
   ...describe({ type: 'number' }, decimal, ...floating(8, 4), ...ofSize(8, 4, 2)),
   ...jsonTexts,
@@ -65,7 +65,7 @@ export const polyglotTypeDescriptors = [
   ...describe({ type: 'float', mode: 'float8' }, ...floating(8)),
   ...describe({ type: 'float', mode: 'float4' }, ...floating(4)),
   ...describe({ type: 'number', mode: 'decimal' }, decimal),
-  // Fields that don't name their mode.
+  // For fields without a mode.
   ...describe({ type: 'integer' }, ...ofSize(8)),
   ...describe({ type: 'float' }, ...floating(8)),
   ...describe({ type: 'double' }, ...floating(8)),

@@ -8,15 +8,18 @@ import {
   mongoDbTreeAbbreviations,
 } from './treeAbbreviations.ts';
 
-/** What a field's row shows beside its name in an entity's box, from left to right. */
+/** What is shown beside a field's name in an entity's box, from left to right. */
 const styleConfig = { field: { erd: ['keys', 'type', 'indexes', 'refType'] } };
 
-/** Types that a relationship may join though they differ: a key that is a whole number, and one that may be any. */
+/**
+ * Types that a relationship may join although they differ: a key that is a whole number, and one that may be any
+ * number.
+ */
 const relationships = { types: { integer: ['number'], number: ['integer'] } };
 
 const tabsConfig = {
   diagramViewLevel: [
-    // The page itself is there for graph targets only.
+    // The page itself only exists for graph targets.
     {
       name: 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM_VIEW',
       tabKeyword: 'graphdiagram',

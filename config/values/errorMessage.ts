@@ -3,7 +3,7 @@ import type { TargetConfigs } from '../target.ts';
 import { findText } from '../texts/getText.ts';
 import type { Mark } from './checks/propertyCheck.ts';
 
-/** What is said about a wrong value. A value that is right, or that the target has no words for, gives nothing. */
+/** The message about a wrong value. Nothing for a correct one, or if the target has no text. */
 export const getErrorMessage = ({ target, keyword, mark, itemName = '' }: MessageRequest): string | undefined => {
   if (mark === 'outerBlanks') return findText(target, 'PROPERTIES_PANE___OUTER_BLANKS_ERROR');
   const { defaults } = target.fieldConfiguration;
@@ -19,6 +19,6 @@ export interface MessageRequest {
   readonly target: Pick<TargetConfigs, 'target' | 'fieldConfiguration' | 'enDbJson'>;
   readonly keyword: string;
   readonly mark: Mark;
-  /** What the target calls an item of the kind that has the name: "Collection". */
+  /** The target's word for the kind of item with this name: "Collection". */
   readonly itemName?: string;
 }

@@ -1,4 +1,4 @@
-/** The languages and countries in which fake data can be made. */
+/** The languages and countries for fake data. */
 export const fakerLocales: readonly string[] = `af_ZA ar az bn_BD cs_CZ cy da de de_AT de_CH dv el en en_AU
   en_AU_ocker en_BORK en_CA en_GB en_GH en_HK en_IE en_IN en_NG en_NP
   en_US en_ZA eo es es_MX fa fi fr fr_BE fr_CA fr_CH fr_LU fr_SN he hr

@@ -1,7 +1,7 @@
 const number = /^[+-]?(\d+(\.\d+)?|\.\d+)(e[+-]?\d+)?$/i;
 const count = /^\d+$/;
 
-/** What values must look like, by property, by type of field, or by the name that a value editor gives. */
+/** Patterns of valid values, by property, by type of field, or by a name in a value editor. */
 export const valuePatterns = {
   numeric: number,
   integer: /^[+-]?\d+$/,
@@ -20,11 +20,11 @@ export const valuePatterns = {
   minProperties: count,
   maxProperties: count,
 
-  // Spaces are let through, or every new model would begin with a wrong name: "New Model".
+  // Spaces are allowed, since every new model is called "New Model".
   modelName: /^[^/\\."$*<>:|?]*$/,
 };
 
-/** Of the options of MongoDB indexes, of its ids, and of its dates, which have a time of day. */
+/** Patterns for the options of MongoDB indexes, for its ids, and for its dates, which include a time. */
 export const mongoDbPatterns = {
   date: /^\d{4}-(0[1-9]|1[0-2])-(0[1-9]|[12]\d|3[01])([T ]([01]\d|2[0-3]):[0-5]\d(:[0-5]\d(\.\d+)?)?(Z|[+-]\d\d:?\d\d)?)?$/i,
   objectId: /^[0-9a-f]{24}$/i,

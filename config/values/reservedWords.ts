@@ -1,6 +1,6 @@
 const toWords = (text: string): readonly string[] => text.trim().split(/\s+/);
 
-/** What no table or attribute of DynamoDB may be called. */
+/** Names that DynamoDB refuses for tables and attributes. */
 export const dynamoDbReservedWords = toWords(`
   ABORT ABSOLUTE ACTION ADD AFTER AGENT AGGREGATE ALL ALLOCATE ALTER ANALYZE AND ANY ARCHIVE ARE ARRAY AS ASC ASCII
   ASENSITIVE ASSERTION ASYMMETRIC AT ATOMIC ATTACH ATTRIBUTE AUTH AUTHORIZATION AUTHORIZE AUTO AVG BACK BACKUP BASE
@@ -41,7 +41,7 @@ export const dynamoDbReservedWords = toWords(`
   WITHIN WITHOUT WORK WRAPPED WRITE YEAR ZONE
 `);
 
-/** The keywords of N1QL, which names of Couchbase stay clear of. */
+/** The keywords of N1QL, which Couchbase doesn't allow as names. */
 export const n1qlReservedWords = toWords(`
   ALL ALTER ANALYZE AND ANY ARRAY AS ASC BEGIN BETWEEN BINARY BOOLEAN BREAK BUCKET BUILD BY CALL CASE CAST CLUSTER
   COLLATE COLLECTION COMMIT CONNECT CONTINUE CORRELATE COVER CREATE DATABASE DATASET DATASTORE DECLARE DECREMENT

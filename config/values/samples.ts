@@ -6,7 +6,7 @@ const used = (sample: unknown): SampleSettings => ({ sample, useSample: true });
 
 const threeItems = ['first array item', 'second array item', 'third array item'];
 
-/** By type: the sample value of a field that has none of its own. */
+/** The sample values of fields without their own, by type. */
 const baseSamples = {
   string: {
     ...used('Lorem ipsum dolor sit amet'),
@@ -42,7 +42,9 @@ export const jsonSamples = {
   number: used(32.02),
 } satisfies Samples;
 
-/** "$__" marks values that JSON has no form for: the kind of value, then the value. "&random" is filled in anew. */
+/**
+ * "$__" marks values that don't exist in JSON: the kind of value, then the value. "&random" is replaced anew each time.
+ */
 export const mongoDbSamples = {
   ...baseSamples,
   numeric: {

@@ -1,6 +1,6 @@
 type Abbreviations = Readonly<Record<string, string>>;
 
-/** By type: what stands for a value of it in the tree diagram. */
+/** The symbols for values in the tree diagram, by type. */
 const baseAbbreviations = {
   root: '{...}',
   patternfield: '{^$}',

@@ -2,7 +2,7 @@ import type { ValidationConfig } from '../target.ts';
 import { mongoDbPatterns, valuePatterns } from './patterns.ts';
 import { dynamoDbReservedWords, n1qlReservedWords } from './reservedWords.ts';
 
-/** What the built-in targets ask of names and values. A name without a pattern can be anything. */
+/** The rules of built-in targets for names and values. A name without a pattern can be anything. */
 export const jsonValidation = {
   validationRegularExpressions: valuePatterns,
 } satisfies ValidationConfig;

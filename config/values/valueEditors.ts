@@ -4,7 +4,7 @@ const input = { item: 'input', type: 'text' } satisfies ValueEditor;
 const wrongNumber = 'Incorrect numeric format. Must be number for integer or dot separated for double';
 const reservedWords = 'This word is reserved.';
 
-/** By type: how a value of a field of that type is entered. */
+/** The inputs for values of a field, by its type. */
 const editorsByType = {
   string: input,
   binary: { ...input, regexp: 'binary' },
@@ -46,7 +46,7 @@ const exampleValue = (kind: 'sample' | 'default'): ValueEditor => ({
   multipleOfErrMessage: `Incorrect ${kind}. Check multiple or divisible fields`,
 });
 
-/** By property: what is said about a wrong value. */
+/** The messages about wrong values, by property. */
 const messagesByProperty = {
   isPatternField: { placeholder: '^[a-zA-Z]$', errMessage: 'Incorrect name or name pattern' },
   minLength: number('minLength'),

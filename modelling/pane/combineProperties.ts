@@ -1,4 +1,4 @@
-import { fieldNameKeywords, leadWith } from '../../config/descriptors/order.ts';
+import { fieldNameKeywords, moveToFront } from '../../config/descriptors/order.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { checkFeature, type FeatureOwner } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -13,7 +13,7 @@ export const inheritProperties = (own: Properties, inherited: Properties): Prope
   const added = inherited.filter(
     ({ fieldKeyword }) => !ownKeywords.has(fieldKeyword) && !neverInherited.has(fieldKeyword),
   );
-  return leadWith(fieldNameKeywords, [...own, ...added]);
+  return moveToFront(fieldNameKeywords, [...own, ...added]);
 };
 
 /**

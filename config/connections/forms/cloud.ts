@@ -5,7 +5,7 @@ import { azureAuthMethods, type CloudType, cloudSslTypes, cloudTypes, signInMeth
 import type { ConnectionInput, ConnectionTemplate } from '../connection.ts';
 import { certificate, file, filled, nameInput, optionsOf, password, select, text } from './inputs.ts';
 
-/** One form for all storages and registries that a target has. The type decides what is shown of it. */
+/** A form for all storages and registries of a target. The chosen type decides which inputs are shown. */
 export const createCloudTemplate = (types: readonly CloudType[], preferred?: CloudType): ConnectionTemplate => {
   const list = (tab: keyof CloudForm) =>
     types.flatMap((type) => forms[type][tab].map((input) => onlyFor(equals('connectionType', type), input)));

@@ -14,7 +14,7 @@ export const couchbaseConnectionTemplate: ConnectionTemplate = [
       text('port', 'Port', {
         inputPlaceholder: '8091',
         description: 'Specify port number of Couchbase server',
-        // Left empty, it is the usual one, which depends on the address.
+        // When empty, the default port is used, which depends on the address.
         validation: { regex: `^$|${portNumber.regex}` },
       }),
       text('kv_port', 'Key Value Port', {

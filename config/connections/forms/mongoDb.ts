@@ -81,7 +81,10 @@ const connectionInputs: readonly ConnectionInput[] = [
   }),
 ];
 
-/** Kerberos and field-level encryption are no longer supported: only a connection that has them shows them. */
+/**
+ * Kerberos and field-level encryption are no longer supported, and are only shown for connections that already use
+ * them.
+ */
 const authenticationInputs: readonly ConnectionInput[] = [
   select('authType', 'Authentication', {
     options: Object.values(auth).map((value) => ({ value, label: value, disabled: value === auth.kerberos })),

@@ -15,7 +15,7 @@ const fitToForm = (descriptor: PropertyDescriptor): PropertyDescriptor => {
   return descriptor.fieldKeyword === 'cacheMetadata' ? omit(descriptor, ['dependency']) : descriptor;
 };
 
-/** Much of a bucket can't be changed once a cluster has it, so it is asked for first. */
+/** Asks for the properties of a new bucket, many of which can't be changed once it exists in a cluster. */
 export const couchbaseBucketForm: ModalForm = {
   modalName: 'Bucket',
   structure: [

@@ -57,7 +57,7 @@ export const couchbaseContainerDetails: readonly PropertyDescriptor[] = [
     fieldKeyword: 'accessControl',
     fieldType: 'select',
     changeAction: 'changeBucketAccessControl',
-    // Misspelt, but stored so in the models.
+    // The second spelling is wrong, but stored models have it.
     options: [{ name: 'Standard port', value: 'Standart port' }, 'Dedicated port'],
   },
   {

@@ -25,7 +25,7 @@ export const couchbaseModelLevel: LevelConfig = [
   relationshipsTab,
 ];
 
-/** Every document lies under a key, which is no part of it. Each kind of document shows it as its first field. */
+/** Every document has a key, which isn't part of it. Each kind of document shows the key as its first field. */
 const documentKey: ContainerLevelKey = {
   labelName: 'PROPERTIES_PANE___BUCKET_KEY',
   fieldName: 'PROPERTIES_PANE___BUCKET_KEY_NAME',

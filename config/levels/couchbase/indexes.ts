@@ -93,7 +93,7 @@ const isPrimary = equals('indxType', 'Primary');
 
 const indexProperties: readonly PropertyDescriptor[] = [
   { ...indexName, validation: { regex: '^[A-Za-z][A-Za-z0-9#_]*$' }, dependency: noneOf(isPrimary) },
-  // A server calls a primary index that was given no name "#primary".
+  // A server gives a primary index without a name the name "#primary".
   { ...indexName, validation: { regex: '^(#primary|[A-Za-z][A-Za-z0-9#_]*)?$' }, dependency: isPrimary },
   { ...commonProperties.isActivated, ...row },
   { ...commonProperties.description, ...row, fieldKeyword: 'indxDescription' },

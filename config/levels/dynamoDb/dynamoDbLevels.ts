@@ -10,10 +10,10 @@ import { dynamoDbIndexesTab } from './indexes.ts';
 export const dynamoDbModelLevel: LevelConfig = [detailsTab(dbDetails('AWS DynamoDB')), relationshipsTab];
 
 const groupName = { regex: '^.{1,255}$' };
-/** Not every group has one. */
+/** A group may have no technical name. */
 const technicalName = { regex: '^.{0,255}$' };
 
-/** Tables of a group are told by these tags. */
+/** These tags decide which tables belong to a group. */
 const groupingCriteriaTags: PropertyDescriptor = {
   fieldName: 'Grouping criteria tags',
   fieldKeyword: 'groupingCriteriaTags',
@@ -81,7 +81,7 @@ export const dynamoDbViewLevel: LevelConfig = [
       removeAction: 'removeSortKey',
       disabledItemStrategy: [{ type: 'chosenAs', parameters: ['partitionKey'] }],
     },
-    // Nothing here makes one, but models that were converted from another target may hold it.
+    // This target never creates one, but models that were converted from another target may have it.
     { ...viewProperties.pipeline, fieldName: 'Pipeline', fieldTooltip: 'Edit pipeline', hidden: true },
     viewProperties.additionalProperties,
     viewProperties.comments,

@@ -3,7 +3,7 @@ import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts
 import { entityProperties } from '../shared/entityProperties.ts';
 
 const changeAction = 'changeCollectionProperty';
-/** New tables have capacity units, and no mode yet. */
+/** New tables have capacity units, but no mode yet. */
 const isProvisioned = noneOf(equals('capacityMode', 'On-demand'));
 
 const wholeNumber = (fieldKeyword: string, fieldName: string): PropertyDescriptor => ({
@@ -14,7 +14,7 @@ const wholeNumber = (fieldKeyword: string, fieldName: string): PropertyDescripto
   changeAction,
 });
 
-/** One for reading and one for writing: what a table is paid for, and whether it grows and shrinks by itself. */
+/** The capacity for reading or writing, which a table is paid for, with its auto scaling. */
 const capacity = (side: 'read' | 'write', name: 'Read' | 'Write'): readonly PropertyDescriptor[] => {
   const isScaled = allOf(isProvisioned, equals(`${side}AutoscaleEnabled`, true));
   return [
@@ -32,7 +32,7 @@ const capacity = (side: 'read' | 'write', name: 'Read' | 'Write'): readonly Prop
   ];
 };
 
-/** What finds an item of the table: a field at its top that can be compared. */
+/** A key of the table: a field at the top level that can be compared. */
 const keyOfTable = (fieldKeyword: 'partitionKey' | 'sortKey', action: string): PropertyDescriptor => ({
   fieldName: fieldKeyword === 'partitionKey' ? 'PROPERTIES_PANE___PARTITION_KEY' : 'PROPERTIES_PANE___SORT_KEY',
   fieldKeyword,
@@ -42,7 +42,7 @@ const keyOfTable = (fieldKeyword: 'partitionKey' | 'sortKey', action: string): P
   disabledItemStrategy: [
     { type: 'nested' },
     { type: 'allowTypes', parameters: ['string', 'numeric', 'binary'] },
-    // A table can't be without one. Its sort key may become the partition key, since a table can do without that.
+    // A table needs a partition key, but no sort key, so the sort key may become the partition key.
     ...(fieldKeyword === 'sortKey' ? [{ type: 'chosenAs', parameters: ['partitionKey'] }] : []),
   ],
 });
@@ -55,7 +55,7 @@ const capacityMode: PropertyDescriptor = {
   options: ['Provisioned', 'On-demand'],
 };
 
-/** Copies of the table in other regions. They have no capacity units of their own, only limits. */
+/** Copies of the table in other regions. They have limits, but no capacity units of their own. */
 const replicas: PropertyDescriptor = {
   fieldName: 'Replicas',
   fieldKeyword: 'replicas',

@@ -3,7 +3,7 @@ import type { ConfigTab } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { commonProperties } from '../shared/commonProperties.ts';
 
-/** A local index has the table's partition key and its capacity. */
+/** A local index shares the table's partition key and its capacity. */
 const isLocal = equals('lsi', true);
 const isGlobal = isOff('lsi');
 const hasCapacity = allOf(isGlobal, equals('capacityMode', 'Provisioned'));
@@ -14,7 +14,7 @@ const indexKey = {
   changeAction: 'addCollectionGroupKeyProperty',
   removeAction: 'removeCollectionGroupKeyProperty',
   parentObject: 'indexes',
-  // The database knows only the fields at the top of an item. Those of a choice stand there, too.
+  // The database only knows fields at the top level of an item, which include those of a choice.
   disabledItemStrategy: [{ type: 'inOtherFields' }],
 } satisfies PropertyDescriptor;
 

@@ -33,7 +33,7 @@ const formatOf = (options: readonly string[], ...drafts: readonly JsonSchemaDraf
   dependency: inDrafts(...drafts),
 });
 
-/** What values of a type must meet. Where drafts of JSON Schema differ, each has its own variant of a keyword. */
+/** Limits for the values of a type. Where drafts of JSON Schema differ, each has its own variant of a keyword. */
 export const constraintFields = withChangeAction('changeFieldProperty', {
   minLength: {
     ...count,
@@ -162,7 +162,7 @@ export const constraintFields = withChangeAction('changeFieldProperty', {
   },
 });
 
-/** What the names of an object's properties must meet. */
+/** Limits for the names of an object's properties. */
 function propertyNameRules(): readonly PropertyDescriptor[] {
   const rule = { changeAction: 'changeAttributeBlockProperty', parentType: 'propertyNames' };
   const length = { ...count, ...rule, valueType: 'integer' } satisfies PropertyDescriptor;

@@ -2,7 +2,7 @@ import { equals, exists, inDrafts, noneOf } from '../../descriptors/conditions.t
 import { commonProperties } from '../shared/commonProperties.ts';
 import { withChangeAction } from '../shared/withChangeAction.ts';
 
-/** What is said about a field, its default and its sample data. */
+/** The description of a field, its default and its sample data. */
 export const documentationFields = withChangeAction('changeFieldProperty', {
   description: { ...commonProperties.description, valueType: 'string' },
   comments: { ...commonProperties.comments, valueType: 'string' },

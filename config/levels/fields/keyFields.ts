@@ -6,7 +6,7 @@ import { withChangeAction } from '../shared/withChangeAction.ts';
 const isEntityReference = equals('refType', 'collectionReference');
 const isInView = ofRoot(exists('viewOn'));
 
-/** Wherever a field stands, its mark as a primary key can't be changed then. A composite key sets it itself. */
+/** The mark as a primary key can't be changed for these fields, wherever they are. A composite key sets it itself. */
 export const isFixedAsKey = anyOf(
   isEntityReference,
   isInView,
@@ -22,7 +22,7 @@ const foreignEnd = {
   disabledOnCondition: anyOf(isEntityReference, isInView),
 } satisfies Partial<PropertyDescriptor>;
 
-/** Edits the relationship that the field is the child end of, not the field. */
+/** These change the relationship whose child is the field, and not the field. */
 const ofRelationship = {
   referencedInput: true,
   entityType: 'relationship',
@@ -30,7 +30,7 @@ const ofRelationship = {
   disabledOnCondition: anyOf(isEntityReference, isInView, isAbsent('parentRelationship')),
 } satisfies Partial<PropertyDescriptor>;
 
-/** Keys, and the relationships that a field takes part in. */
+/** Keys, and the relationships of a field. */
 export const keyFields = withChangeAction('changeFieldProperty', {
   primaryKey: {
     fieldName: 'PROPERTIES_PANE___PRIMARY_KEY',

@@ -25,10 +25,10 @@ const technicalName = {
   enableForReference: true,
 } satisfies PropertyDescriptor;
 
-/** A part of a primary key can't be left out of scripts while the key is in them. */
+/** A part of a primary key can't be left out of scripts as long as the key is in them. */
 const isInPrimaryKey = anyOf(equals('primaryKey', true), equals('compositePrimaryKey', true));
 
-/** Names, ids and what says whether the field counts. */
+/** Names, ids, and whether the field is activated. */
 export const namingFields = withChangeAction('changeFieldProperty', {
   name: { ...businessName, dependency: allOf(isOff('arrayItem'), isOff('subschema')) },
   code: {
@@ -138,7 +138,7 @@ export const namingFields = withChangeAction('changeFieldProperty', {
   },
 });
 
-/** Both edit one property: which definition the field stands for, by where the definition is. */
+/** Two inputs for the same property: the definition that the field refers to, by the place of the definition. */
 const definitionPath = {
   fieldName: 'PROPERTIES_PANE___REFERENCE',
   fieldKeyword: 'refPath',
@@ -149,7 +149,7 @@ const definitionPath = {
   disabledOnCondition: commonProperties.refPath.disabledOnCondition,
 } satisfies PropertyDescriptor;
 
-/** What a field refers to. */
+/** The target of a reference. */
 export const referenceFields = withChangeAction('changeFieldProperty', {
   reference: {
     fieldName: 'PROPERTIES_PANE___REFERENCE',

@@ -6,8 +6,9 @@ import { schemaFields } from './schemaFields.ts';
 import { typeFields } from './typeFields.ts';
 
 /**
- * Every property that fields of the built-in targets share. Lists by field type take entries from here by name, in the
- * order of their pane. Several entries may edit one property: a list takes those that fit its type.
+ * The properties that fields of all built-in targets share. The lists of each field type refer to entries by name, in
+ * the order of the properties pane. Several entries may be for the same property: a list uses the one that suits its
+ * type.
  */
 export const sharedField = {
   ...namingFields,

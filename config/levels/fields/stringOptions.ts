@@ -59,7 +59,7 @@ const draft2019Formats = [
   'regex',
 ];
 
-/** The formats that a text may have, by the draft of JSON Schema that brought them. */
+/** The formats of texts, by the draft of JSON Schema that introduced them. */
 export const stringFormats = {
   'draft-04': draft04Formats,
   'draft-06': draft06Formats,

@@ -1,7 +1,7 @@
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { withChangeAction } from '../shared/withChangeAction.ts';
 
-/** The pane fills in the types that fit where the field stands. */
+/** The properties pane adds the types that are possible for the field. */
 const typeSelector = {
   fieldName: 'PROPERTIES_PANE___TYPE',
   fieldTooltip: 'TOOLTIPS___TYPE',
@@ -23,7 +23,7 @@ export const typeFields = withChangeAction('changeFieldProperty', {
     valueType: 'string',
     changeAction: '',
   },
-  /** The place of a field's several types in the pane. */
+  /** The place of a field's several types in the properties pane. */
   dynamic: { fieldKeyword: 'multipleTypes', fieldType: 'dynamic', changeAction: '' },
   mode: {
     fieldName: 'PROPERTIES_PANE___MODE',

@@ -16,7 +16,7 @@ export const jsonModelLevel: LevelConfig = [
     {
       ...dbVersion(jsonSchemaDrafts.toReversed()),
       changeAction: 'changeModelPropertyWithAdapters',
-      // Another draft has other keywords, so the change offers to rewrite those of the whole model.
+      // Another draft has other keywords, so the application offers to convert the whole model.
       adapters: jsonSchemaDrafts.map((draft) => ({
         dependency: equals('dbVersion', draft),
         adapter: 'migrateJsonSchemaSpec',

@@ -15,8 +15,8 @@ const collationProperty = (fieldKeyword: string, name: string): PropertyDescript
 });
 
 /**
- * How a MongoDB index or view compares texts. The actions are only the ends of their names: an index and a view have
- * actions of their own.
+ * The properties of a collation, which determines how an index or a view compares texts. The actions are only the ends
+ * of their names, since indexes and views have different ones.
  */
 export const collationConfig: readonly PropertyDescriptor[] = [
   {
@@ -63,7 +63,7 @@ export const collationConfig: readonly PropertyDescriptor[] = [
   { ...collationProperty('normalization', 'NORMALIZATION'), fieldType: 'checkbox' },
 ];
 
-/** The same with whole names of actions: "changeIndex" makes "changeIndexLocale" of "Locale". */
+/** The same with complete names of actions: "changeIndex" and "Locale" give "changeIndexLocale". */
 export const getCollationConfig = (actionPrefix: 'changeIndex' | 'changeView'): readonly PropertyDescriptor[] =>
   collationConfig.map((descriptor) => ({
     ...descriptor,

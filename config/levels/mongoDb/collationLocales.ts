@@ -1,4 +1,4 @@
-/** The languages that texts can be compared by, in the order in which they are offered. */
+/** The languages for comparing texts, in the order of the choices. */
 export const collationLocales: readonly string[] = [
   'af', 'sq', 'am', 'ar', 'hy', 'as', 'az', 'bn', 'be', 'bs', 'bs_Cyrl', 'bg', 'my', 'ca', 'chr', 'zh', 'zh_Hant',
   'hr', 'cs', 'da', 'nl', 'dz', 'en', 'en_US', 'en_US_POSIX', 'eo', 'et', 'ee', 'fo', 'fil', 'fi_FI', 'fr', 'fr_CA',
@@ -13,8 +13,7 @@ const search = ['null', 'search'];
 const traditional = ['null', 'traditional'];
 
 /**
- * The variants of each language that has some. Hebrew can't be chosen, but a view or an index that was read from a
- * database may use it.
+ * The variants of languages. Hebrew can't be chosen, but a view or an index that was read from a database may use it.
  */
 export const collationVariants: Readonly<Record<string, readonly string[]>> = {
   ar: ['null', 'compat'],

@@ -116,7 +116,7 @@ const mongoDbProperties = withChangeAction('changeCollectionProperty', {
   },
 });
 
-/** What an index and a view have actions of their own for, a collection changes like all else. */
+/** Indexes and views have separate actions for a collation, but a collection uses its general one. */
 const collation = collationConfig.map((descriptor) => ({ ...descriptor, changeAction: 'changeCollectionProperty' }));
 
 export const mongoDbEntityDetails: readonly PropertyDescriptor[] = [

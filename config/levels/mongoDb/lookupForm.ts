@@ -1,6 +1,9 @@
 import type { ModalForm } from '../../target.ts';
 
-/** Asks for a "$lookup" stage of a view's pipeline: which documents join, over which fields, and under which name. */
+/**
+ * Asks for a "$lookup" stage of a view's pipeline: the documents to join, the fields for that, and the name of the
+ * result.
+ */
 export const mongoDbLookupForm: ModalForm = {
   modalName: 'Lookup',
   structure: [

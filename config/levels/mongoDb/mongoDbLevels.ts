@@ -30,13 +30,13 @@ export const mongoDbModelLevel: LevelConfig = [
   mongoDbUsersTab,
 ];
 
-/** No server creates a database whose name is longer, or has one of these characters. */
+/** Servers refuse databases with a longer name, or with one of these characters. */
 const databaseName = (minLength: number) => ({ regex: `^[^/\\\\. "$*<>:|?]{${minLength},63}$` });
 
 export const mongoDbContainerLevel: LevelConfig = [
   detailsTab([
     { ...containerProperties.name, validation: databaseName(1) },
-    // Not every database has a technical name of its own.
+    // A database may have no technical name.
     { ...containerProperties.code, validation: databaseName(0) },
     containerProperties.isActivated,
     {
@@ -65,7 +65,7 @@ export const mongoDbViewLevel: LevelConfig = [
     viewProperties.isActivated,
     viewProperties.schemaId,
     viewProperties.description,
-    // A view lies in the database of the collection that it shows.
+    // A view is always in the database of its collection.
     { ...viewProperties.bucketId, disabledOnCondition: exists('viewOn') },
     viewProperties.viewOn,
     {

@@ -3,7 +3,7 @@ import type { ConfigTab } from '../../descriptors/levelConfig.ts';
 
 const changeAction = 'changeShardingProperty';
 
-/** How a collection is spread over the servers of a cluster. */
+/** How a collection is distributed over the servers of a cluster. */
 export const mongoDbShardingTab: ConfigTab = {
   tabName: 'PROPERTIES_PANE___TAB_SHARDING',
   structure: [

@@ -40,7 +40,7 @@ export const mongoDbUsersTab: ConfigTab = {
   ],
 };
 
-/** Who may read or write one collection. */
+/** The users who may read or write a collection. */
 export const mongoDbEntityUsersTab: ConfigTab = {
   tabName: 'PROPERTIES_PANE___TAB_USERS',
   structure: [

@@ -28,10 +28,10 @@ import { polyglotTypeDescriptors } from '../../types/typeDescriptors.ts';
 import { sharedField } from '../fields/sharedField.ts';
 
 interface PolyglotType {
-  /** The type of documents that it is a kind of, where there is one. */
+  /** The family of the type in document databases, if it has one. */
   readonly family?: 'string' | 'numeric' | 'document' | 'timestamp';
   readonly modes?: readonly string[];
-  /** What its values can be held to. */
+  /** The limits for its values. */
   readonly limits?: readonly (SharedFieldKey | PropertyDescriptor)[];
   readonly abbreviation: string;
 }
@@ -48,7 +48,10 @@ const size = (fieldKeyword: string, fieldName: string): PropertyDescriptor => ({
 });
 
 const length = size('length', 'Length');
-/** As long as the database allows. A length that is only left open becomes the usual one of a derived model's target. */
+/**
+ * Sets the highest length that the database allows. A length that is just left open becomes the default one in a
+ * derived model's target.
+ */
 const hasMaxLength: PropertyDescriptor = {
   fieldName: 'Unlimited length',
   fieldKeyword: 'hasMaxLength',
@@ -57,15 +60,18 @@ const hasMaxLength: PropertyDescriptor = {
   isTypeSize: true,
   changeAction: 'changeFieldProperty',
 };
-/** No draft of JSON Schema holds here: a derived model may have a type for any format, such as one for UUIDs. */
+/**
+ * Polyglot models don't depend on a draft of JSON Schema: a derived model may have a type for any format, such as one
+ * for UUIDs.
+ */
 const format = omit(sharedField.format_draft_2019, ['dependency']);
 const textLimits = [length, hasMaxLength, ...stringLimits.map((key) => (key === 'format' ? format : key))];
 const precision = size('precision', 'Precision');
 const scale = size('scale', 'Scale');
 
 /**
- * The types of no database in particular. Their names, and those of their modes, are in lower case and in this order:
- * imports look for the first one that is like the name in their source.
+ * The types for models without a database. Their names, and those of their modes, are in lower case and in this order:
+ * imports use the first one that is similar to the name in their source.
  */
 const polyglotTypes: Readonly<Record<string, PolyglotType>> = {
   varchar: {

@@ -4,10 +4,10 @@ import { entityDetails, containerDetails, dbDetails, detailsTab, viewDetails } f
 import { modelProperties } from '../shared/modelProperties.ts';
 import { relationshipsTab } from '../shared/relationshipProperties.ts';
 
-/** Any object can be kept out of the models that are derived. */
+/** Excludes an object from the derived models. */
 const polyglotOnly = sharedField.vodaravoOnly;
 
-/** Other models derive from a polyglot model; it derives from none. */
+/** The properties of polyglot models. Other models derive from them, but they derive from none. */
 export const polyglotModelLevel: LevelConfig = [
   detailsTab(dbDetails('Vodaravo').filter((descriptor) => descriptor !== modelProperties.vodaravoModelPaths)),
   {

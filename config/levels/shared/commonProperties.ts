@@ -2,7 +2,7 @@ import { allOf, equals, exists, inDrafts, isOneOf } from '../../descriptors/cond
 import { draftsSince } from '../../descriptors/jsonSchemaDrafts.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 
-/** Properties that items of every level have. Each level adds the action that changes them. */
+/** Properties of items on every level. Each level adds its own action for changes. */
 export const commonProperties = {
   description: {
     fieldName: 'PROPERTIES_PANE___DESCRIPTION',
@@ -44,7 +44,7 @@ export const commonProperties = {
     enableForReference: true,
     dependency: equals('type', 'reference'),
   },
-  /** Shows which definition of another model an item stands for. */
+  /** Shows the definition of another model that an item refers to. */
   refPath: {
     fieldName: 'PROPERTIES_PANE___REFERENCE',
     fieldTooltip: 'ref path',
@@ -75,7 +75,7 @@ export const commonProperties = {
     markdown: false,
     dependency: inDrafts(...draftsSince('draft-06')),
   },
-  /** An expression that makes up sample data. */
+  /** An expression that generates sample data. */
   fakerFunction: {
     fieldName: 'PROPERTIES_PANE___FAKER_FUNCTION',
     fieldTooltip: 'TOOLTIPS___FAKER_FUNCTION',
@@ -87,7 +87,7 @@ export const commonProperties = {
     markdown: false,
     helpUrl: 'https://fakerjs.dev/api/',
   },
-  /** What the exchange with a data catalogue needs to find the item again. */
+  /** Data by which the item is found again in a data catalogue. */
   collibraMetadata: {
     fieldName: 'PROPERTIES_PANE___COLLIBRA_METADATA',
     fieldTooltip: 'PROPERTIES_PANE___COLLIBRA_METADATA_TOOLTIP',
@@ -104,7 +104,10 @@ export const colorPicker = {
   modalAction: 'showColorPicker',
 } as const satisfies PropertyDescriptor;
 
-/** A business or a technical name: two inputs that the naming convention keeps in step while they are coupled. */
+/**
+ * A business or a technical name: two inputs, of which one is derived from the other by the naming convention while
+ * they are coupled.
+ */
 export const coupledName = {
   fieldType: 'coupled',
   coupledBy: 'namingConvention',

@@ -13,13 +13,13 @@ export const detailsTab = (structure: readonly PropertyDescriptor[]): ConfigTab 
 });
 
 export interface EntityDetailOptions {
-  /** An entity may be a list of documents. */
+  /** Whether an entity may be a list of documents. */
   readonly hasArrayEntities?: boolean;
-  /** Entities may stand inside others, under one parent or under several. */
+  /** Whether entities may be nested inside of others, with one parent or several. */
   readonly nesting?: keyof typeof nestingProperties;
 }
 
-/** What entities of every target have. Plugins add their own properties to it. */
+/** Properties of entities in every target. Plugins add their own. */
 export const entityDetails = ({
   hasArrayEntities = false,
   nesting = 'none',
@@ -47,7 +47,7 @@ const nestingProperties = {
     entityProperties.parentCollection,
     entityProperties.virtualChildCollection,
   ],
-  // The first one makes it a subtype, and the others are added to that.
+  // The first supertype makes the entity a subtype, and the others are added to that.
   supertypes: [
     entityProperties.parentCollection,
     { ...entityProperties.parentCollections, dependency: exists('parentCollection') },
@@ -55,7 +55,7 @@ const nestingProperties = {
   ],
 } satisfies Record<string, readonly PropertyDescriptor[]>;
 
-/** What models of every target have. */
+/** Properties of models in every target. */
 export const dbDetails = (vendor: string): readonly PropertyDescriptor[] => [
   modelProperties.name,
   modelProperties.code,
@@ -69,7 +69,7 @@ export const dbDetails = (vendor: string): readonly PropertyDescriptor[] => [
   modelProperties.comments,
 ];
 
-/** What containers of every target have. */
+/** Properties of containers in every target. */
 export const containerDetails: readonly PropertyDescriptor[] = [
   containerProperties.name,
   containerProperties.code,
@@ -79,7 +79,7 @@ export const containerDetails: readonly PropertyDescriptor[] = [
   containerProperties.assetUrl,
 ];
 
-/** What views have where the target gives them nothing of its own. */
+/** Properties of views, if the target adds none. */
 export const viewDetails: readonly PropertyDescriptor[] = [
   viewProperties.name,
   viewProperties.code,

@@ -62,7 +62,7 @@ export const entityProperties = withChangeAction('changeCollectionProperty', {
     valueType: 'string',
     changeAction: 'changeCollectionBucketIdAndRecalculatePosition',
     options: [],
-    // A nested entity lies where its parent lies.
+    // A nested entity is always in the container of its parent.
     disabledOnCondition: { key: 'parentCollection', pattern: '\\S+' },
   },
   additionalProperties: {
@@ -123,7 +123,7 @@ export const entityProperties = withChangeAction('changeCollectionProperty', {
   dependentSchemas: commonProperties.dependentSchemas,
   examplesComplex: commonProperties.examplesComplex,
 
-  // Three views of one property: which definition the entity stands for, by where the definition is.
+  // Three inputs for the same property: the definition that the entity refers to, by the place of the definition.
   refPath: {
     ...commonProperties.refPath,
     changeAction: 'changeVodaravoReferencePath',

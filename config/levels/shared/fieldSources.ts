@@ -11,7 +11,7 @@ const sourceProperty = (fieldKeyword: string, fieldName: string): PropertyDescri
   parentType: 'sources',
 });
 
-/** Where a field's data come from: a description, a transformation, and the sources among those of the model. */
+/** The origin of a field's data: a description, a transformation, and some of the model's sources. */
 export const fieldSourceProperties: readonly PropertyDescriptor[] = [
   {
     fieldName: 'PROPERTIES_PANE___DESCRIPTION',
@@ -70,7 +70,7 @@ export const fieldLineageTab: FieldConfigTab = {
   structure: fieldSourceProperties,
 };
 
-/** A property that can only be read, with all that is nested in it. */
+/** Makes a property read-only, with everything nested in it. */
 export const disableField = (descriptor: PropertyDescriptor): PropertyDescriptor => ({
   ...omit(descriptor, ['disabledOnCondition']),
   disabled: true,

@@ -38,7 +38,7 @@ export const modelProperties = withChangeAction('changeModelProperty', {
     fieldType: 'checkbox',
     valueType: 'boolean',
   },
-  /** Grows with each import from a polyglot model, and shrinks as the links to one are broken. */
+  /** Paths are added by imports from polyglot models, and removed when the links to one are broken. */
   vodaravoModelPaths: {
     fieldName: 'Vodaravo models',
     fieldKeyword: 'vodaravoModelPaths',
@@ -84,7 +84,7 @@ export const modelProperties = withChangeAction('changeModelProperty', {
   },
 });
 
-/** A target is one product, so there is nothing to choose. */
+/** A target stands for one product, so there is nothing to choose. */
 export const dbVendor = (name: string): PropertyDescriptor => ({
   fieldName: 'PROPERTIES_PANE___DB_VENDOR',
   fieldTooltip: 'TOOLTIPS___DB_VENDOR',

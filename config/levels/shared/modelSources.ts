@@ -1,7 +1,7 @@
 import type { ConfigTab } from '../../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 
-/** What a model's source can be, as models store it. */
+/** The kinds of a model's sources, as models store them. */
 export const lineageSourceFormats = { instance: 'Instance', file: 'File', model: 'Model' } as const;
 
 const sourceProperty = (fieldKeyword: string, fieldName: string): PropertyDescriptor => ({
@@ -15,7 +15,7 @@ const sourceProperty = (fieldKeyword: string, fieldName: string): PropertyDescri
 
 const forFormat = (value: string) => ({ key: 'lineageSourceFormat', value });
 
-/** The model's Lineage tab: everything that its items may name as the source of their data. */
+/** The model's Lineage tab, with all sources that its items may refer to. */
 export const modelLineageTab: ConfigTab = {
   tabName: 'PROPERTIES_PANE___LINEAGE',
   system: true,

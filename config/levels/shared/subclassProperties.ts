@@ -2,7 +2,10 @@ import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts
 import { entityProperties } from './entityProperties.ts';
 import { lineStyle } from './relationshipProperties.ts';
 
-/** Where nesting is drawn as subclasses, the model lists it beside its relationships: a row for each superclass. */
+/**
+ * In targets that show nested entities as subclasses, the model lists these beside its relationships, with a row for
+ * each superclass.
+ */
 export const subclassRelationships: PropertyDescriptor = {
   fieldName: 'PROPERTIES_PANE___SUBCLASSES',
   fieldKeyword: 'subclassRelationships',

@@ -1,6 +1,9 @@
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 
-/** A table of descriptors that are all changed by one action, except for those that name another (or '', for none). */
+/**
+ * Gives all descriptors of a table the same action for changes, except for those that name another one (or '', for
+ * none).
+ */
 export const withChangeAction = <Name extends string>(
   changeAction: string,
   table: Readonly<Record<Name, PropertyDescriptor>>,

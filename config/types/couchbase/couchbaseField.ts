@@ -4,7 +4,7 @@ import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts
 import { sharedField } from '../../levels/fields/sharedField.ts';
 import { primaryKeyStructure } from './primaryKeyStructure.ts';
 
-/** The fields that hold a document's key and its kind follow the bucket's settings. */
+/** Fields with a document's key or its kind depend on the bucket's settings. */
 const followsBucket = anyOf(equals('key', true), equals('documentKind', true));
 const lockedTooltip = { disabled: [{ tooltip: 'TOOLTIPS___SET_AT_BUCKET', dependency: followsBucket }] };
 
@@ -18,7 +18,7 @@ const ofRelationship = (descriptor: PropertyDescriptor): PropertyDescriptor => (
   disabledOnCondition: anyOf(followsBucket, isAbsent('parentRelationship')),
 });
 
-/** What only fields of Couchbase documents have, or have in another way. */
+/** Properties that are specific to fields of Couchbase documents. */
 export const couchbaseField = {
   name: {
     ...sharedField.name,

@@ -10,7 +10,7 @@ const segmentProperty = (fieldKeyword: string, fieldName: string): PropertyDescr
   parentType: 'primaryKeyStructure',
 });
 
-/** The segments that a document's key is put together from: "order::" and the order's number, for example. */
+/** The segments of a document's key: for example "order::" and the order's number. */
 export const primaryKeyStructure: PropertyDescriptor = {
   fieldName: 'PROPERTIES_PANE___PK_STRUCTURE',
   fieldTooltip: 'TOOLTIPS___PK_STRUCTURE',

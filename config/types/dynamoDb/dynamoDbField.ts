@@ -7,18 +7,18 @@ const attributeName = { regex: '^.{1,255}$' };
 
 const attributeType = omit(sharedField.childType, ['typeable', 'valueType']);
 
-/** What only attributes of DynamoDB have, or have in another way. */
+/** Properties that are specific to attributes of DynamoDB. */
 export const dynamoDbField = {
   name: { ...sharedField.name, dependency: isOff('arrayItem'), validation: attributeName },
   code: {
     ...sharedField.code,
     dependency: allOf(isOff('arrayItem'), isOff('isPatternField'), isOff('containerLevelKey')),
-    // Not every attribute has a technical name of its own.
+    // An attribute may have no technical name.
     validation: { regex: '^.{0,255}$' },
   },
   type: { ...attributeType, fieldKeyword: 'type' },
   childType: attributeType,
-  /** A set never holds a value twice. */
+  /** The values in a set are always unique. */
   uniqueItems: {
     fieldName: 'PROPERTIES_PANE___UNIQUE_ITEMS',
     fieldKeyword: 'uniqueItems',
@@ -41,10 +41,10 @@ export const dynamoDbField = {
     arrayItem: false,
     filter: { field: 'type', list: ['document', 'array'] },
   },
-  // The table says which attributes are its keys. Here they are only shown.
+  // The table determines which attributes are its keys, so they can't be changed here.
   partitionKey: { ...sharedField.partitionKey, disabled: true, enableForReference: true },
   sortKey: { ...sharedField.sortKey, disabled: true, enableForReference: true },
-  /** Makes a string hold JSON, so that it has fields of its own. */
+  /** Lets a string contain JSON, so that it has its own fields. */
   subtype: {
     fieldName: 'JSON Types',
     fieldKeyword: 'subtype',

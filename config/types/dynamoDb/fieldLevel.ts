@@ -152,7 +152,7 @@ const parentChildMap: FieldLevelConfig['parentChildMap'] = {
     string: ['string'],
   },
   defaults: { string: 'string', array: 'list', document: 'map', numeric: 'number' },
-  // A string stands anywhere and may hold JSON. The types inside of it stand nowhere else.
+  // A string can be anywhere and may contain JSON. The types inside of it can't be used elsewhere.
   jsonTypes: { jsonRootTypes: ['string'], nameMap: {}, sources: {}, types: jsonTextTypes },
   subtypes: {
     string: {
@@ -165,7 +165,7 @@ const parentChildMap: FieldLevelConfig['parentChildMap'] = {
   },
 };
 
-/** The attributes of DynamoDB items. A string may hold JSON, and then has fields of its own. */
+/** The attributes of DynamoDB items. A string may contain JSON, and then has its own fields. */
 export const dynamoDbFieldLevel: FieldLevelConfig = setJsonTypesConfig({
   ...baseFieldLevel,
   structure,

@@ -55,7 +55,7 @@ const numberProperties = [
   ...valueProperties,
 ] as const;
 
-/** Whole numbers are entered as text that is stored as a number, and ask for a sample first. */
+/** Whole numbers are entered as text and stored as a number, and their sample comes first. */
 const integerSample: PropertyDescriptor = {
   fieldName: 'PROPERTIES_PANE___SAMPLE',
   fieldKeyword: 'sample',
@@ -114,7 +114,9 @@ const jsonSchemaProps = createConfig({
   },
 });
 
-/** The fields of JSON documents. Numbers and objects are of the families that databases call numeric and document. */
+/**
+ * The fields of JSON documents. Numbers and objects belong to the families "numeric" and "document", as in databases.
+ */
 export const jsonFieldLevel: FieldLevelConfig = {
   ...baseFieldLevel,
   structure,

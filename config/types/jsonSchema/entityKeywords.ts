@@ -43,7 +43,7 @@ const endPointKeywords = {
   isRestfulApi: 'boolean',
 } satisfies KeywordKinds;
 
-/** What the root of an entity's schema may say, by target. */
+/** The keywords for the root of an entity's schema, by target. */
 export const jsonEntityKeywords: KeywordKinds = {
   ...sharedKeywords,
   ...storageKeywords,

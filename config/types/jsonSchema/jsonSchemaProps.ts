@@ -1,11 +1,11 @@
 import type { DescriptorsByType } from '../../descriptors/fieldLevelConfig.ts';
 import type { InputKind, PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 
-/** Which keywords a schema may have for a target, and what kind of value each of them takes. */
+/** The keywords that a target's schemas may have, with the kind of value of each. */
 export interface JsonSchemaProps {
-  /** Of the schema's root: the entity's. */
+  /** For the root of the schema, which is the entity. */
   readonly collectionProps: KeywordKinds;
-  /** By type of field. */
+  /** For fields, by type. */
   readonly fieldProps: Readonly<Record<string, KeywordKinds>>;
   /** The same for fields that are items of an array. */
   readonly arrayFieldProps: Readonly<Record<string, KeywordKinds>>;
@@ -17,7 +17,7 @@ export type KeywordKinds = Readonly<Record<string, KeywordKind | readonly Keywor
 /** "asFieldType": a value of the field's own type. */
 type KeywordKind = 'string' | 'number' | 'boolean' | 'object' | 'array' | 'asFieldType';
 
-/** The keywords of a target: those of its entities, and for each type of field what its properties are stored as. */
+/** Creates the keywords of a target: those of its entities, and for each type of field the kinds of its properties. */
 export const createConfig = ({ collectionProps, propertiesByType }: KeywordSources): JsonSchemaProps => {
   const types = Object.entries(propertiesByType);
   const fieldProps = Object.fromEntries(types.map(([type, properties]) => [type, keywordsOf(properties)]));
@@ -33,11 +33,11 @@ export const createConfig = ({ collectionProps, propertiesByType }: KeywordSourc
 
 export interface KeywordSources {
   readonly collectionProps: KeywordKinds;
-  /** Its keys are the types that a schema may name. */
+  /** The keys are the types that a schema may have. */
   readonly propertiesByType: DescriptorsByType;
 }
 
-/** Where a schema says more than the pane can: it may hold a schema where the pane has a check box. */
+/** Keywords for which a schema allows more than the properties pane: a schema instead of a check box. */
 const kindsInSchemas: KeywordKinds = {
   required: ['boolean', 'array'],
   additionalProperties: ['boolean', 'object'],
@@ -53,13 +53,13 @@ const keywordsOf = (properties: readonly PropertyDescriptor[]): KeywordKinds => 
   const keywords: Record<string, KeywordKind | readonly KeywordKind[]> = {};
   for (const property of properties) {
     const keyword = property.fieldKeyword;
-    // Of several variants of a keyword, the first is that of the oldest draft. Later drafts have checks of their own.
+    // If a keyword has several variants, the first is that of the oldest draft. Later drafts have their own checks.
     if (keyword !== undefined) keywords[keyword] ??= kindsInSchemas[keyword] ?? getValueKind(property);
   }
   return keywords;
 };
 
-/** What a property is stored as. */
+/** The kind of value that is stored for a property. */
 const getValueKind = ({ valueType, fieldType, number, multi }: PropertyDescriptor): KeywordKind => {
   if (valueType === 'bool') return 'boolean';
   if (valueType === 'integer') return 'number';

@@ -12,7 +12,7 @@ import {
   stringLimits,
 } from '../propertyList.ts';
 
-/** The types of the values inside a JSON text, by what JSON calls them. */
+/** The types of values inside of a JSON text, by their names in JSON. */
 export const jsonTextTypeNames = {
   string: 'jsonString',
   number: 'jsonNumber',
@@ -63,7 +63,7 @@ export const jsonTextAbbreviations = {
   jsonNull: { abbr: '<null>' },
 } satisfies FieldLevelConfig['abbreviations'];
 
-/** Each new field remembers the type of the field that holds the text. */
+/** Each new field has the type of the field that contains the text. */
 export const jsonTextNewFields = (physicalType: string): FieldLevelConfig['defaultsValue'] => ({
   jsonString: { type: 'jsonString', physicalType },
   jsonNumber: { type: 'jsonNumber', physicalType },
@@ -73,7 +73,7 @@ export const jsonTextNewFields = (physicalType: string): FieldLevelConfig['defau
   jsonNull: { type: 'jsonNull', physicalType },
 });
 
-/** An object or array holds any JSON value, and nothing of the database's own types. */
+/** An object or array can contain any JSON value, but no types of the database. */
 export const jsonTextContain = { jsonObject: jsonTextTypes, jsonArray: jsonTextTypes };
 
 export const jsonTextSchemaProps = createConfig({ collectionProps: {}, propertiesByType: jsonTextStructure });

@@ -10,7 +10,7 @@ import {
   jsonTextValueEditors,
 } from './jsonTextTypes.ts';
 
-/** The field level of a target that has a type for JSON text, with the types of the values inside such a text. */
+/** Adds the types of values inside of a JSON text to the field level of a target with a type for such texts. */
 export const setJsonTypesConfig = <Level extends FieldLevelWithSchema>(fieldLevel: Level): Level => {
   const { structure, options, abbreviations, defaults, defaultsValue, jsonSchemaProps, parentChildMap } = fieldLevel;
   const { jsonTypes } = parentChildMap;

@@ -90,7 +90,7 @@ const structure = {
   multipleArray: sharedProperties.multipleArray,
 };
 
-/** Schemas may also call the types as JSON Schema does. */
+/** Schemas may also use JSON Schema's names for the types. */
 const jsonSchemaProps = createConfig({
   collectionProps: mongoDbEntityKeywords,
   propertiesByType: {
@@ -155,7 +155,7 @@ export const mongoDbFieldLevel: FieldLevelConfig = {
     null: noForeignKey,
     document: noForeignKey,
     binary: { restrictRelationship: false },
-    // Listed, but never to be chosen: the server sets timestamps for itself.
+    // This type is listed, but can't be chosen: the server sets timestamps itself.
     timestamp: { isNotSelectable: true },
   },
   jsonSchemaProps,

@@ -75,9 +75,9 @@ const unitOfEstimate = (fieldKeyword: string, fieldName: string): PropertyDescri
   parentType: 'quantification',
 });
 
-/** What only fields of MongoDB have, or have in another way. */
+/** Properties that are specific to fields of MongoDB. */
 export const mongoDbField = {
-  /** Ticked on a document that was built as a database reference. */
+  /** Set for a document that was created as a database reference. */
   dbRef: {
     fieldName: 'DBRef',
     fieldKeyword: 'dbRef',
@@ -99,7 +99,7 @@ export const mongoDbField = {
   },
   fieldEncryptionOptions: encryptionOptions([isExplicit, ...keyAndAlgorithm]),
   documentEncryptionOptions: encryptionOptions([isExplicit, encryptMetadata, ...keyAndAlgorithm]),
-  /** How many items an array is expected to hold. */
+  /** The expected number of items in an array. */
   quantification: {
     fieldName: 'Quantification',
     fieldTooltip: '',

@@ -1,20 +1,20 @@
 import { isList } from '../../../model/lists.ts';
 import type { DescriptorsByType, ParentChildMap } from '../../descriptors/fieldLevelConfig.ts';
 
-/** Which types a field may have had (`from`) that gets one of others (`to`). */
+/** Which types (`from`) a field may change to others (`to`). */
 export interface CompatibilityType {
   readonly from?: TypeNames | readonly TypeNames[];
   readonly to?: TypeNames | readonly TypeNames[];
   readonly [key: string]: unknown;
 }
 
-/** By keyword, "type" or "childType": the name of a type. */
+/** Names of types by keyword, "type" or "childType". */
 export type TypeNames = Readonly<Record<string, string>>;
 
-/** The changes of a field's type that the target has a way for. Without any rule, every change is fine. */
+/** The type changes that the target supports. Without any rule, every change is allowed. */
 export interface CompatibilityTypes {
   readonly compatibilityConfig: readonly CompatibilityType[];
-  /** The properties whose change the rules are about. */
+  /** The properties that the rules apply to. */
   readonly keywords: readonly string[];
 }
 
@@ -29,8 +29,8 @@ export const getCompatibilityTypes = (
 };
 
 /**
- * A plugin may name a type under "type" though its fields store it as `childType`, or the other way round. This puts
- * each name under the keyword that fields store it by. A type that says nothing stands for itself.
+ * Moves each name of a type to the keyword that fields use for it. A plugin may have it under "type" though its fields
+ * store it as `childType`, or the other way round. If a type has no rule, it only matches itself.
  */
 export const updateCompatibilityType = (source: CompatibilitySource): CompatibilityType => {
   const { from, to, ...rest } = source.compatibilityType;
@@ -43,7 +43,7 @@ export const updateCompatibilityType = (source: CompatibilitySource): Compatibil
 
 export interface CompatibilitySource {
   readonly compatibilityType: CompatibilityType;
-  /** The type whose compatibility this is. */
+  /** The type that the rules belong to. */
   readonly type: string;
   /** The properties of each type of the target. */
   readonly types: DescriptorsByType;

@@ -1,12 +1,12 @@
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { sharedField } from '../../levels/fields/sharedField.ts';
 
-/** The types that made-up data can be had for. */
+/** The types for which fake data can be generated. */
 const typesWithFakeData = ['string', 'numeric', 'binary'];
 
 /**
- * A type's properties with the one for made-up sample data just before its sample. What the plugin says about that
- * property itself goes over what the application does.
+ * Adds the property for fake data to a type, directly before its sample. The plugin's own values for that property
+ * replace the application's.
  */
 export const setFakerProps = (
   properties: readonly PropertyDescriptor[],

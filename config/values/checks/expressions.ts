@@ -2,8 +2,9 @@ import { boundedMatch } from '../../../common/boundedMatch.ts';
 import { compileExpression } from '../../../common/compileExpression.ts';
 
 /**
- * Whether a value, read as text, breaks an expression of a plugin or a model, which may be a stranger's. What there is
- * no expression for is right, and so is what takes too long to tell. One that can't be read is marked where it stands.
+ * Whether a value, as text, violates a regular expression of a plugin or a model, which may come from elsewhere.
+ * Without an expression, or if the check takes too long, the value counts as correct. An invalid expression is reported
+ * where it is defined.
  */
 export const breaksExpression = (expression: RegExp | string | undefined, value: unknown): boolean => {
   if (!expression) return false;

@@ -26,7 +26,7 @@ const formats: Readonly<Record<string, RegExp>> = {
   'relative-json-pointer': new RegExp(String.raw`^(0|[1-9]\d*)(#|${pointer})$`),
 };
 
-/** Whether a value breaks a format of JSON Schema. Any value has a format that nobody here knows. */
+/** Whether a value violates a format of JSON Schema. Unknown formats allow any value. */
 export const breaksFormat = (format: unknown, value: unknown): boolean => {
   if (typeof format !== 'string') return false;
   if (format === 'regex') return !isExpression(value);

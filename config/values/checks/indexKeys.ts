@@ -2,7 +2,7 @@ import type { DescriptorValidation } from '../../descriptors/propertyDescriptor.
 import { isRecord } from '../../../model/objects.ts';
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
 
-/** Whether an index breaks what one of its properties asks of its keys, or of another of its properties. */
+/** Whether an index violates a condition that one of its properties has for its keys or for another property. */
 export const checkIndexKey = (
   { indexKey = '', enableForIndexKeys = [], disableForIndexKeys = [] }: DescriptorValidation,
   index: PropertyRecord,
@@ -15,7 +15,7 @@ export const checkIndexKey = (
   return lacksKeys || (isSet(indexKey) && enableForIndexKeys.some(isSet));
 };
 
-/** Whether the keys of an index can't stand together. */
+/** Whether the keys of an index can't be combined. */
 export const checkIndexesByKey = (
   keys: unknown,
   { maxLength = Infinity }: DescriptorValidation & { readonly maxLength?: number },

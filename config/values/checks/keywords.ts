@@ -6,7 +6,7 @@ import { isFilledText, isPresent, type Mark, type Marks, type PropertyCheck } fr
 import { validateSample } from './samples.ts';
 import { breaksNumberType, checkPropertiesByType, checkValues } from './typedValues.ts';
 
-/** What each property is held to by what it means. `mark` is what its descriptor's own tests said. */
+/** The rules that follow from a property's meaning. `mark` is the result of its descriptor's own tests. */
 export const checkByKeyword = (check: PropertyCheck, mark: Mark): Marks => {
   const { target, descriptor, data, value } = check;
   const keyword = descriptor.fieldKeyword ?? '';
@@ -83,7 +83,7 @@ const opposites: Readonly<Record<string, string>> = {
   maxLength: 'minLength',
 };
 
-/** A least value above the greatest leaves no value at all. */
+/** If the minimum exceeds the maximum, no value is valid. */
 const isReversed = (keyword: string, value: unknown, data: Readonly<Record<string, unknown>>): boolean => {
   const other = data[opposites[keyword] ?? ''];
   if (!isPresent(other) || other === null) return false;

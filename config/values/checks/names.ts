@@ -10,8 +10,8 @@ import { checkIndexKey } from './indexKeys.ts';
 import { type CheckingTarget, isFilledText, type Mark, type Marks, type PropertyCheck } from './propertyCheck.ts';
 
 /**
- * The marks of a name. An item's technical name is the one that scripts use: it is held to the target's rules, and as
- * soon as there is one, the business name is free.
+ * Checks a name. Scripts use an item's technical name, so the target's rules apply to that. If there is one, the
+ * business name may be anything.
  */
 export const checkName = (check: NameCheck): Marks => {
   const { target, descriptor, data, parent, value } = check;
@@ -23,14 +23,14 @@ export const checkName = (check: NameCheck): Marks => {
   if (descriptor.validation?.indexKey) return { [keyword]: checkIndexKey(descriptor.validation, data) };
 
   const level = levelOf(check);
-  // The technical name is what the database has. Beside it, the business name is free.
+  // The database has the technical name. If there is one, the business name may be anything.
   const isUsed = keyword === 'code' || !check.hasTechnicalName;
   if (isUsed && typeof value === 'string' && value !== value.trim()) return { [keyword]: 'outerBlanks' };
   if (isReservedKeyword(target, level, value)) return { [keyword]: 'reservedWords' };
   return { [keyword]: breaksExpression(expressionFor(check, level), value) };
 };
 
-/** Notes, rectangles and diagrams have titles. No database ever sees them. */
+/** Notes, rectangles and diagrams have titles that are never part of a database. */
 const ofDiagrams: ReadonlySet<ItemCategory> = new Set(['decorativeSymbol', 'diagramView']);
 
 export interface NameCheck extends PropertyCheck {
@@ -38,20 +38,20 @@ export interface NameCheck extends PropertyCheck {
   readonly hasTechnicalName: boolean;
 }
 
-/** The business name is judged anew when the technical name comes or goes. */
+/** The business name is checked again when a technical name is added or removed. */
 export const checkBusinessNameAgain = (check: NameCheck): Marks => {
   const keyword = ['collectionName', 'modelName'].find((name) => Object.hasOwn(check.data, name)) ?? 'name';
   const descriptor = { fieldKeyword: keyword, fieldType: check.descriptor.fieldType };
   return checkName({ ...check, descriptor, value: check.data[keyword] });
 };
 
-/** Names inside a JSON text are no names of the database. */
+/** Names inside of a JSON text aren't names of the database. */
 export const isJsonText = ({ fieldConfiguration }: CheckingTarget, { childType, type }: PropertyRecord): boolean => {
   const { types, jsonRootTypes } = fieldConfiguration.parentChildMap.jsonTypes;
   return [...types, ...jsonRootTypes].includes(String(childType ?? type));
 };
 
-/** A pattern field is named by an expression, and by an example of what it matches. */
+/** A pattern field has an expression as its name, and an example of a matching name. */
 const checkPatternName = (keyword: string, name: unknown, data: PropertyRecord): Marks => {
   const isWrong = !isExpression(name);
   const sampleName = data['sampleName'];
@@ -86,7 +86,7 @@ const expressionNames: Readonly<Record<NameLevel, string>> = {
   field: 'name',
 };
 
-/** What the level itself asks of technical names. */
+/** The level's own rule for technical names. */
 const ownExpression = ({ target, data }: PropertyCheck, level: NameLevel): string | undefined => {
   if (level === 'container') return codeExpression(firstTabOf(target.bucketLevelConfigJSON));
   if (level === 'entity') return codeExpression(firstTabOf(target.collectionLevelConfigJSON));
@@ -100,8 +100,8 @@ const codeExpression = (descriptors: readonly PropertyDescriptor[] = []): string
   descriptors.find(({ fieldKeyword }) => fieldKeyword === 'code')?.validation?.regex;
 
 /**
- * One list of reserved words is for containers and entities. Attributes have to keep clear of words only where a target
- * lists them for attributes: databases quote their names, and "name", "date" and "user" are what attributes are called.
+ * Whether the name is reserved. One list applies to containers and entities. For attributes, a name is only reserved if
+ * the target has a separate list: databases quote their names, and "name", "date" and "user" are common ones.
  */
 const isReservedKeyword = (target: CheckingTarget, level: NameLevel, name: unknown): Mark => {
   const { reservedWords = [] } = target.validationConfigJSON;
@@ -112,7 +112,7 @@ const isReservedKeyword = (target: CheckingTarget, level: NameLevel, name: unkno
   return level === 'field' && !hasOneList && includesWord(reservedWords.attribute, name);
 };
 
-/** Whether the name is one of the words, in whatever letters. */
+/** Whether the name is one of the words, in any case. */
 export const includesWord = (words: readonly string[] | undefined, name: unknown): boolean =>
   words !== undefined && isFilledText(name) && wordSetOf(words).has(name.toLowerCase());
 

@@ -4,14 +4,14 @@ import { isPresent, type Mark } from './propertyCheck.ts';
 
 const wholeNumber = /^[+-]?\d+$/;
 
-/** By mode: the least and the greatest whole number. */
+/** The smallest and the largest whole number of each mode. */
 const wholeNumberRanges: Readonly<Record<string, readonly [bigint, bigint]>> = {
   integer32: [-(2n ** 31n), 2n ** 31n - 1n],
   integer: [-(2n ** 63n), 2n ** 63n - 1n],
   integer64: [-(2n ** 63n), 2n ** 63n - 1n],
 };
 
-/** Whether a value is no number of the mode. Without a mode, any number will do. */
+/** Whether a value isn't a number of the mode. Without a mode, every number is allowed. */
 export const breaksNumberMode = (value: unknown, mode?: unknown): boolean => {
   const text = String(value).trim();
   if (text === '' || text.endsWith('.') || Number.isNaN(Number(text))) return true;
@@ -24,7 +24,10 @@ export const breaksNumberMode = (value: unknown, mode?: unknown): boolean => {
   return number === undefined || number < range[0] || number > range[1];
 };
 
-/** Text goes straight to a BigInt: as a number, the greatest 64-bit integer would be rounded up, out of its range. */
+/**
+ * Text is converted directly to a BigInt: as a number, the largest 64-bit integer would be rounded up, out of its
+ * range.
+ */
 export const toWholeNumber = (text: string): bigint | undefined => {
   if (wholeNumber.test(text)) return BigInt(text);
   const number = Number(text);
@@ -34,7 +37,7 @@ export const toWholeNumber = (text: string): bigint | undefined => {
 export interface Bound {
   readonly value: unknown;
   readonly limit: unknown;
-  /** True makes the limit exclusive (the oldest draft). A number is a bound of its own (all later ones). */
+  /** In the oldest draft, true makes the limit exclusive. In later ones, this is a limit of its own. */
   readonly exclusive?: unknown;
 }
 
@@ -57,20 +60,22 @@ const subtract = (one: number | string, other: number | string): number => {
   return whole ? Number(whole[0] - whole[1]) : Number(one) - Number(other);
 };
 
-/** Both, if one has more digits than a number of JavaScript. Such neighbours would count as equal. */
+/**
+ * Both as exact numbers, if one has more digits than a JavaScript number. Otherwise close ones would count as equal.
+ */
 const readLongNumbers = (...values: readonly [number | string, number | string]) => {
   if (values.every((value) => Math.abs(Number(value)) <= Number.MAX_SAFE_INTEGER)) return undefined;
   const [one, other] = values.map((value) => toWholeNumber(String(value).trim()));
   return one === undefined || other === undefined ? undefined : ([one, other] as const);
 };
 
-/** Zero divides nothing, so it asks for nothing. */
+/** Zero divides nothing, so such a limit has no effect. */
 export const checkMultiple = ({ value, limit }: Bound): Mark => {
   if (!isNumeric(value) || !isNumeric(limit) || Number(limit) === 0) return false;
   const whole = readLongNumbers(value, limit);
   if (whole) return whole[0] % whole[1] === 0n ? false : 'multipleOfErrMessage';
 
-  // 1 % 0.1 is 0.09999999999999995: the nearest multiple may be off by as much as the number itself is rounded.
+  // 1 % 0.1 is 0.09999999999999995, so a rounding error of the number is allowed.
   const number = Number(value);
   const nearestMultiple = Math.round(number / Number(limit)) * Number(limit);
   const rounding = Math.max(5e-11, Math.abs(number) * 2 * Number.EPSILON);

@@ -3,20 +3,20 @@ import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
 import type { TargetConfigs } from '../../target.ts';
 
-/** One value of one property, with all that decides whether it is right. */
+/** A value of a property, with everything that is needed to check it. */
 export interface PropertyCheck {
   readonly target: CheckingTarget;
   readonly descriptor: PropertyDescriptor;
-  /** The item that has the property: of the model, or a row of one of its lists. */
+  /** The item with the property: one of the model, or a row of one of its lists. */
   readonly data: PropertyRecord;
-  /** May differ from the value in `data` while a person types. */
+  /** While a person types, this may differ from the value in `data`. */
   readonly value: unknown;
-  /** Of a field: the field above it. */
+  /** For a field: its parent. */
   readonly parent?: PropertyRecord;
   readonly category?: ItemCategory;
 }
 
-/** What the checks read of a target, so that a worker can be given no more than that. */
+/** The part of a target that the checks need, so that a worker gets no more than that. */
 export type CheckingTarget = Pick<
   TargetConfigs,
   | 'featuresConfigJSON'
@@ -28,15 +28,15 @@ export type CheckingTarget = Pick<
 >;
 
 /**
- * False: right. True: wrong, for the reason that the property's value editor gives. A name: wrong, for the reason that
- * the value editor gives under that name.
+ * False if the value is correct. True if it is wrong, with the message of the property's value editor. A name selects
+ * another message of the value editor.
  */
 export type Mark = boolean | 'reservedWords' | 'outerBlanks' | 'maxMinErrMessage' | 'multipleOfErrMessage';
 
-/** By keyword. A list has a mark for each of its entries. */
+/** Marks by keyword. A list has one for each of its entries. */
 export type Marks = Readonly<Record<string, Mark | readonly Mark[]>>;
 
-/** Whether there is a value to judge. Zero and null are values; an empty text and a cleared check box aren't. */
+/** Whether there is a value to check. Zero and null are values, but an empty text and a cleared check box aren't. */
 export const isPresent = (value: unknown): boolean =>
   value !== undefined && value !== '' && value !== false && !Number.isNaN(value);
 

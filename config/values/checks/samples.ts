@@ -7,7 +7,7 @@ import { checkMaximum, checkMinimum } from './numbers.ts';
 import { isPresent, type Mark } from './propertyCheck.ts';
 import { checkPropertiesByType, type FieldValue } from './typedValues.ts';
 
-/** Whether a sample or a default fits its field. A target's rule for such fields goes before the field's type. */
+/** Whether a sample or a default suits its field. A target's rule for such fields counts more than the field's type. */
 export const validateSample = ({ target, field, value }: FieldValue): Mark => {
   const rule = target.samplesConfig?.find(({ dependency }) => checkDependency({ condition: dependency, item: field }));
   const { dependency: _condition, ...constraints } = rule ?? { dependency: [] };
@@ -17,7 +17,10 @@ export const validateSample = ({ target, field, value }: FieldValue): Mark => {
   return plainValue !== null && checkPropertiesByType({ target, field, value: plainValue });
 };
 
-/** A value that the target would mark as wrong is worse than none. Of a moment, another form may do. */
+/**
+ * A valid form of the value, or nothing, since the target would mark an invalid one as wrong. A date or time may be
+ * valid in another form.
+ */
 export const findValidForm = ({ target, field, value }: FieldValue): unknown => {
   const [, day, time] = /^(\d{4}-\d\d-\d\d)(?:[T ](\d\d:\d\d:\d\d))?/.exec(String(value)) ?? [];
   const forms = day ? [value, ...(time ? [`${day} ${time}`] : []), day, `${day}T${time ?? '00:00:00'}Z`] : [value];
@@ -25,7 +28,7 @@ export const findValidForm = ({ target, field, value }: FieldValue): unknown => 
   return forms.find((form) => !validateSample({ target, field, value: form }));
 };
 
-/** A constraint may name a property of the field in place of a value: `{ "property": "length" }`. */
+/** A limit may be a property of the field instead of a value: `{ "property": "length" }`. */
 const resolveConstraints = (constraints: PropertyRecord, field: PropertyRecord): PropertyRecord =>
   Object.fromEntries(
     Object.entries(constraints).map(([name, constraint]) => [
@@ -49,7 +52,7 @@ const checkConstraints = (
   );
 };
 
-/** What is typed is text, so a text is of each kind that it reads as. */
+/** A typed value is text, so it has every kind that it can be converted to. */
 const isOfKind = (kind: string, value: unknown): boolean => {
   if (kind === 'number') return String(value).trim() !== '' && !Number.isNaN(Number(value));
   if (kind === 'boolean') return ['true', 'false'].includes(String(value));

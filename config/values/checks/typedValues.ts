@@ -42,7 +42,7 @@ export const checkPropertiesByType = ({ target, field, value }: FieldValue): Mar
   }
 };
 
-/** One mark for each value. One that stands there twice is wrong where the list holds no duplicates. */
+/** One mark for each value. If the list allows no duplicates, a repeated value is wrong. */
 export const checkValues = (
   { target, field, values }: Omit<FieldValue, 'value'> & { readonly values: readonly unknown[] },
   { uniqueItems = false }: { readonly uniqueItems?: boolean },
@@ -51,16 +51,16 @@ export const checkValues = (
     (value, index) => checkPropertiesByType({ target, field, value }) || (uniqueItems && values.indexOf(value) < index),
   );
 
-/** Whether a value is no number that a field of this type and mode can hold. */
+/** Whether a value isn't a number that a field of this type and mode can have. */
 export const breaksNumberType = ({ target, field, value }: FieldValue): boolean => {
   const { childType, mode } = field;
-  // A target may have names of its own for modes.
+  // A target may have its own names for modes.
   const modes = target.fieldConfiguration.parentChildMap.modeMap[String(childType)];
   if (breaksNumberMode(value, modes?.[String(mode)] ?? mode)) return true;
   return childType === 'integer' && toWholeNumber(String(value).trim()) === undefined;
 };
 
-/** Whether null is a value of the type, and not only the lack of one. */
+/** Whether null is a value of the type, and doesn't just mean that there is none. */
 export const hasNull = (type: unknown): boolean => type === 'multiple' || type === 'choice' || type === 'null';
 
 const breaksTextLimits = ({ pattern, format, minLength, maxLength }: PropertyRecord, value: unknown): boolean => {
@@ -73,7 +73,7 @@ const breaksTextLimits = ({ pattern, format, minLength, maxLength }: PropertyRec
   );
 };
 
-/** The last limit that the number breaks gives the reason. */
+/** The message is that of the last limit which the number violates. */
 const checkNumber = ({ target, field, value }: FieldValue): Mark =>
   checkMultiple({ value, limit: field['multipleOf'] }) ||
   checkMultiple({ value, limit: field['divisibleBy'] }) ||

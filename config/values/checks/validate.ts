@@ -8,8 +8,8 @@ import { checkBusinessNameAgain } from './names.ts';
 import { isFilledText, isPresent, type Marks, type PropertyCheck } from './propertyCheck.ts';
 
 /**
- * Judges one value of one property. The marks are by keyword: that of the property, and those of others that depend on
- * it, as a business name depends on whether there is a technical one.
+ * Checks a value of a property. The marks are by keyword: that of the property, and those of others that depend on it,
+ * as a business name depends on the technical one.
  */
 export const validate = (check: PropertyCheck): Marks => {
   const { data, value } = check;
@@ -32,7 +32,7 @@ export const validate = (check: PropertyCheck): Marks => {
   return checkByKeyword(check, mark);
 };
 
-/** What descriptors of plugins may ask of a value besides. */
+/** Additional checks in the descriptors of plugins. */
 type PluginDescriptor = PropertyCheck['descriptor'] & {
   readonly regex?: string;
   readonly propertyFormat?: string;
@@ -43,7 +43,7 @@ const breaksValidation = (validation: DescriptorValidation, { descriptor, data, 
     ? value.some((entry) => validateItem(validation, entry, data))
     : validateItem(validation, value, data);
 
-/** Whether a value breaks one of the tests that a descriptor carries. */
+/** Whether a value violates one of a descriptor's tests. */
 const validateItem = (validation: DescriptorValidation, value: unknown, data: PropertyRecord): boolean => {
   const { minLength = 0, enum: choices = [], const: constant, regex, required, in: listKeyword, indexKey } = validation;
   const list = listKeyword === undefined ? undefined : data[listKeyword];
