@@ -9,8 +9,8 @@ import { pickBy } from '../../common/records.ts';
 /** Where this person's documents lie: a German Linux and OneDrive have other places for them than folders of this name. */
 export const findPersonalFolders = async (): Promise<readonly Place[]> => {
   const home = homedir();
-  const told = await askSystem(home).catch(() => ({}) as PersonalFolders);
-  return names.map((name) => ({ name, path: told[name] ?? join(home, name) }));
+  const known = await askSystem(home).catch(() => ({}) as PersonalFolders);
+  return names.map((name) => ({ name, path: known[name] ?? join(home, name) }));
 };
 
 const names = ['Documents', 'Desktop', 'Downloads'] as const;

@@ -21,13 +21,13 @@ export const deriveSchemas = ({ target, model }: ModelOfTarget, wish: Wish): Upd
   const { polyglotModel: jsonData, source, chosen, isIndependent, template } = wish;
   const { vodaravoModelPath: link } = source.link;
   const file = { filePath: link, typeOfJson: 'quorvelanSchema', jsonData, target: polyglotTarget } as const;
-  const followed = new Set(
+  const linkedIds = new Set(
     model.externalDefinitions?.properties
       ?.filter((each) => each.link === link)
       .map((each) => locateInFile(file, each)?.item.id),
   );
   const entities = listEntitiesAndViews(jsonData).filter(
-    ({ id }) => (chosen?.has(source.idMap[id] ?? id) ?? true) && !followed.has(id),
+    ({ id }) => (chosen?.has(source.idMap[id] ?? id) ?? true) && !linkedIds.has(id),
   );
   if (entities.length === 0) return { model, addedIds: [], changedIds: [], removedIds: [] };
 

@@ -79,9 +79,9 @@ const timeOf = ({ created = '' }: ReviewEvent): number => Date.parse(created) ||
 const createActivityReader = () => {
   let waiting: CloudUpdate | undefined;
   const describeWaiting = (before?: CloudUpdate): readonly ReviewEvent[] => {
-    const told = waiting ? toUpdateEvents(waiting, findChanges(waiting, before)) : [];
+    const described = waiting ? toUpdateEvents(waiting, findChanges(waiting, before)) : [];
     waiting = before;
-    return told;
+    return described;
   };
   return {
     read: (activity: CloudActivity) => (activity.update ? describeWaiting(activity.update) : toReviewEvents(activity)),
