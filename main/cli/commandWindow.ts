@@ -31,7 +31,7 @@ export interface CommandWindow extends Pick<WindowStore, 'dispatch' | 'getState'
 
 interface CommandWindowOptions extends Pick<MainProcessOptions, 'settings'> {
   readonly output: Pick<Output, 'report' | 'warn' | 'showProgress'>;
-  /** Its key or its name. The plugins of all others stay unread, until a model of theirs is opened. */
+  /** The target's key or its name. The plugins of all other targets stay unread, until a model of theirs is opened. */
   readonly target?: string | undefined;
   /** What the person has typed. Shared folders are read only of the computers among these. */
   readonly namedPaths?: readonly string[];

@@ -131,7 +131,7 @@ const findFolderAbove = (path: string): string => {
 interface Result {
   readonly document: Document;
   readonly path: string;
-  /** That of the file, when left out. */
+  /** The model's name. That of the file, when left out. */
   readonly name?: string;
   /** What the sentence begins with when it can't be written. */
   readonly failure: string;

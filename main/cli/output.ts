@@ -5,9 +5,9 @@ import { generateCommandString, type ParsedCommand } from './notations.ts';
 export interface Output {
   /** What the person asked for: the version, the help. */
   answer(text: string): void;
-  /** That the work is done, and what it came to. */
+  /** Says that the work is done, and what it came to. */
   report(text: string): void;
-  /** That a step of it is done, for whoever hears of the progress too. */
+  /** Says that a step of the work is done, for people who want to see the progress, too. */
   reportStep(text: string): void;
   /** What went otherwise than the person may think, though the work goes on. The same is told once. */
   warn(text: string): void;

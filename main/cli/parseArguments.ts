@@ -81,7 +81,7 @@ const readValue = (option: {
     case 'word':
       return text.toLowerCase();
     case 'path':
-      // Its ending would be added to the name of the folder: the file would lie beside it.
+      // The file's ending would be added to the name of the folder: the file would lie beside it.
       if (/(^|[\\/])\.{0,2}$/.test(text.replace(/["']/g, ''))) {
         throw new Error(`--${name} names a file, and "${text}" is a folder`);
       }

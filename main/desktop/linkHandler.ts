@@ -35,7 +35,7 @@ const registerOnLinux = async (): Promise<void> => {
   await runProgram('xdg-mime', ['default', desktopFile, `x-scheme-handler/${modelLinkProtocol}`]);
 };
 
-/** It stands in no menu: it only says who opens such links. */
+/** The entry stands in no menu: it only says which program opens such links. */
 export const describeForDesktop = (program: readonly string[]): string =>
   [
     '[Desktop Entry]',

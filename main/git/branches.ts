@@ -57,7 +57,7 @@ const isTemporaryBranch = (name: string): boolean => /^tmp-\d{14}$/i.test(name);
 export const findReferences = async ({ git }: Repository, name: string): Promise<readonly string[]> => {
   if (name.startsWith('refs/')) return [name];
   const references = [toBranchReference, toRemoteReference, toTagReference].map((toReference) => toReference(name));
-  // It also lists what is below a name.
+  // Git also lists what is below a name.
   const found = (await git(['for-each-ref', '--format=%(refname)', ...references])).split('\n');
   return references.filter((reference) => found.includes(reference));
 };

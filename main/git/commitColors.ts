@@ -9,7 +9,7 @@ export interface LoggedCommit {
   /** "HEAD -> refs/heads/main, tag: refs/tags/v1" */
   readonly refNames: string;
   readonly commitHash: string;
-  /** Their hashes, with blanks between them. */
+  /** The hashes of the parents, with blanks between them. */
   readonly parents: string;
 }
 
@@ -54,7 +54,7 @@ export const addColorsToCommits = (commits: readonly LoggedCommit[]): readonly H
   });
 };
 
-/** Others are git's own: "grafted" where a clone begins, or a pull request that was fetched. */
+/** All other references are git's own: "grafted" where a clone begins, or a pull request that was fetched. */
 const isShown = /^HEAD|^(tag: )?refs\/(heads|remotes|tags)\//;
 
 const parseExtendedRefName = (refName: string): Pick<HistoryRef, 'name' | 'type'> => {

@@ -185,7 +185,7 @@ export const getEmptyTree = async ({ git }: Repository): Promise<string> =>
 
 const statusByLetter: Readonly<Record<string, GitFileStatus>> = { A: 'added', D: 'deleted', U: 'conflict' };
 
-/** None where there is no such commit. */
+/** All files of a commit. None where there is no such commit. */
 const getAllFiles = async ({ git }: Repository, commit: string): Promise<readonly RepositoryFile[]> =>
   splitAtNul((await orNothing(git(['ls-tree', '-r', '--name-only', '-z', commit]))) ?? '').map((filePath) => ({
     filePath,

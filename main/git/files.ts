@@ -37,7 +37,7 @@ const withMarks = (status: Snapshot['status'], marked: readonly RepositoryFile[]
   return { ...status, workTreeFiles: status.workTreeFiles.map(mark), mergeConflicts: status.mergeConflicts.map(mark) };
 };
 
-/** Those with these paths, as they are now. */
+/** The files with these paths, as they are now. */
 export const getFilesByPaths = async (
   repository: Repository,
   { filePaths, detection }: { readonly filePaths: readonly string[]; readonly detection: ModelDetectionType },

@@ -19,7 +19,7 @@ export interface GitRun {
   readonly hasEnough?: ((piece: string) => boolean) | undefined;
   /** Of the window: when that is gone, transfers end. */
   readonly signal?: AbortSignal | undefined;
-  /** Then git may be silent for as long as the person needs. */
+  /** While the person has to do something, git may be silent for as long as they need. */
   readonly isWaitingForPerson?: (() => boolean) | undefined;
   /** Another git than the one that is set. */
   readonly binary?: string | undefined;

@@ -49,8 +49,8 @@ const toArguments = ({ author, commitMessage }: HistoryFilters): readonly string
 ];
 
 /**
- * Those of a file are looked for first, and all of them: git loses its trail at a commit that another filter hides or
- * that is on an earlier page.
+ * The commits of a file are looked for first, and all of them: git can't follow a file through a commit that another
+ * filter hides or that is on an earlier page.
  */
 const chooseCommits = async (
   repository: Repository,

@@ -120,7 +120,7 @@ export const repositoryOperations: Operations = {
   },
   'git:applyStash': async (repository, request, git) => {
     const answer = await actions.applyStash(repository, request);
-    // One that is refused changes nothing, also where another one has left conflicts.
+    // A stash that is refused changes nothing, also where another one has left conflicts.
     if (!answer.error || answer.mergeConflicts) git.conflictingStash = answer.mergeConflicts && request.stash;
     return answer;
   },

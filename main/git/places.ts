@@ -19,7 +19,7 @@ export const checkIsRepository = async (folder: string): Promise<void> => {
   const steps = await openRepository(folder)
     .git(['rev-parse', '--show-prefix'])
     .catch((error: Error) => {
-      // That the folder belongs to somebody else is another matter, which git explains.
+      // If the folder belongs to somebody else, git explains that itself.
       if (!/not a git repository|cannot use bare repository/i.test(error.message)) throw error;
       throw createGitError('isNotGitRepositoryFolder', 'Selected folder is not a Git repository');
     });

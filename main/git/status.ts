@@ -87,7 +87,7 @@ const readFiles = (lines: readonly string[]): readonly RepositoryFile[] => {
     const path = line.split(' ').slice(fields).join(' ');
     if (kind === '?' && isDraft(path)) continue;
     const status = kind === 'u' ? 'conflict' : kind === '?' ? 'added' : readChange(line.slice(2, 4));
-    // It was taken out of the index alone, and is still there.
+    // The file was taken out of the index alone, and is still there.
     statuses.set(path, kind === '?' && statuses.has(path) ? 'modified' : status);
   }
   return [...statuses].map(([filePath, fileStatus]) => ({ filePath, fileStatus }));

@@ -9,7 +9,7 @@ export const createHandlers = ({ handlers }: HandlerContext): Handlers<keyof Doc
 
   return {
     'documents:write': async (work, window) => {
-      // It does the work of a window, and asks for the same: files, scripts of plugins, samples, printed pages.
+      // The worker does the work of a window, and asks for the same: files, scripts of plugins, samples, printed pages.
       const worker = startWorker({ name: 'documentWorker', handlers });
       if (!workers.has(window)) window.onClose(() => workers.get(window)?.close());
       workers.set(window, worker);

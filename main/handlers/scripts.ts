@@ -10,7 +10,7 @@ import { readApplicationVersion } from '../version.ts';
 export const createHandlers = ({
   loadHttp,
 }: HandlerContext): Handlers<Exclude<keyof ScriptChannels, 'scripts:progress'>> => {
-  /** They end with their window, at the latest. */
+  /** The runs of a window, which end with it at the latest. */
   const runsOf = memoize((window: Peer) => {
     const runs = createPluginRuns((report) => window.push('scripts:progress', report), createProxyFinder(loadHttp));
     window.onClose(runs.endAll);

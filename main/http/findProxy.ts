@@ -6,7 +6,7 @@ import { readSystemProxy } from './systemProxy.ts';
 
 /** The proxy that serves an address, or nothing where the request goes straight to the server. */
 export const findProxy = async (setting: ProxySetting, address: string): Promise<string | undefined> => {
-  // Nobody but this machine can reach it.
+  // Only this machine can reach the address.
   if (isOwnMachine(new URL(address).hostname)) return undefined;
   switch (setting.type) {
     case 'none':

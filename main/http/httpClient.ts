@@ -157,7 +157,7 @@ interface Road {
   readonly certificateAuthority: string | undefined;
 }
 
-/** One for each road, so that connections are used again. */
+/** One dispatcher for each way to a server, so that connections are used again. */
 const getDispatcher = ({ proxy, login, certificateAuthority: ca }: Road): Dispatcher => {
   const key = JSON.stringify([proxy, login?.username, login?.password, ca]);
   const known = dispatchers.get(key);

@@ -6,7 +6,9 @@ export interface RequestRedirects {
   apply(address: string): string;
 }
 
-/** So that tests of the whole application talk to servers of their own. Nothing but a test ever sets routes. */
+/**
+ * Leads requests to other servers, so that tests of the whole application can talk to their own. Only tests set routes.
+ */
 export const createRequestRedirects = (): RequestRedirects => {
   let current: RequestRoutes = { routesMap: {} };
   return {

@@ -16,7 +16,7 @@ export const embedFonts = async (html: string, laterLetters: Iterable<string> = 
   return html.replace('</head>', () => `<style>\n${faces.flat().join('\n')}\n</style>\n</head>`);
 };
 
-/** Those that the usual part of a font may lack. */
+/** The letters that the usual part of a font may lack. */
 export const findLetters = (text: string): Iterable<string> => text.match(/[\u0100-\u1fff]/g) ?? [];
 
 const readFaces = async (sheet: URL, letters: readonly number[]): Promise<readonly string[]> => {

@@ -12,7 +12,7 @@ interface Book {
   readonly onProgress: (fraction: number) => void;
 }
 
-/** Each takes a processor, and some hundred megabytes. */
+/** Each part takes a processor, and some hundred megabytes. */
 const mostAtOnce = 6;
 
 /**

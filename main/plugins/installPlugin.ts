@@ -193,7 +193,8 @@ const replaceFolder = async ({ from, to }: { readonly from: string; readonly to:
     await rename(old, to).catch(ignoreMissing);
     fail(cause);
   });
-  // It is out of the way. What still holds a file of it is no reason to call the installation a failure.
+  // The old version is out of the way. If another program still holds one of its files, the installation has succeeded
+  // all the same.
   await rm(old, { recursive: true, force: true }).catch(() => {});
 };
 

@@ -33,7 +33,7 @@ export const findPluginFolders = async (folder = getPluginsFolder()): Promise<Pl
   return readPackages(folder);
 };
 
-/** Nobody can make the folder here: then nothing is installed. */
+/** If the folder can't be made here, nothing is installed. */
 const listNothing = (error: NodeJS.ErrnoException): readonly string[] => {
   if (error.code === 'ENOENT') return [];
   throw error;

@@ -74,7 +74,7 @@ const findInstalled = (
   return { isInstalled: present !== undefined, isUpdate: present !== undefined && isNewer(version, present) };
 };
 
-/** Those that come with the application, beside what is installed. */
+/** The plugins that come with the application, beside what is installed. */
 export const describeIncluded = (
   included: readonly PackageFile[],
   installed: readonly PackageFile[],

@@ -31,7 +31,8 @@ export const readPlugins = async ({
   const wanted = [...plugins, ...spare].filter(
     ({ package: packageFile }) => !packageFile.disabled && (!target || isCalled(packageFile, target)),
   );
-  // One that names no versions at all has a wrong package file: a window tells that like any other fault of a folder.
+  // A plugin that names no versions at all has a wrong package file: a window shows that like any other fault of a
+  // folder.
   const { usable = [], others = [] } = Object.groupBy(wanted, ({ package: packageFile }) =>
     isCompatible(packageFile) || !packageFile.engines?.quorvelan ? 'usable' : 'others',
   );

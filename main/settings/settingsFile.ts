@@ -28,7 +28,7 @@ export const changeSettingsFile = async (
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const unlock = await lockFolder({ folder, name: 'settings.lock', stale: 5000 });
   try {
-    // One that may not be read fails here, before anything is set aside for it.
+    // If the key may not be read, this fails here, before anything is set aside for it.
     const key = readKey(folder) ?? (await createKey(folder));
     await backUpFile(folder, key);
     await writeWholeFile(settingsFileIn(folder), encipher(change(readSettingsFile(folder)), key), { isPrivate: true });
@@ -48,7 +48,7 @@ const backUpFile = async (folder: string, key: Buffer): Promise<void> => {
   else await rename(file, `${file}.damaged`);
 };
 
-/** One of another length is damaged: it opens nothing, and no setting could ever be written with it. */
+/** A key of another length is damaged: it opens nothing, and no setting could ever be written with it. */
 const readKey = (folder: string): Buffer | undefined => {
   const key = existsSync(keyFileIn(folder)) ? readFileSync(keyFileIn(folder)) : undefined;
   return key?.length === keyLength ? key : undefined;

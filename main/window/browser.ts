@@ -17,7 +17,7 @@ export interface BrowserPage {
   /** The page wants to close although it holds it back; it was kept open. */
   onCloseAttempt(listener: () => void): void;
   onClose(listener: () => void): void;
-  /** Its process has died, for want of memory perhaps. It shows nothing until it is loaded again. */
+  /** The page's process has died, for want of memory perhaps. The page shows nothing until it is loaded again. */
   onCrash(listener: () => void): void;
   /** The path on disk of a file that was dropped on the page and kept there under this name. */
   pathOfDroppedFile(name: string): Promise<string | undefined>;
@@ -178,7 +178,7 @@ const closeForeignPages = ({ browser, server, openExternally }: { browser: Brows
     if (target.type() !== 'page' || closed.has(target) || !(isForeign || target.opener())) return;
     closed.add(target);
     if (isForeign) openExternally(address);
-    // It may have closed by itself meanwhile, as a download does.
+    // The page may have closed by itself meanwhile, as for a download.
     await (await target.page())?.close().catch(() => {});
   };
   browser.on('targetcreated', closeForeign);

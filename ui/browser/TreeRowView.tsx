@@ -32,7 +32,7 @@ export interface TreeRowProps {
   /** What is wrong with the object, for who can't see the sign. */
   readonly error: string;
   readonly isSelected: boolean;
-  /** It is collapsed over something that is selected. */
+  /** The row is collapsed over something that is selected. */
   readonly hidesSelected: boolean;
   /** The keyboard is here, or comes here first. */
   readonly isCurrent: boolean;

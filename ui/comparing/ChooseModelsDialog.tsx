@@ -65,7 +65,7 @@ interface PlaceInputProps {
   /** On the other side. */
   readonly other: ModelPlace | undefined;
   readonly problem?: string | undefined;
-  /** It is what a person has to choose first. */
+  /** The first of the two that a person has to choose. */
   readonly isFirst: boolean;
   readonly onChange: (place: ModelPlace) => void;
 }

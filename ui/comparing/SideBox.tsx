@@ -3,7 +3,7 @@ import type { Side, SideState } from './decide.ts';
 
 interface SideBoxProps extends SideState {
   readonly side: Side;
-  /** It decides about the place of an object. */
+  /** The box decides about the place of an object. */
   readonly isMove?: boolean;
   /** Why it can't be pressed. */
   readonly whyNot?: string | undefined;

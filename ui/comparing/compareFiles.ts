@@ -21,7 +21,7 @@ export const openModel = Symbol('the open model');
 interface Places {
   readonly left: ModelPlace;
   readonly right: ModelPlace;
-  /** Their ids say nothing: they were made apart. */
+  /** The ids of the two models say nothing: they were made apart. */
   readonly ignoreGUIDs?: boolean | undefined;
 }
 

@@ -53,6 +53,6 @@ export interface DecidedFile {
   readonly kept?: 'left' | 'right';
   /** Of an update: the definitions that are to stay as they are. */
   readonly leftOut?: ReadonlySet<Id>;
-  /** It is to be left out. */
+  /** The file is to be left out. */
   readonly isSkipped?: boolean;
 }

@@ -217,7 +217,7 @@ export interface SortedConflicts {
   /** With what both sides make of the file together. */
   readonly resolvableConflicts: readonly { readonly filePath: string; readonly merged: Document }[];
   readonly unresolvableConflicts: readonly RepositoryFile[];
-  /** They can't be merged as models: what git makes of their lines stays, unless some meet. */
+  /** Files that can't be merged as models: what git makes of their lines stays, unless some are in conflict. */
   readonly filesToJoin: readonly RepositoryFile[];
 }
 

@@ -95,7 +95,7 @@ export const testConnection = ({ test, sourceType }: ListRole, given: Connection
   async function testConnectionAction(dispatch, getState) {
     const target = getTarget(getState());
     const title = getTargetText(target, 'CONNECTIONS___TEST');
-    // One that hasn't been saved yet doesn't say what it is.
+    // A connection that hasn't been saved yet doesn't say of which kind it is.
     const connection = { ...given, connectionSourceType: sourceType };
     const success = describeSuccess(target, connection);
     try {

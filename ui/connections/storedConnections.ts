@@ -5,10 +5,10 @@ import { listRows, omit } from '../../model/objects.ts';
 import { getCheckedName } from '../../modelling/names/uniqueNames.ts';
 import type { Thunk } from '../store/store.ts';
 
-// They are read from the encrypted store whenever they are needed: the window's state never holds a password.
+// Connections are read from the encrypted store whenever they are needed: the window's state never holds a password.
 const key = 'connections';
 
-/** Those of all targets. */
+/** The connections of all targets. */
 export const listStoredConnections: Thunk<Promise<readonly ConnectionInfo[]>> = async function listConnectionsAction(
   _dispatch,
   _getState,

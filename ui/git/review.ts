@@ -31,7 +31,7 @@ interface CommitToReview extends Pick<GitModelComparison, 'merge'> {
   readonly filesData: readonly RepositoryFile[];
 }
 
-/** Those to commit. A file that is left out is only looked at, and so is a merge: that is committed as a whole. */
+/** The files to commit. A file that is left out is only looked at, and so is a merge: that is committed as a whole. */
 const prepareCommit = (state: WindowState, filePath: string | undefined): CommitToReview => {
   const { files, isMergeInProgress } = state.gitContext;
   const chosen = getFilesOfAction(state, 'commit');

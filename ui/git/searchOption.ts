@@ -10,7 +10,7 @@ export interface SearchOption<Kind extends string = string> {
   readonly isNew?: boolean;
 }
 
-/** Those whose texts hold what was typed, in upper or lower case. */
+/** The options whose texts hold what was typed, in upper or lower case. */
 export const findOptions = <Option extends SearchOption>(
   options: readonly Option[],
   search: string,

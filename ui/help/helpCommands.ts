@@ -8,7 +8,7 @@ import { openPath } from '../frame/openPath.ts';
 import { askForConsent } from './privacy.ts';
 import { checkForUpdates } from './updates.ts';
 
-/** There only where the publisher has set its address. */
+/** A command that is only there if the publisher has set its address. */
 const linkTo = (text: TextKey, address: string): Command => ({
   text,
   isVisible: () => address !== '',

@@ -26,14 +26,17 @@ export interface ImportKind {
   readonly format: ImportFormat;
   readonly takesOneFile?: true;
   readonly switches?: Readonly<Partial<Record<'normalization' | 'ndjson' | 'combine' | 'distribution', TextKey>>>;
-  /** It may become definitions of the model, or go into a container of the person's choice. */
+  /** What is read may become definitions of the model, or go into a container of the person's choice. */
   readonly hasDestination?: true;
-  /** It says what the model's own objects are to be, so nothing is made of them afterwards. */
+  /** The file says what the model's own objects are to be, so nothing is made of them afterwards. */
   readonly editsModel?: true;
-  /** It tells of a database that may be migrated, which needs lineage: that is a checkbox, or a question at the end. */
+  /**
+   * The file describes a database that may be migrated, which needs lineage: that is a checkbox, or a question at the
+   * end.
+   */
   readonly lineage?: 'offered' | 'asked';
   readonly notice?: TextKey;
-  /** It may also be copied text, or lie in a repository: the title of the dialog that finds it there. */
+  /** The text may also be copied, or lie in a repository: this is the title of the dialog that finds it there. */
   readonly openFrom?: TextKey;
   /** The only target that it makes sense for. */
   readonly target?: string;

@@ -21,7 +21,7 @@ interface ReadingOptionsProps {
   readonly onChange: (changes: Partial<ReadingForm>) => void;
 }
 
-/** Those that the target has a use for. */
+/** The options that the target has a use for. */
 export const ReadingOptions = ({ form, onChange }: ReadingOptionsProps) => {
   const target = useWindowState(getTarget);
   const dispatch = useWindowDispatch();

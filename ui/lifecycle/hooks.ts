@@ -64,7 +64,7 @@ export const pluginNeeded = defineHook<(need: PluginNeed) => Thunk<Promise<boole
 
 /** Brings targets that aren't installed yet. */
 export interface TargetSupply {
-  /** Those that a person may expect to be there already. */
+  /** Targets that a person may expect to be there already. */
   readonly findMissing: Thunk<Promise<readonly TargetConfigs[]>>;
   /** Tells whether it is there now. */
   readonly install: (link: string) => Thunk<Promise<boolean>>;
@@ -86,7 +86,7 @@ export interface KeptWithModel {
 export const keptWithModel = defineHook<KeptWithModel>();
 
 export interface FollowedFiles {
-  /** Those whose definitions the model uses. Without any, nothing is asked. */
+  /** The files whose definitions the model uses. Without any, nothing is asked. */
   readonly findLinks: (model: Model) => readonly FileLink[];
   readonly question: TextKey;
   /** Runs when the model is shown: what it changes can be undone, and isn't saved yet. */

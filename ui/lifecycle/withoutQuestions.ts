@@ -70,7 +70,8 @@ export const openModelIfExistsElseCreate = ({
       const names = { found: getTarget(getState()).target.name, wanted: target.target.name };
       throw new Error(`${getText('TERMINAL__ERROR_MODEL_OF_OTHER_TARGET', names)}\n${existing}`);
     }
-    // It brings much of the editing with it, which a command that only reads a model shouldn't wait for.
+    // Imported only here, since it brings much of the editing with it, which a command that only reads a model
+    // shouldn't wait for.
     const { createNewProjectHandle } = await import('./newModel/newModel.ts');
     dispatch(createNewProjectHandle({ target: target.target.link, targetVersion }));
     dispatch(renameModel({ fieldKeyword: 'modelName', value: getModelNameOfFile(path) }));

@@ -49,7 +49,7 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   });
   const withViews = Boolean(model.views?.length) && (await dispatch(askYesOrNo(title, question)));
   if (withViews === undefined) return;
-  // Its definitions become entities of the polyglot model, and couldn't be updated from those.
+  // The definitions of the open model become entities of the polyglot one, and couldn't be updated from those.
   const kind = hasOnlyDefinitions(model) ? 'independent' : await dispatch(askAboutDependency(title));
   if (!kind || (kind !== 'independent' && !(await dispatch(warnOfReplacedReferences)))) return;
   // The model may have got its file only now.

@@ -60,7 +60,7 @@ export const readPolyglotModel = (filePath: string): Thunk<Promise<Document>> =>
     if (reading.kind === 'document' && reading.document.model.appTarget === polyglotTargetKey) {
       return { ...reading.document, ...(reading.toArrange && { layout: reading.toArrange }) };
     }
-    // That of polyglot models is built in: a model that lacks its plugin is none of them.
+    // The target of polyglot models is built in: a model whose plugin is missing can't be one.
     const isOther = reading.kind === 'document' || reading.kind === 'missingPlugin';
     throw fail(isOther ? getText('MODAL_WINDOW___VODARAVO_DEFINITIONS_TARGET_ERROR') : reading.message);
   };

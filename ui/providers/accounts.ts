@@ -71,7 +71,7 @@ const updateAccountsEverywhere: Thunk<Promise<void>> = async function updateAcco
   await dispatch(saveSetting(revisionKey, getNewGuid()));
 };
 
-/** Who asks, and about which repository. */
+/** The account that asks, and the repository that it asks about. */
 export interface ProviderSubject extends Pick<ConnectionData, 'currentRepo' | 'targetRepoData'> {
   readonly accountId: string;
 }

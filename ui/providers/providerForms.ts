@@ -6,7 +6,7 @@ export interface LoginForm {
   readonly connectWith: ConnectWith;
   /** Among the ways of its provider. */
   readonly label: TextKey;
-  /** None where the person's browser asks. */
+  /** Empty where the person logs in with the browser. */
   readonly inputs: readonly LoginInput[];
   /** The permissions that a new token needs, as the provider's page calls them. */
   readonly permissions?: readonly TextKey[];

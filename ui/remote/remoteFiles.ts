@@ -81,7 +81,7 @@ const missingAccount = (): Error =>
 export const isMissing = (error: unknown): boolean =>
   hasGitErrorCode(error, 'providerHostIssue') && 'status' in (error as object);
 
-/** These can find a file by the address that people copy from their browser. */
+/** These providers can find a file by the address that people copy from their browser. */
 const readsAddresses: ReadonlySet<GitProviderId | undefined> = new Set<GitProviderId>([
   'github',
   'githubServer',

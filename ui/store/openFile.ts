@@ -86,7 +86,7 @@ export const {
 
 type State = Pick<WindowState, 'mainModel' | 'layout' | 'openFile'>;
 
-/** There is work that no file holds. */
+/** Whether there is work that no file holds. */
 export const isModelChanged = (state: State): boolean =>
   isEdited(state) || (state.mainModel.id !== '' && state.openFile.isFileLost === true);
 

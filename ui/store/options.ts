@@ -55,7 +55,7 @@ export interface OptionsState {
     readonly nameAlongTheLine: boolean;
     /** What “Open” begins with. */
     readonly openingSource: OpeningSource;
-    /** Otherwise an opened model keeps the marks that it was saved with. */
+    /** Checks models when they are opened. Otherwise they keep the marks that they were saved with. */
     readonly revalidateWhenOpening: boolean;
     /** The tour of the application opens at the start. */
     readonly shouldShowAppOverview: boolean;
@@ -67,7 +67,7 @@ export interface OptionsState {
     readonly sketchyErdZoomLevel: number;
     readonly sortPrimaryKeysToTop: boolean;
   };
-  /** That of the open model's target. It is kept with the target: see `targetOptions.ts`. */
+  /** The convention of the open model's target. It is saved with the target: see `targetOptions.ts`. */
   readonly namingConvention: NamingConvention;
   readonly paths: Readonly<Record<FileCategory, string>> & {
     /** The model that new API models are made of, unless the person names another. */

@@ -5,7 +5,7 @@ import { createSlice } from './slice.ts';
 export interface SelectionState {
   /** What the properties pane shows. */
   readonly selectedObject: SelectedItem & {
-    /** It was picked in the object browser, so the diagram should bring it into sight. */
+    /** The object was picked in the object browser, so the diagram should bring it into sight. */
     readonly objectBrowser?: boolean;
     /** A person has asked to be taken there, also if its page has yet to come. */
     readonly isSought?: boolean;

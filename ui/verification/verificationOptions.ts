@@ -32,7 +32,10 @@ export const withOptions = <Given extends Rule>(rule: Given, { rules }: Verifica
 
 const optionsFile = 'verifyDataModelOptions.json';
 
-/** Those of the last run. Before the first, the target's own files of rules, where somebody has written them. */
+/**
+ * The options of the last run. Before the first, they come from the target's own files of rules, where somebody has
+ * written them.
+ */
 export const readVerificationOptions: Thunk<Promise<VerificationOptions>> =
   async function readVerificationOptionsAction(dispatch, getState, { host }) {
     const findFile = async (name: string) => {

@@ -123,7 +123,7 @@ const completeDocument = (
     };
     const listIf = (isMeant: (old: Placed, item: Placed) => boolean) => listChanged(before, repaired.model, isMeant);
     const changedIds = [...new Set([...listIf((old, item) => old !== item), ...resizedIds])];
-    // Their boxes would stretch the frame of the new container over that of the old one.
+    // The old boxes of these items would stretch the frame of the new container over that of the old one.
     const movedIds = listIf((old, item) => (old.bucketId ?? '') !== (item.bucketId ?? ''));
     const arranged = await dispatch(
       arrangeNewObjects({ model: repaired.model, layout: placed }, { signal, changedIds, movedIds, distribution }),
@@ -196,7 +196,7 @@ const findSource = (
     return { ...information, target, isNew: true, model: moveLinks(asModel(mainModel, modelId, information)) };
   };
 
-/** That of a large model has more than one portion. */
+/** The information sheet of a large model has more than one portion. */
 const readInformationSheet: Thunk<Promise<WorkbookInformation>> = async function readInformationAction(
   _dispatch,
   _getState,

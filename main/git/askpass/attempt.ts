@@ -4,9 +4,9 @@ import { readQuestion } from './readQuestion.ts';
 
 /** How one operation gets past the locks of a remote. */
 export interface Login {
-  /** Nobody is asked where this is missing. */
+  /** Asks the person. When left out, nobody is asked. */
   readonly ask?: ((question: CredentialQuestion) => Promise<CredentialAnswer | undefined>) | undefined;
-  /** Then the credential manager that many have beside git opens no window of its own either. */
+  /** When silent, the credential manager that many have beside git opens no window of its own either. */
   readonly silent?: boolean | undefined;
   /** Tried first, and only at this host: another remote may ask first. */
   readonly sent?: (Credentials & { readonly host: string }) | undefined;

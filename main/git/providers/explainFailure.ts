@@ -178,7 +178,7 @@ export const createExpiryError = (expirationDate: string): Error => {
   return createGitError('providerTokenExpired', message, { expirationDate });
 };
 
-/** Its owner and its name. Nothing where something else was asked for. */
+/** The owner and the name of the repository. Undefined where something else was asked for. */
 const findRepository = ({ connectionData: { targetRepoData, currentRepo }, place }: ProviderCall) => {
   const { owner, name } = targetRepoData ?? currentRepo ?? {};
   return [place?.repoOwner ?? owner, place?.repoName ?? name].filter(Boolean);

@@ -21,7 +21,7 @@ type ReadPage<Next> = (next: Next | undefined) => Promise<Page<Next>>;
 interface Merge<Next> {
   /** The commits of the pull request. */
   readonly getOwn: ReadPage<Next>;
-  /** Those of the target branch, from the newest that the merge has brought. */
+  /** The commits of the target branch, from the newest that the merge has brought. */
   readonly getMerged: ReadPage<Next>;
   /** The provider names no more of a pull request's commits, and doesn't say so. */
   readonly listedAtMost?: number;

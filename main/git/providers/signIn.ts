@@ -20,7 +20,7 @@ interface SignInService {
   readonly host: 'localhost' | '127.0.0.1';
   /** With what else it wants to be asked for tokens. */
   readonly headers?: Readonly<Record<string, string>>;
-  /** Its refresh tokens soon end themselves: the person then signs in once more. */
+  /** The refresh tokens of the service soon end themselves: the person then signs in once more. */
   readonly endsSoon?: boolean;
 }
 
@@ -37,7 +37,7 @@ const services: Readonly<Partial<Record<GitProviderId, SignInService>>> = {
 };
 
 export interface SignIn {
-  /** Those that know this application. */
+  /** The providers at which this application is registered. */
   getProviders(): readonly GitProviderId[];
   /** Opens the provider's page in the person's browser, and waits for the answer. */
   start(connection: GitProviderConnection): Promise<Tokens>;

@@ -43,7 +43,7 @@ export const checkIfItemCanConvertToDefinitions = (place: FieldPlace): boolean =
   return checkIfItemCanContainType({ ...place, item: receiving.item, type: typeOf(item), parentType: 'definitions' });
 };
 
-/** It is a definition already, or part of a structure that gives definitions their place. */
+/** The item is a definition already, or part of a structure that gives definitions their place. */
 const isInDefinitions = ({ model, path }: FieldPlace): boolean => {
   const [first = '', second] = path;
   const blocks = [model.definitions, indexById(model.collections).get(first)?.definitions];

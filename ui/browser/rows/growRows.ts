@@ -35,7 +35,9 @@ interface KeptLeaves {
   readonly create: Create;
 }
 
-/** One function for all trees, for rows that nobody has looked at hold it. A closure would hold a whole model with it. */
+/**
+ * One function for all trees, since rows that nobody has looked at hold it. A closure would hold a whole model with it.
+ */
 type Create = (scope: Scope, source: TreeItem) => Branch;
 
 /** The branch as a list of rows, each followed by those below it. */

@@ -158,7 +158,7 @@ const startBoxGesture = (
       return startRowScroll(stage, start, item);
     case 'toggle':
       return undefined;
-    // They appear in the header as the pointer comes to drag the box there.
+    // Buttons appear in the header as the pointer comes to drag the box there.
     case 'button':
     case 'header':
     case 'body':

@@ -18,7 +18,7 @@ import type { Thunk } from '../../store/store.ts';
 interface BarProps {
   readonly graph: Graph;
   readonly diagramId: Id | undefined;
-  /** Its property box. */
+  /** Whether the property box is open. */
   readonly isOpen: boolean;
   readonly onToggleOpen: () => void;
 }

@@ -27,7 +27,7 @@ const EmptyModel = () => {
   );
 };
 
-/** Its objects come from the model's diagram, where all of them can be selected. */
+/** The objects of a diagram view come from the model's diagram, where all of them can be selected. */
 const EmptyDiagramView = () => {
   const dispatch = useWindowDispatch();
   const wording = useWording();

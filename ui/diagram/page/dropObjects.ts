@@ -69,7 +69,9 @@ export const findNewMembers = ({ mainModel, navigationPane }: WindowState, diagr
   return withFamily(mainModel, ids).filter((id) => !members.has(id));
 };
 
-/** They stand to one another as on the model's diagram, the first corner where the pointer was. */
+/**
+ * Places the objects as they stand to one another on the model's diagram, with the first corner where the pointer was.
+ */
 const addMembersAt = (diagramId: Id, ids: readonly Id[], point: Point): Thunk =>
   function addMembersAtAction(dispatch, getState) {
     dispatch(addToDiagramView(diagramId, { entities: ids, buckets: [] }));

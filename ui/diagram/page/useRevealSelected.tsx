@@ -26,7 +26,7 @@ export const useRevealSelected = (
       reached.add(selected);
       return diagram.reveal(id);
     }
-    // Its menu, which has the focus now, was opened on something that the person sees.
+    // The diagram's menu, which has the focus now, was opened on something that the person sees.
     const isPointedAt = store.getState().contextMenu?.point !== undefined;
     if (before === selected || diagram.hasFocus() || isPointedAt) return;
     // Fields that are added one after the other leave the view alone.

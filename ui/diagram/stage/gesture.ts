@@ -16,7 +16,7 @@ export interface Pointer {
 /** What goes on between pressing and letting go. It begins with the first move: a press that never moves is a click. */
 export interface Gesture {
   readonly cursor?: string;
-  /** It moves the view by itself. */
+  /** The gesture moves the view by itself. */
   readonly isPan?: boolean;
   readonly move: (pointer: Pointer) => void;
   readonly end: (pointer: Pointer) => void;

@@ -9,10 +9,10 @@ export interface Name extends Rectangle {
   readonly isExpanded?: boolean | undefined;
 }
 
-/** One that stays the same object costs nothing when the list is shown again. */
+/** A name that stays the same object costs nothing when the list is shown again. */
 export interface BoxName extends Name {
   readonly id: Id;
-  /** Their places count from the box's corner. */
+  /** The places of the rows count from the box's corner. */
   readonly getRows?: () => readonly Name[];
 }
 

@@ -34,7 +34,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
 
   const startPress = (event: PointerEvent): void => {
     if (event.button > 1 || near.contains(event.target as Node)) return;
-    // That asks for the menu. On a Mac, several things are selected with the command key.
+    // Ctrl with a click asks for the menu. On a Mac, several things are selected with the command key.
     if (isMac && event.ctrlKey) return;
     event.preventDefault();
     host.setPointerCapture(event.pointerId);

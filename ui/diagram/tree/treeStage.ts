@@ -25,7 +25,7 @@ export interface TreeProps {
 /** What pointer and keys show above the picture. */
 export interface TreeMarks extends Pick<Marks, 'focus' | 'dragged'> {
   readonly hover?: TreeHit & { readonly isOffered: boolean };
-  /** They are being dragged away: only their outlines stay. */
+  /** The nodes that are being dragged away: only their outlines stay. */
   readonly lifted?: readonly TreeNode[];
   readonly drop?: TreeDrop | undefined;
 }

@@ -41,7 +41,7 @@ export type NewFieldKind =
 interface Filling {
   /** Values that win over all defaults. */
   readonly data?: Values | undefined;
-  /** It will get children of its own, so it begins without any. */
+  /** The field will get children of its own, so it begins without any. */
   readonly isEmpty?: boolean | undefined;
 }
 
@@ -112,7 +112,7 @@ const getSubschemaType = ({ target, model, parentPath, parent }: Making): string
   return !owner || owner.type === 'object' || isDocument(target, typeOf(owner)) ? documentType : getDefaultType(target);
 };
 
-/** One alternative is none, so a choice begins with two. */
+/** A choice begins with two alternatives, since one alone is no choice. */
 const getFirstSubschemas = (making: Making): readonly Field[] => {
   const { target } = making;
   const type = getSubschemaType(making);

@@ -19,9 +19,9 @@ export interface CheckNode {
   readonly children?: readonly CheckNode[];
   /** What its children are counted as. */
   readonly childrenType?: 'collection' | 'bucket' | 'view' | 'graphConnection' | 'collectionVersion';
-  /** It is chosen by itself although it has children, as an entity with nested ones is. */
+  /** The node is chosen by itself although it has children, as an entity with nested ones is. */
   readonly isOwnChoice?: boolean;
-  /** Its children are fetched when it is opened. Until then it is chosen as a whole. */
+  /** The children are fetched when the node is opened. Until then it is chosen as a whole. */
   readonly isPending?: boolean;
   /** On a button that fetches them. A node without a name is nothing but that button. */
   readonly loadText?: string;

@@ -42,7 +42,7 @@ const mysql = `CEILING CHAR_LENGTH CONCAT CONCAT_WS CURDATE CURRENT_TIMESTAMP DA
   GREATEST GROUP_CONCAT IF IFNULL LEAST LEFT LENGTH LOCATE LPAD LTRIM MOD MONTH NOW RIGHT RPAD RTRIM STR_TO_DATE
   SUBSTRING TIMESTAMPDIFF UNIX_TIMESTAMP UUID YEAR`;
 
-/** Those that people use in checks and views; a database has hundreds more. */
+/** The functions that people use in checks and views; a database has hundreds more. */
 const functionsByDialect: Readonly<Record<string, string>> = {
   postgres,
   'yugabytedb-ysql': postgres,

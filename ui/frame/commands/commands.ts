@@ -36,7 +36,7 @@ export interface ShownItem {
   readonly text: string;
   readonly shortcut?: string | undefined;
   readonly isEnabled: boolean;
-  /** It can't be done yet, but will be. */
+  /** The entry can't be used yet, but will be. */
   readonly isComingSoon?: boolean;
   readonly isTicked?: boolean | undefined;
   /** The file that the entry opens: the welcome page shows where it is, and when it was changed last. */

@@ -51,7 +51,7 @@ export const useShortcuts = (): void => {
   }, [store]);
 };
 
-/** They work on what is selected, so their keys mean it only where it is seen. */
+/** These commands work on what is selected, so their keys mean it only where it is seen. */
 const commandsOfSelection: ReadonlySet<CommandId> = new Set(['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename']);
 
 /** A key is first of all for what has the focus. */

@@ -31,7 +31,7 @@ interface OpenDialog {
   readonly request: unknown;
   /** Closes the dialog and lets the operation go on that waits for it. */
   readonly answer: (answer?: unknown) => void;
-  /** It holds what a person typed, and nothing else does yet. */
+  /** The dialog holds what a person typed, and nothing else does yet. */
   readonly isChanged?: boolean;
 }
 

@@ -22,7 +22,7 @@ export interface FieldPickerRequest {
   /** Fields that are part of the key already. */
   readonly chosenIds: readonly Id[];
   readonly isMultiple: boolean;
-  /** They come in the order in which they are chosen, not in that in which they stand there. */
+  /** The fields come in the order in which they are chosen, not in that in which they stand in the entity. */
   readonly isOrdered?: boolean;
   readonly disabledItems?: DisabledItems | undefined;
 }

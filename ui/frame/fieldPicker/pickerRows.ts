@@ -10,7 +10,7 @@ import type { DisabledItems } from './fieldPicker.ts';
 
 export interface PickerRow {
   readonly node: FieldNode;
-  /** Its place among its siblings, after those of the rows above it. */
+  /** The row's place among its siblings, after those of the rows above it. */
   readonly places: readonly number[];
   /** With the names of what is around it. */
   readonly fullName: string;

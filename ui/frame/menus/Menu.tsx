@@ -78,7 +78,7 @@ export const Menu = ({ label, groups, anchor, side = 'below', isByKeyboard = fal
     const menu = element.current;
     const focused = document.activeElement;
     if (!menu || !(focused instanceof HTMLElement) || focused.closest('[role=menu]') !== menu) return;
-    // These mean something else than the menu, which goes before they do it.
+    // These keys mean something else than the menu, which closes before they do it.
     if (event.key === 'Tab' || isWithCtrl(event)) return onClose();
     const items = findItems(menu);
     const index = items.indexOf(focused);
@@ -170,7 +170,7 @@ const MenuItem = ({ item, isOpen, onPress, onPoint }: MenuItemProps) => (
   </button>
 );
 
-/** Not the press of Ctrl itself, which tells nothing yet. */
+/** A press of Ctrl itself doesn't count, since it tells nothing yet. */
 export const isWithCtrl = ({ key, ctrlKey, metaKey }: KeyboardEvent): boolean =>
   (ctrlKey || metaKey) && key !== 'Control' && key !== 'Meta';
 

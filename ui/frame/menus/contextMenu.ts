@@ -5,11 +5,11 @@ import { createSlice } from '../../store/slice.ts';
 /** Where the pointer was, and on what. */
 export interface OpenContextMenu extends Point {
   readonly category: ItemCategory;
-  /** It was opened on a row of a tree, whose name can be typed there. */
+  /** The menu was opened on a row of a tree, whose name can be typed there. */
   readonly editedRow?: string;
-  /** It was opened on a node of a tree diagram. */
+  /** The menu was opened on a node of a tree diagram. */
   readonly isOnTree?: boolean;
-  /** It was opened here on a diagram, in canvas units. */
+  /** The menu was opened here on a diagram, in canvas units. */
   readonly point?: Point;
 }
 

@@ -16,7 +16,7 @@ interface SplitButtonProps<Value extends string> {
   readonly options: readonly SplitButtonOption<Value>[];
   readonly chosen: Value | undefined;
   readonly isPrimary?: boolean;
-  /** Otherwise only the list can be opened. */
+  /** Whether the button itself can be pressed. Otherwise only the list can be opened. */
   readonly isReady?: boolean;
   readonly onChoose: (value: Value) => void;
   readonly onPress: (value: Value) => void;

@@ -34,7 +34,7 @@ export interface Panel {
   readonly buttons: readonly PanelButton[];
   /** What it runs, for "Show Git commands". Left out where it isn't git that does it. */
   readonly getSteps?: (view: PanelView) => readonly GitStep[];
-  /** It may stop on conflicts, and offers there what can be done about them. */
+  /** The action may stop on conflicts, and then offers what can be done about them. */
   readonly isMerging?: boolean;
 }
 
@@ -114,7 +114,7 @@ interface CommitRange {
 
 export interface PanelNotice {
   readonly text: string;
-  /** It tells what went well, in place of a warning. */
+  /** The notice is about a success, and no warning. */
   readonly isSuccess?: boolean;
   readonly button?: { readonly text: string; readonly run: Thunk<unknown> };
 }

@@ -101,7 +101,7 @@ const getFolderOptions = ({ files }: GitContextState, search: string): readonly 
   ];
 };
 
-/** It leads to a place inside of the repository, and not into git's own folder. */
+/** Whether a path leads to a place inside of the repository, and not into git's own folder. */
 const isFolderPath = (path: string): boolean =>
   path.split('/').every((step) => step.trim() !== '' && !/^\.{1,2}$|^\.git$|^-|:/i.test(step));
 

@@ -9,7 +9,10 @@ import type { SearchOption } from '../searchOption.ts';
 /** The usual name of the remote for the repository that this one was forked from. */
 const parentRemote = 'upstream';
 
-/** Their own repository, the one that it was forked from, and whatever else this one knows. */
+/**
+ * The repositories that a pull request can go to: the person's own, the one that it was forked from, and all others
+ * that this one knows.
+ */
 export const getTargetOptions = ({ gitContext, pullRequests }: WindowState): readonly SearchOption[] => {
   const { isFork, parentRepoFullName } = pullRequests.metadata ?? {};
   const own = getDefaultRemote(gitContext.remotes);

@@ -16,7 +16,7 @@ interface PersonOption extends SearchOption {
 
 interface PeoplePickerProps extends Pick<ProviderSubject, 'targetRepoData'> {
   readonly label: string;
-  /** Those who are there already. */
+  /** The people who are chosen already. */
   readonly chosen: readonly AssignableUser[];
   readonly isOffered?: ((person: AssignableUser) => boolean) | undefined;
   readonly isDisabled?: boolean;

@@ -56,7 +56,7 @@ const changePeople = (role: PeopleRole, ask: Ask): Thunk<Promise<boolean>> =>
     // The revision of the answer goes into the next change.
     dispatch(reviewChanged({ number, pullRequest: { ...after, version: answer.version } }));
     dispatch(countOwnPart(role === 'assignees' ? 'assignedToMe' : 'myReviews', { before, after }));
-    // It takes the next change only with its new revision, which a removal doesn't answer.
+    // The provider takes the next change only with the new revision, which it doesn't name after a removal.
     if (answer.version !== undefined && answer.version === before.version) await dispatch(readPullRequestAgain(number));
     await dispatch(updateReviewEvents(number));
   });

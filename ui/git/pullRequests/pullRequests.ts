@@ -51,15 +51,15 @@ export interface PullRequestsState {
 interface FoundUsers {
   readonly searchQuery: string;
   readonly found: readonly AssignableUser[];
-  /** There are more. */
+  /** Set when there are more events. */
   readonly nextPage?: string | undefined;
 }
 
 interface CreationCheck {
-  /** Both branches. */
+  /** The names of both branches. */
   readonly key: string;
   readonly isDiffForMerge: boolean;
-  /** It is open already. */
+  /** The pull request that is open already. */
   readonly existingPRData?: PullRequest | undefined;
   /** Whom the repository wants to look at it. */
   readonly defaultReviewers?: readonly AssignableUser[] | undefined;

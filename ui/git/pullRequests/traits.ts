@@ -8,7 +8,7 @@ export interface ReviewTraits {
   readonly canJudgeOwn: boolean;
   /** Whether they can be among its reviewers, too. */
   readonly canReviewOwn: boolean;
-  /** Those that aren't taken without a reason. */
+  /** Verdicts that aren't taken without a reason. */
   readonly verdictsWithReason?: readonly ReviewType[];
   /** A verdict has a text of its own. Elsewhere, that is one more comment. */
   readonly hasVerdictTexts?: boolean;
@@ -24,7 +24,7 @@ export interface ReviewTraits {
   readonly mergeMethods: readonly MergeMethod[];
   /** What its lists can be ordered by. */
   readonly orders: readonly ('created' | 'updated')[];
-  /** Its lists say when each was changed last. */
+  /** Whether its lists say when each pull request was changed last. */
   readonly hasUpdateTimes: boolean;
   /** Beyond that, it only says that there are more. */
   readonly countsUpTo?: number;

@@ -55,7 +55,7 @@ export const GitTable = <Row,>(props: GitTableProps<Row>) => {
   };
   const { menu, menuRow, openMenu } = useRowMenu({ label, getMenu, focusRow });
   const selectedIndex = selected === undefined ? -1 : findRow(selected);
-  // Its details may have opened over it, and other rows may have come before it.
+  // The details of the row may have opened over it, and other rows may have come before it.
   useLayoutEffect(() => {
     if (selectedIndex >= 0) showRow(selectedIndex);
   }, [selected, selectedIndex, showRow]);

@@ -68,7 +68,7 @@ const writeBackup = (): Thunk<Promise<void>> =>
 
     const isStillNeeded = isSameFile(getState().openFile, openFile) && isModelChanged(getState());
     if (isStillNeeded) dispatch(backupChanged({ path, document }));
-    // It was saved or given up while the backup was written: nobody must be asked about it at the next start.
+    // The model was saved or given up while the backup was written: nobody must be asked about it at the next start.
     else await dispatch(removeBackupFile(path));
   };
 

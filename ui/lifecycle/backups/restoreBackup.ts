@@ -17,7 +17,7 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
   async function handleBackupModelOnStartupAction(dispatch, getState, { host }) {
     // Asked in any case: instances that start later only know of those that have asked, and leave their backups alone.
     const isAnotherRunning = await host.main.request('instances:isAnotherRunning');
-    // One that this very run wrote is from a page that crashed, or from one that is still at work.
+    // A backup that this very run wrote is from a page that crashed, or from one that is still at work.
     const isOpenTwice = await host.main.request('window:isOpenTwice');
     const [backup, ...others] = (await dispatch(listBackupFiles())).filter(({ writer }) =>
       writer ? !isOpenTwice : !isAnotherRunning,

@@ -51,7 +51,8 @@ export const createNewProjectHandle = ({ target: link, targetVersion }: NewModel
     dispatch(showDocument({ document: { model, layout: emptyLayout } }));
     if (!checkFeature(target, 'initNewModelWithDefaultBucket')) return;
 
-    // It belongs to the model as it begins: nothing to undo, and nothing that would have to be saved.
+    // The container belongs to the model as it begins: there is nothing to undo, and nothing that would have to be
+    // saved.
     dispatch(addContainer());
     dispatch(selectionReset());
     dispatch(historyDropped());

@@ -18,7 +18,7 @@ export interface NewModelRequest {
   readonly isOffered?: (target: TargetConfigs) => boolean;
   /** The dialog starts with the first of these. */
   readonly isLikely?: (target: TargetConfigs) => boolean;
-  /** They are installed when they are chosen. */
+  /** Targets that are installed when they are chosen. */
   readonly missing?: readonly TargetConfigs[];
 }
 

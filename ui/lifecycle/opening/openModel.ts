@@ -25,7 +25,7 @@ export interface ModelToOpen {
   readonly choose?: Thunk<Promise<ModelOrigin | undefined>>;
   /** Whether definitions of other files are read again. Asked for when left out. */
   readonly updateReferences?: boolean | undefined;
-  /** It is there to be looked at only. */
+  /** The model is only there to be looked at. */
   readonly isReadOnly?: boolean | undefined;
 }
 

@@ -129,7 +129,7 @@ export const removeWrongPathFromRecentFiles = (path: string): Thunk =>
 
 const shownRepositories = 10;
 
-/** One that is known and has changed, by a new remote for example, keeps its place. */
+/** A repository that is known and has changed, by a new remote for example, keeps its place. */
 export const addRecentRepositoryPath = (repository: RecentRepository): Thunk =>
   function addRecentRepositoryPathAction(dispatch, getState) {
     const { recentRepositories: list } = getState().recent;

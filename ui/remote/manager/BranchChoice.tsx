@@ -9,7 +9,7 @@ interface Branch {
   readonly name: string;
 }
 
-/** Those of the repository that somebody looks at; none before there is one. */
+/** The branches of the repository that somebody looks at; none before there is one. */
 export const useBranches = (account: ProviderAccount, place: RemotePlace): RemoteList<Branch> =>
   useRemoteList(({ page }): Thunk<Promise<PagedList<Branch>>> => {
     if (!place.repository) return () => Promise.resolve({ list: [], paginationData: {} });

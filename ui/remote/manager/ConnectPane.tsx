@@ -9,7 +9,7 @@ import { ProviderLogo } from '../../providers/ProviderLogo.tsx';
 
 interface ConnectPaneProps {
   readonly provider: GitProviderId;
-  /** One that the provider refuses by now. */
+  /** An account that the provider refuses by now. */
   readonly account?: ProviderAccount | undefined;
   readonly onConnect: (account: ProviderAccount) => void;
 }

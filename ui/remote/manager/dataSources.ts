@@ -53,7 +53,7 @@ const { sourceUsed } = createSlice('lastSource', null, {
 
 const settingsKey = 'defaultRemoteSource';
 
-/** That of the run before, where this one has none yet. */
+/** The source that was used last in this run, or else in the run before. */
 export const getLastSource: Thunk<LastSource> = function getLastSourceAction(_dispatch, getState, { host }) {
   const { lastSource, providerAccounts } = getState();
   const last = lastSource ?? (host.start.settings[settingsKey] as LastSource | undefined);
@@ -77,7 +77,7 @@ export const rememberPlaceOfCommit = ({ repoName, repoOwner, branchName }: Repos
     );
   };
 
-/** Those that the person can connect to. A server of one's own may be one of many, so its kind stays. */
+/** The providers that the person can connect to. A server of one's own may be one of many, so its kind stays. */
 export const listOtherProviders = (accounts: readonly ProviderAccount[]): readonly GitProviderId[] =>
   gitProviderIds.filter((id) => !cloudDomains[id] || !accounts.some(({ provider }) => provider === id));
 

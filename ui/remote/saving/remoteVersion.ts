@@ -27,7 +27,7 @@ export interface RemoteVersion {
   readonly lost?: readonly LostItem[] | undefined;
   /** The version from which this one and the open one come. */
   readonly base?: Document | undefined;
-  /** Both as one; nothing where only a person can decide. */
+  /** Both versions as one; undefined where only a person can decide. */
   readonly merged?: Document | undefined;
 }
 

@@ -44,7 +44,7 @@ export const saveModelTo: Thunk<Promise<boolean>> = async function saveModelToAc
   }
 };
 
-/** That of its file, so that the same place gets no second one. */
+/** The name of the model's file, so that the same place gets no second one. */
 const suggestName = ({ openFile: { path, source }, mainModel, options }: WindowState): string => {
   const file = path ?? (source?.type === 'gitProviderApi' ? source.filePath : undefined);
   return addModelExtension(file ? getFileName(file) : toFileName(mainModel.modelName), options);

@@ -15,7 +15,7 @@ export const noSignInPage = { 'x-tfs-fedauthredirect': 'Suppress' };
 /** "Please sign in at least once in a web browser": the account isn't known to the organization. */
 export const unknownInOrganization = /TF401444/;
 
-/** Who one is where the token isn't taken, and where there is no such organization. */
+/** The user that the service names where the token isn't taken, and where there is no such organization. */
 export const nobody = 'aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa';
 export const nobodyAnywhere = '00000000-0000-0000-0000-000000000000';
 
@@ -29,7 +29,7 @@ export const contribute = 4;
 /** The policy of a branch that says how it takes pull requests. */
 export const mergePolicy = 'fa4e907d-c16b-4a4c-9dfa-4916e5d171ab';
 
-/** It counts no further than its pages reach. */
+/** The service counts no further than its pages reach. */
 export const countedAtMost = 26;
 
 /** What a thread calls the vote, and the new state, that it tells of. */

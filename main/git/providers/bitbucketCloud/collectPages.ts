@@ -6,7 +6,7 @@ interface Source<Entry, Found> {
   readonly toFound: (entry: Entry) => readonly Found[];
   /** For the first page. */
   readonly query: object;
-  /** So many are enough. */
+  /** Stop after so many entries. */
   readonly wanted?: number;
 }
 

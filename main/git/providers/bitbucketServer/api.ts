@@ -15,7 +15,7 @@ export interface ServerApi {
   readonly ask: Api<ServerRoutes>;
   /** The repository whose pull requests are meant. */
   readonly target: ServerPlace;
-  /** That of the open clone: the same one, but for a fork. */
+  /** The repository of the open clone: the same one, but for a fork. */
   readonly source: ServerPlace;
 }
 

@@ -13,7 +13,7 @@ export const forgeryRefusal = /XSRF/i;
 /** The server's message when nobody has chosen a default branch. */
 export const noDefaultBranch = /no default branch/i;
 
-/** It counts no further than its pages reach. */
+/** The server counts no further than its pages reach. */
 export const countedAtMost = 26;
 
 export const perPage = 100;

@@ -95,7 +95,7 @@ interface GraphqlError {
   readonly type?: string;
 }
 
-/** It comes with the status of a success. With that of its kind, it is explained like any other. */
+/** The refusal comes with the status of a success. With the status of its kind, it is explained like any other. */
 const createRefusal = (
   { message, type = '' }: GraphqlError,
   headers: HttpAnswer<unknown>['headers'],

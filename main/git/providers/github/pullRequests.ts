@@ -76,7 +76,7 @@ export const createPullRequests = ({ rest, repository }: GithubApi) => {
         squash: body.allow_squash_merge,
         rebase: body.allow_rebase_merge,
       };
-      // Those who may not merge aren't told.
+      // People who may not merge aren't told what is allowed.
       const enabled = defaultEnabledMethods.filter((method) => isAllowed[method] !== false);
       return offerMergeMethods(enabled, recentMergeMethod);
     },

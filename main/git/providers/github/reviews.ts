@@ -152,7 +152,7 @@ const readers = {
 
 type GithubUser = GithubRecords['simple-user'];
 
-/** Nobody stands for an account that was deleted since. */
+/** GitHub gives no user for an account that was deleted since. */
 const toAuthor = (user: GithubUser | null | undefined): ReviewAuthor => ({
   username: user?.login ?? '',
   displayName: user?.name || user?.login || '',

@@ -12,7 +12,7 @@ export const developer = 30;
 /** GitLab searches people from the third letter on. */
 export const shortestSearch = 3;
 
-/** Nobody closes a merge request more often. */
+/** No merge request is closed and reopened more often than that. */
 export const mostStateEvents = 100;
 
 /** Files can't be asked for without a branch: this is the default one. */

@@ -35,7 +35,7 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
   const addFork = async (given: GitlabMergeRequest): Promise<PullRequest> => {
     const { source_project_id: fork, target_project_id: own } = given;
     if (fork === own) return toPullRequest(given);
-    // One that was deleted has no number any more.
+    // A fork that was deleted has no number any more.
     const found = fork && (await ask('GET /projects/{id}', { path: { id: fork } }).catch(whenGone(undefined)));
     if (!found) return { ...toPullRequest(given), sourceBranchOwner: unknownOwner };
     const { namespace, ssh_url_to_repo: ssh, http_url_to_repo: https } = found.body;

@@ -8,7 +8,7 @@ import { readSystemNote, toAuthor } from './systemNotes.ts';
 
 export const createReviews = ({ ask, target }: GitlabApi) => {
   const pathOf = (iid: number) => ({ id: target, iid });
-  /** They were notes once, and older servers don't know them. */
+  /** Changes of state were notes once, and older servers have no list of them. */
   const readStateEvents = async (path: ReturnType<typeof pathOf>): Promise<readonly ReviewEvent[]> => {
     const route = 'GET /projects/{id}/merge_requests/{iid}/resource_state_events';
     const { body } = await ask(route, { path, query: { per_page: mostStateEvents } }).catch(whenGone({ body: [] }));
