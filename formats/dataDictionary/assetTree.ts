@@ -52,7 +52,7 @@ export interface AssetTree {
 type Growing = Node & { whole: Growing | undefined; readonly parts: Growing[] };
 
 /** Builds the tree, with each asset once. */
-export const plantAssets = (
+export const buildAssetTree = (
   domain: FoundDomain,
   attributes: Attributes,
   warn: (message: string) => void,

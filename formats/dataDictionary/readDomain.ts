@@ -23,7 +23,7 @@ import { tellingAttributes } from './operatingModel.ts';
 import { bindReference, createValueReader, listChanges, pickShown, type Reading, type Values } from './ownValues.ts';
 import { readRelationships } from './readRelationships.ts';
 import { findShownField, readViewSource } from './readViewSource.ts';
-import { type AssetTree, getOwner, getPath, type Node, plantAssets } from './assetTree.ts';
+import { type AssetTree, getOwner, getPath, type Node, buildAssetTree } from './assetTree.ts';
 
 /**
  * Reads the assets of a domain into parts of a model. Objects that this application has published get their old ids. In
@@ -33,7 +33,7 @@ export const readDomain = (request: PartsRequest, domain: FoundDomain): ReadResu
   const { target, model } = request;
   const warnings: ReadWarning[] = [];
   const warn = (message: string): void => void warnings.push({ message });
-  const tree = plantAssets(domain, getAttributes(target), warn);
+  const tree = buildAssetTree(domain, getAttributes(target), warn);
   warnOfChanges(target, tree, warn);
   const reading: Reading = { request, tree, getOwnValues: createValueReader(target) };
 

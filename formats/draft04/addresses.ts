@@ -13,7 +13,7 @@ export const resolveAddress = (base: string, reference: string): string => {
 export const normaliseId = (id: string): string => resolveAddress('', id);
 
 /** The rules of URLs need a host, which paths and URNs don't have, so they get this root for the time being. */
-const lentRoot = 'path://lent/';
+const temporaryRoot = 'path://lent/';
 
 const resolveDocument = (base: string, reference: string): string => {
   if (reference === '') return base;
@@ -24,11 +24,11 @@ const resolveDocument = (base: string, reference: string): string => {
   if (!urn && URL.canParse(reference, base)) return new URL(reference, base).href;
   if (urn && path === '') return base;
 
-  const lent = lentRoot + path.replace(/^\//, '');
+  const based = temporaryRoot + path.replace(/^\//, '');
   // A text that isn't an address is returned as it is. It leads to no schema, which is reported as such.
-  if (!URL.canParse(reference, lent)) return reference;
+  if (!URL.canParse(reference, based)) return reference;
 
-  const resolved = decodeSafely(new URL(reference, lent).pathname);
+  const resolved = decodeSafely(new URL(reference, based).pathname);
   return urn + (path.startsWith('/') || reference.startsWith('/') ? resolved : resolved.slice(1));
 };
 

@@ -79,7 +79,7 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
         return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });
       },
     });
-    const bringIntoLine = (decision: Decision<Item>): Decision<Item> => {
+    const alignWithModel = (decision: Decision<Item>): Decision<Item> => {
       const own = decision.existing && getShownContent(model, decision.existing);
       if (!own) return decision;
       const named = withFieldNamesOf(model, own, decision.item);
@@ -87,7 +87,7 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
       const item = keepsTypes ? withTypesOf(target, { own, read: named }, displayName) : named;
       return { ...decision, item, arranged: arrangeAsRead(target, { own, read: item }, displayName) };
     };
-    return mapBreathing(decisions, bringIntoLine, joining.breathe);
+    return mapBreathing(decisions, alignWithModel, joining.breathe);
   };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
 

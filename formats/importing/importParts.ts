@@ -28,7 +28,7 @@ import type { ChooseStrategy } from './conflicts.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
 import { nameParts } from './nameParts.ts';
-import { adaptToModel, gatherInContainer, addContainer, nameContainerKeys, putWhereKnown } from './placeParts.ts';
+import { adaptToModel, gatherInContainer, addContainer, nameContainerKeys, placeAsInModel } from './placeParts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
 import { withSoundShapes } from '../reading/soundParts.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
@@ -182,7 +182,7 @@ const sendToDestination = (
   if (destination === 'model_definition') return asDefinitions(target, model, parts);
 
   if (container) return nameContainerKeys(request, gatherInContainer(target, parts, container));
-  const placed = putWhereKnown(model, parts, { containerName, openContainerIds });
+  const placed = placeAsInModel(model, parts, { containerName, openContainerIds });
   return nameContainerKeys(
     request,
     containerName === undefined ? placed.parts : addContainer(placed, containerName, request),

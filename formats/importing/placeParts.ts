@@ -47,7 +47,7 @@ interface PlacedParts {
  * is outside of containers. Otherwise it would be there twice after the next import. Since many schemas have something
  * called `item`, it must also have most fields in common.
  */
-export const putWhereKnown = (
+export const placeAsInModel = (
   model: Model,
   parts: ModelParts,
   {

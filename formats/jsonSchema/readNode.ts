@@ -116,7 +116,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
     id,
     ...(!isBlank(notes) && { quorvelanMeta: { ...own.quorvelanMeta, ...notes } }),
     ...omit(role, mayBeNull ? ['required'] : []),
-    ...holdChildren(own, children, reading),
+    ...addChildren(own, children, reading),
     ...(reading.isForMerge && (isOnlyNull || types === untoldTypes) && { _fallbackType: true }),
   };
 };
@@ -251,7 +251,7 @@ const spreadOverTypes = (values: Values, blanks: readonly Field[], { target }: R
   return { ...field, ...omit(values, [...spread]), multipleTypes };
 };
 
-const holdChildren = (own: Field, children: readonly Field[], { target }: Reading): Partial<Field> => {
+const addChildren = (own: Field, children: readonly Field[], { target }: Reading): Partial<Field> => {
   const { multipleTypes } = own;
   if (!multipleTypes) return children.length > 0 ? { properties: children } : {};
 

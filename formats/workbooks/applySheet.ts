@@ -25,7 +25,7 @@ import { applyCells, explainMissing, findObject, noName, withoutRepetitions, typ
 import { applyDiagramViews } from './applyDiagramViews.ts';
 import { applyFieldRows } from './applyFields.ts';
 import { getAllColumns } from './columns.ts';
-import { bringFields, moveFields } from './moveRows.ts';
+import { moveFieldsFromOthers, moveFields } from './moveRows.ts';
 import { listOwners } from './owners.ts';
 import { placeEntities } from './placeEntities.ts';
 import type { ReadCell, ReadRow, SheetReader } from './readRows.ts';
@@ -246,7 +246,7 @@ function* applyFieldsOfObjects(read: SheetStep): Sliced<Model> {
       : reader.sheet === 'relationshipAttributes'
         ? 'graphConnections'
         : 'collections';
-  const given = list === 'collections' ? bringFields(read) : read;
+  const given = list === 'collections' ? moveFieldsFromOthers(read) : read;
   const groups = groupByOwner(given);
   const model = list === 'graphConnections' ? withEdges(given.model, [...groups.keys()]) : given.model;
   const step = { ...given, model };

@@ -20,7 +20,7 @@ export interface FieldMove {
 }
 
 /** Moves fields to another entity if their rows name that. They keep the values that no cell shows. */
-export const bringFields = (step: SheetStep): SheetStep => {
+export const moveFieldsFromOthers = (step: SheetStep): SheetStep => {
   const { applying, rows } = step;
   const { target } = applying;
   const staying = new Set(rows.flatMap(({ id, existing }) => (existing && id) || []));

@@ -105,14 +105,14 @@ export const filterEntity = <Item extends TreeItem>(
   gone: ReadonlySet<Id> = noIds,
 ): Filtered<Item> => {
   const deactivatedIds = new Set<Id>();
-  const forget = ({ id, properties = [] }: Field): true => {
+  const markRemoved = ({ id, properties = [] }: Field): true => {
     deactivatedIds.add(id);
-    for (const field of properties) forget(field);
+    for (const field of properties) markRemoved(field);
     return true;
   };
   const isGone = (field: Field): boolean =>
     (!isItemActivated(field) || leadsThrough(field.refIdPath, gone) || leadsThrough(field.refIdPath, deactivatedIds)) &&
-    forget(field);
+    markRemoved(field);
   const filterBelow = <Holder extends TreeItem>(holder: Holder): Holder => {
     const { properties, definitions } = holder;
     if (!properties && !definitions) return holder;
@@ -126,10 +126,10 @@ export const filterEntity = <Item extends TreeItem>(
 
   const filtered = filterBelow(item);
   const isEntity = 'collectionName' in item && deactivatedIds.size > 0;
-  return { filtered: isEntity ? forgetKeys(target, filtered, deactivatedIds) : filtered, deactivatedIds };
+  return { filtered: isEntity ? removeKeys(target, filtered, deactivatedIds) : filtered, deactivatedIds };
 };
 
-const forgetKeys = <Item extends TreeItem>(target: TargetConfigs, entity: Item, ids: ReadonlySet<Id>): Item => {
+const removeKeys = <Item extends TreeItem>(target: TargetConfigs, entity: Item, ids: ReadonlySet<Id>): Item => {
   let result = entity;
   for (const [keyId, links] of getKeyLinksOf(target, entity)) {
     if (!ids.has(keyId)) continue;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Peer } from '../../common/messages/peer.ts';
 import { callPlugin, forwardToApplication } from './callPlugin.ts';
-import { importCouchbase } from './lentModules.ts';
+import { importCouchbase } from './modulesForPlugins.ts';
 
 test('the settings of a connection reach the log only with an error', async () => {
   const pluginPath = mkdtempSync(join(tmpdir(), 'plugin-'));

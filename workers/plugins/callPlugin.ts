@@ -7,7 +7,7 @@ import type { Peer } from '../../common/messages/peer.ts';
 import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import { endWithParent } from './endWithParent.ts';
-import { lendModule } from './lentModules.ts';
+import { requireForPlugin } from './modulesForPlugins.ts';
 import { listTexts } from './listTexts.ts';
 
 /** The methods that `forward_engineering/api.js` of a plugin may export. */
@@ -51,7 +51,7 @@ export const callPlugin = async (
     logStep('Call FE API method');
     const result = await new Promise((resolve, reject) => {
       const callback: Callback = (error = null, value = null) => (error ? reject(error) : resolve(value));
-      Promise.resolve(run(data, logger, callback, { require: lendModule })).catch(reject);
+      Promise.resolve(run(data, logger, callback, { require: requireForPlugin })).catch(reject);
     });
     logStep('FE API method execution finished');
     return result;

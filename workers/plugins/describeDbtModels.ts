@@ -5,7 +5,7 @@ import { createDbtProvider, type DbtProvider } from '../../formats/scripts/dbt/d
 import { describeModels, type DbtProperties } from '../../formats/scripts/dbt/describeModels.ts';
 import { isRecord } from '../../model/objects.ts';
 import { failToLoad } from './callPlugin.ts';
-import { lendModule } from './lentModules.ts';
+import { requireForPlugin } from './modulesForPlugins.ts';
 
 export interface DbtRequest {
   readonly schemas: readonly string[];
@@ -18,6 +18,6 @@ export const describeDbtModels = async (pluginPath: string, { schemas }: DbtRequ
     ? await import(pathToFileURL(file).href).catch(failToLoad(file))
     : {};
   const exported = loaded.default ?? loaded;
-  const provider: unknown = typeof exported === 'function' ? await exported({ require: lendModule }) : exported;
+  const provider: unknown = typeof exported === 'function' ? await exported({ require: requireForPlugin }) : exported;
   return describeModels(createDbtProvider(isRecord(provider) ? (provider as Partial<DbtProvider>) : {}), schemas);
 };

@@ -11,7 +11,7 @@ import type { DatabaseProgress, ServiceContext } from '../../formats/databases/s
 import { getFirstRow, isRecord, textOf } from '../../model/objects.ts';
 import { loadMethod } from './callPlugin.ts';
 import { failWhenIdle } from './failWhenIdle.ts';
-import { lendModule } from './lentModules.ts';
+import { requireForPlugin } from './modulesForPlugins.ts';
 import { listTexts } from './listTexts.ts';
 
 interface ReadingPlugin {
@@ -68,7 +68,12 @@ export const createReadingApi = ({ target, rePluginPath, application, report, fi
     const count = Math.max(run.length, shortMethods[method] ?? Infinity);
     const answer = new Promise<readonly unknown[]>((resolve, reject) => {
       const callback = (error?: unknown, ...results: unknown[]) => (error ? reject(error) : resolve(results));
-      const words = [[callback], [data, callback]][count - 1] ?? [data, logger, callback, { require: lendModule }];
+      const words = [[callback], [data, callback]][count - 1] ?? [
+        data,
+        logger,
+        callback,
+        { require: requireForPlugin },
+      ];
       Promise.resolve(run(...words)).catch(reject);
     });
     return failWhenIdle(answer).catch((thrown: unknown) => {

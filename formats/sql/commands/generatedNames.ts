@@ -8,7 +8,7 @@ import { getColumnsOfIndex, type Table } from './script.ts';
  * PostgreSQL and MySQL give names to constraints without one, and later statements use them: `t_a_key`, `t_ibfk_1`.
  * Once a script does, all constraints of that kind in the table get these names.
  */
-export const giveGeneratedNames = (table: Table, wanted: string): void => {
+export const addGeneratedNames = (table: Table, wanted: string): void => {
   const describe = findWayOfNaming(table, wanted);
   if (!describe) return;
   liftKeysOfColumns(table);

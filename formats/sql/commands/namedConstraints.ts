@@ -1,6 +1,6 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import { isRecord } from '../../../model/objects.ts';
-import { giveGeneratedNames, isNamedAfter } from './generatedNames.ts';
+import { addGeneratedNames, isNamedAfter } from './generatedNames.ts';
 import { liftKeysOfColumns, removePrimaryKey } from './columnKeys.ts';
 import { isSameName, type ObjectName } from './namedObjects.ts';
 import { type CommandOf, type Indexed, nameOf, removeMembers, type Script, type Table } from './script.ts';
@@ -31,7 +31,7 @@ export const changeConstraint = (
   const table = script.tablesByName.find(nameOf(place));
   if (!table) return;
   liftKeysOfColumns(table);
-  giveGeneratedNames(table, name);
+  addGeneratedNames(table, name);
   for (const related of only === 'index' ? [] : [...table.relationships]) {
     if (!isSameName(related.relationship.name, name)) continue;
     if (news) related.relationship = { ...related.relationship, ...news };
@@ -55,7 +55,7 @@ export const changeIndex = (script: Script, { schemaName, name }: ObjectName, ne
     !schemaName || !place.schemaName || isSameName(place.schemaName, schemaName);
   for (const table of script.tables) {
     if (!isInSchema(table.current)) continue;
-    if (isNamedAfter(table.current, name)) giveGeneratedNames(table, name);
+    if (isNamedAfter(table.current, name)) addGeneratedNames(table, name);
     changeLists(table, news ? ['Indxs', 'primaryKey', 'uniqueKey'] : ['Indxs'], name, news);
   }
   for (const indexed of script.indexes) {

@@ -2,7 +2,7 @@ import type { CouchbaseConnection } from '../../../config/connections/builtInCon
 import type { ServiceContext } from '../../../formats/databases/service.ts';
 import type { Values } from '../../../formats/drafts/draft.ts';
 import { escapeV6IpForURL } from '../escapeV6IpForURL.ts';
-import { importCouchbase } from '../../plugins/lentModules.ts';
+import { importCouchbase } from '../../plugins/modulesForPlugins.ts';
 import { createConnectionFailure, getConnectTime, getMessage } from '../serviceFailures.ts';
 
 /** The part of the vendor's client that is used. */

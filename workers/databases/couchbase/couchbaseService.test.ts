@@ -3,7 +3,7 @@ import { couchbaseTarget as target } from '../../../config/builtInTargets.ts';
 import type { SessionSettings } from '../../../formats/databases/service.ts';
 import { refuse, startCouchbase } from '../../../testing/servers/couchbaseServer.ts';
 import { openService } from '../../../testing/servers/openService.ts';
-import { importCouchbase } from '../../plugins/lentModules.ts';
+import { importCouchbase } from '../../plugins/modulesForPlugins.ts';
 import { getAddresses } from './cluster.ts';
 import { couchbaseService } from './couchbaseService.ts';
 

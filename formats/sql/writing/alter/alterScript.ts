@@ -10,11 +10,11 @@ import { describeTable } from '../describeTable.ts';
 import type { Change, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
-import { changeTables, freeOfTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
-import { releaseNames } from './constraintNames.ts';
+import { changeTables, replaceUserTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
+import { freeConstraintNames } from './constraintNames.ts';
 import { expecting, refuseOtherDatabases } from './expected.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';
-import { releaseDefaults } from './heldDefaults.ts';
+import { renameDefaults } from './heldDefaults.ts';
 import { createJobs, describeOne, findEntity } from './jobs.ts';
 import { refuseMisfits } from './misfits.ts';
 import { deleteReplaced } from './replaced.ts';
@@ -60,7 +60,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const tables = changeTables({ jobs, delta, dropped, pairs, remadeTypes: types.remade });
   const { changed } = tables;
   const kept = dropped.filter(({ id }) => !appliesDrops(job) || indexById(delta.entities.new).has(id));
-  const freed = kept.map(({ id }) => freeOfTypes(jobs, id, types.released));
+  const freed = kept.map(({ id }) => replaceUserTypes(jobs, id, types.released));
   const foreignKeys = changeForeignKeys(jobs, delta, { tables, dropped });
   const views = changeViews(jobs, delta, tables);
   const refusedRows = [
@@ -81,14 +81,14 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...foreignKeys.drop,
     ...schemas.deleted,
     ...schemas.changed,
-    ...releaseNames(jobs, kept, foreignKeys.kept),
-    ...releaseDefaults(jobs.old, jobs.standing),
+    ...freeConstraintNames(jobs, kept, foreignKeys.kept),
+    ...renameDefaults(jobs.old, jobs.standing),
     ...[...changed, ...freed].flatMap(({ standing, release }) => at(standing.schema, release)),
     ...dropped
       .filter(({ bucketId = '' }) => !emptied.has(bucketId))
       .flatMap((entity) => drop(jobs.standing, entity, delta)),
     ...types.change,
-    ...changed.flatMap(({ standing, makeWay }) => at(standing.schema, makeWay)),
+    ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
     ...changed.flatMap(({ standing, table, alter }) =>
       at(table.schema.databaseName ? table.schema : standing.schema, alter),
     ),

@@ -36,7 +36,7 @@ export interface TableChanges {
   /** Removes keys, checks and indexes that aren't to stay, or that use a column which is about to change. */
   readonly release: readonly Change[];
   /** Renames the table so that another one can have its name. */
-  readonly makeWay: readonly Change[];
+  readonly freeName: readonly Change[];
   readonly alter: readonly Change[];
   readonly constrain: readonly Change[];
   /** In small letters, the names of columns whose foreign keys have to be removed while they change. */
@@ -76,7 +76,7 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
 
   const changes: TableChanges = {
     release: release(work, released),
-    makeWay: expecting(provider.alterTable({ old: standing, new: waiting }), table.id),
+    freeName: expecting(provider.alterTable({ old: standing, new: waiting }), table.id),
     alter: alter(work),
     constrain: constrain(work, constrained),
     remadeColumns: withObstacles(

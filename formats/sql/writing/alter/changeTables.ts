@@ -83,7 +83,7 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
       ...item,
       ...changes,
       release: withDrops(changes.release, needsDrop),
-      makeWay: withDrops(changes.makeWay, needsDrop),
+      freeName: withDrops(changes.freeName, needsDrop),
       alter: withDrops(changes.alter, needsDrop),
       constrain: withDrops(changes.constrain, needsDrop),
     };
@@ -144,7 +144,7 @@ const findAwaitedKeys = ({
 /**
  * Replaces user-defined types by plain ones in a table that stays in the database, although the model doesn't have it.
  */
-export const freeOfTypes = ({ standing: job, present }: Jobs, id: Id, types: ReadonlySet<Id>) => {
+export const replaceUserTypes = ({ standing: job, present }: Jobs, id: Id, types: ReadonlySet<Id>) => {
   const standing = describeOne(job, id);
   const columns = standing.columns.map((column) =>
     column.userType && types.has(column.userType.properties.id) ? { ...column, userType: undefined } : column,

@@ -11,7 +11,7 @@ import { at, type Step } from './steps.ts';
  * In some databases, names of keys and checks are unique within a schema. So tables that stay give up names that others
  * need.
  */
-export const releaseNames = (
+export const freeConstraintNames = (
   { standing, present }: Jobs,
   kept: readonly Entity[],
   foreignKeys: readonly ForeignKey[],

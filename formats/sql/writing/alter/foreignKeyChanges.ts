@@ -36,7 +36,7 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     const columns = foreignKey.map((part) => part.name);
     return present.provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
   };
-  const bring = (key: ForeignKey): readonly Change[] => {
+  const addKey = (key: ForeignKey): readonly Change[] => {
     const added = add(present, key);
     if (needsHandwork(key)) return createComment('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
     const old = findReturning(key.properties.id);
@@ -51,7 +51,7 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
       ),
     ),
     kept: staying.flatMap(({ key }) => findKey(standing, key.properties.id) ?? []),
-    add: listKeys(present, delta.relationships.new).flatMap((key) => at(key.foreignTable.schema, bring(key))),
+    add: listKeys(present, delta.relationships.new).flatMap((key) => at(key.foreignTable.schema, addKey(key))),
   };
 };
 

@@ -12,7 +12,7 @@ import { trimmedText } from '../values.ts';
 import { at, type Step } from './steps.ts';
 
 /** Removes names of defaults that others need, where such names are unique within a schema. */
-export const giveUpDefaultNames = (present: Model): ((entity: Entity) => Entity) => {
+export const freeDefaultNames = (present: Model): ((entity: Entity) => Entity) => {
   const now = indexById(present.collections);
   const toKey = (bucketId = '', name: string): string => toNameKey(bucketId, name);
   const holders = new Map(
@@ -40,7 +40,7 @@ const getDefaultName = ({ default: value, defaultConstraintName }: Field): strin
   value === undefined || value === '' ? '' : trimmedText(defaultConstraintName);
 
 /** Renames these defaults in the database. */
-export const releaseDefaults = (old: DdlJob, standing: DdlJob): readonly Step[] =>
+export const renameDefaults = (old: DdlJob, standing: DdlJob): readonly Step[] =>
   (standing.model.collections ?? []).flatMap((entity) => {
     const before = indexById(indexById(old.model.collections).get(entity.id)?.properties);
     const table = describeObject(standing, entity);

@@ -35,7 +35,7 @@ export const changeSchemas = (
     const schema = provider.hydrateDropDatabase(described);
     const objects = provider.createSchemaObjects(described).map(dropObject);
     return {
-      makeWay: isInTheWay
+      freeName: isInTheWay
         ? at(described, expecting(provider.alterDatabase(provider.hydrateAlterDatabase(names)), container.id))
         : [],
       content: isInTheWay ? 'is emptied later' : empty(container),
@@ -63,7 +63,7 @@ export const changeSchemas = (
     deleted: gone.flatMap(({ content, drop }) => (content === 'is emptied later' ? [] : [...content, ...drop])),
     left: gone.flatMap(({ content, drop }) => (content === 'is emptied later' ? drop : [])),
     changed: [
-      ...gone.flatMap(({ makeWay }) => makeWay),
+      ...gone.flatMap(({ freeName }) => freeName),
       ...placeInOrder(present, [
         ...created.map((schema) => ({ new: schema })),
         // A deactivated schema still exists, and others may get its name.

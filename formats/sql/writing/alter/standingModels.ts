@@ -6,7 +6,7 @@ import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { omit, pick } from '../../../../model/objects.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
-import { giveUpDefaultNames } from './heldDefaults.ts';
+import { freeDefaultNames } from './heldDefaults.ts';
 
 /** The old model in the states of the database during a script. */
 export interface StandingModels {
@@ -21,17 +21,17 @@ export interface StandingModels {
 
 export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'new'>): StandingModels => {
   const { buckets = [], views = [] } = old;
-  const collections = mapList(old.collections ?? [], giveUpDefaultNames(present));
+  const collections = mapList(old.collections ?? [], freeDefaultNames(present));
   const created = (present.buckets ?? []).filter(({ id }) => !indexById(buckets).has(id));
   const taken = new Set(present.buckets?.map(nameInSmallLetters));
-  const makeWay = (bucket: Container): Container =>
+  const freeName = (bucket: Container): Container =>
     !indexById(present.buckets).has(bucket.id) && taken.has(nameInSmallLetters(bucket))
       ? { ...omit(bucket, ['code']), name: `deleted_${getNameInDatabase(bucket)}` }
       : bucket;
   const standing = {
     ...old,
     collections,
-    buckets: [...buckets.map((bucket) => renameLike(makeWay(bucket), present.buckets)), ...created],
+    buckets: [...buckets.map((bucket) => renameLike(freeName(bucket), present.buckets)), ...created],
   };
   const entities = [present.collections, present.views].flatMap((list): readonly TreeItem[] => list ?? []);
   const renameWhole = <Item extends TreeItem>(item: Item): Item => {

@@ -126,7 +126,7 @@ const planViews = (context: ViewsInChange, { findObstacle, findOtherColumns, isL
     if (names.length > 0) lostNames.set(view.id, names);
   }
   /** Views that read one which can't be created can't be created either. */
-  const loseReaders = (): void => {
+  const markReadersOfLost = (): void => {
     for (const view of views.new) {
       if (lostNames.has(view.id) || (isSame(view.id) && !obstacles.has(view.id))) continue;
       const missing = findSources(jobs.present, view).filter(
@@ -136,7 +136,7 @@ const planViews = (context: ViewsInChange, { findObstacle, findOtherColumns, isL
     }
   };
 
-  loseReaders();
+  markReadersOfLost();
   const findObstacleOfPlace = createPlaceCheck(context);
   for (const view of views.old.filter(isActive)) {
     const statement = write(jobs.old, view);
@@ -158,7 +158,7 @@ const planViews = (context: ViewsInChange, { findObstacle, findOtherColumns, isL
     const obstacle = joinObstacles([findObstacleOfPlace(view), ...found]);
     if (obstacle) obstacles.set(view.id, obstacle);
   }
-  loseReaders();
+  markReadersOfLost();
 
   /** Views that would show something else before the deletions. */
   const late = new Set<Id>();

@@ -6,7 +6,7 @@ import type { Named, Table } from '../provider.ts';
  * index again, and lock the table meanwhile.
  */
 export const withStandingNames = (old: Table, table: Table, isNameTaken: (name: string) => boolean): Table => {
-  const adopt = <Item extends Named>(
+  const withNames = <Item extends Named>(
     items: readonly Item[],
     standing: readonly Item[],
     describe: (item: Item) => string,
@@ -19,9 +19,9 @@ export const withStandingNames = (old: Table, table: Table, isNameTaken: (name: 
   };
   return {
     ...table,
-    keys: adopt(table.keys, old.keys, ({ keyType, parts }) =>
+    keys: withNames(table.keys, old.keys, ({ keyType, parts }) =>
       JSON.stringify([keyType, ...parts.map(({ name }) => name.toLowerCase())]),
     ),
-    checks: adopt(table.checks, old.checks, ({ expression }) => withoutSpelling(expression)),
+    checks: withNames(table.checks, old.checks, ({ expression }) => withoutSpelling(expression)),
   };
 };

@@ -97,14 +97,14 @@ export const compareColumns = (
   { getType, getDefault }: ColumnSpelling,
 ): ColumnDifference => ({
   ...compare(columns),
-  types: spellAlike({ old: getType(columns.old), new: getType(columns.new) }),
+  types: withSameCase({ old: getType(columns.old), new: getType(columns.new) }),
   defaults: { old: getDefault(columns.old), new: getDefault(columns.new) },
 });
 
 /**
  * The types with the same case where they only differ in that: a user-defined type may have its name in another one.
  */
-const spellAlike = (types: Versions<string>): Versions<string> =>
+const withSameCase = (types: Versions<string>): Versions<string> =>
   isSameWithoutCase(types.old, types.new) ? { old: types.new, new: types.new } : types;
 
 const compare = <Item extends Schema | Column>(versions: Versions<Item>): Difference<Item> => ({

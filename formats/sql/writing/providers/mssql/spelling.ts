@@ -49,7 +49,7 @@ export const dialect: Dialect = {
 const zoneWithoutMinutes = /(?<=:[\d.]{2,9}[+-]\d\d)(?='::timestamp with time zone)/g;
 
 /** Writes `'7 days'::interval` and `interval '1 mon'` in MySQL's form, which the wordings know: `interval 7 day`. */
-const sayInterval = (sql: string): string =>
+const writeInterval = (sql: string): string =>
   sql.replaceAll(
     interval,
     (all, before: string | undefined, count, unit: string, hours, behind: string | undefined) => {
@@ -62,7 +62,7 @@ const interval =
   /(\binterval )?'(?:(\d+) (year|mon|week|day|hour|minute|second)(?:th)?s?|0?(\d+):00:00)'(::interval\b)?/gi;
 
 export const translateSql = (sql: string, names?: NamesOfModel): string =>
-  translate(sayInterval(sql.replaceAll(zoneWithoutMinutes, ':00')), dialect, names);
+  translate(writeInterval(sql.replaceAll(zoneWithoutMinutes, ':00')), dialect, names);
 
 /** MySQL writes a byte of zeros as `\0`. */
 const quoteBytes = (text: string): string =>

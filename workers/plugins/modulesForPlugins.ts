@@ -36,7 +36,7 @@ const loadOptional = (name: string): unknown => {
 };
 
 /** The application's `require` for plugins. */
-export const lendModule = (name: string, callback?: (error: null, module: unknown) => void): unknown => {
+export const requireForPlugin = (name: string, callback?: (error: null, module: unknown) => void): unknown => {
   const find = name === 'java-ssl' ? () => jksFallback : ownValue(modules, name);
   if (!find) throw new Error(`The module ${name} is not exposed by the application to the plugins!`);
 
