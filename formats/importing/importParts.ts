@@ -44,7 +44,7 @@ export interface PartsImport {
    * The name or the technical name of the container for all objects. It is created if the model has none of that name.
    */
   readonly container?: string | undefined;
-  /** Whether the files have business or technical names, if the two are coupled. */
+  /** The kind of names in the files, business or technical ones, if the two are coupled. */
   readonly namesAre?: NameKind | undefined;
   /** Objects count as the same by the name that this convention shows. */
   readonly convention?: NamingConvention | undefined;

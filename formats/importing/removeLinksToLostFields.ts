@@ -26,7 +26,7 @@ interface Loss {
 }
 
 /**
- * Removes links to fields that an import took away from relationships, keys and views. References to such fields get
+ * Removes links to fields that an import has removed, in relationships, keys and views. References to such fields get
  * the content that they showed.
  */
 export function* removeLinksToLostFields(model: Model, { target, before, lost }: Loss): Sliced<Model> {

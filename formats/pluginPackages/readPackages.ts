@@ -99,7 +99,7 @@ export const readPackages = async (
     views: await readViews({ target, model, packages, containers, warn }),
     modelProperties: { ...statements.parts.modelProperties, ...readInfo(target, getFirstRow(answer.info)) },
     ...(isGraph && { graphConnections }),
-    // Those of views.
+    // The ids of views stay the same.
     hasLastingIds: true as const,
   };
   return { parts, warnings };

@@ -50,7 +50,9 @@ const isEndless = ({ field, entered }: EffectiveField, around: Sampling): boolea
   return leadsBack(field);
 };
 
-/** Removes alternatives without any requirement, since documents of other objects would match them, too. */
+/**
+ * Removes alternatives whose documents would also match one without any requirement, and so two alternatives at once.
+ */
 const withoutSwallowed = (alternatives: readonly EffectiveField[], { target }: Sampling): readonly EffectiveField[] => {
   const isObject = (field: TreeItem) => getStandardType(target, field).type === 'object';
   const takesAll = alternatives.find(

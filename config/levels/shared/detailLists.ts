@@ -15,7 +15,7 @@ export const detailsTab = (structure: readonly PropertyDescriptor[]): ConfigTab 
 export interface EntityDetailOptions {
   /** Whether an entity may be a list of documents. */
   readonly hasArrayEntities?: boolean;
-  /** Whether entities may be nested inside of others, with one parent or several. */
+  /** Set if entities may be nested inside of others, with one parent or several. */
   readonly nesting?: keyof typeof nestingProperties;
 }
 

@@ -32,7 +32,7 @@ interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
 }
 
 /** Whether a skipped statement still has to be reported. */
-type PassedOver = 'unread' | 'told';
+type PassedOver = 'unread' | 'reported';
 
 interface KnownStatement<Tree> {
   readonly statement: Statement;
@@ -126,7 +126,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     try {
       const tree = this.#parseQuickly(parse, start);
       if (tree) return tree;
-      return this.#isReadWithoutClauses(start) ? 'told' : (this.#parseCarefully(parse, start) ?? 'unread');
+      return this.#isReadWithoutClauses(start) ? 'reported' : (this.#parseCarefully(parse, start) ?? 'unread');
     } catch (error) {
       // The parser is recursive, and deep parentheses exhaust the stack.
       const failure =
@@ -141,7 +141,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
       parser.context = script;
       script?.children.splice(0);
       parser.errorHandler.reset(parser);
-      return isLeftOut ? 'told' : 'unread';
+      return isLeftOut ? 'reported' : 'unread';
     }
   }
 

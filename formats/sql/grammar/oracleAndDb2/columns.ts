@@ -18,7 +18,7 @@ export const createIdentity = (
   identity: { id: getNewGuid(), identityStart: start, ...options },
 });
 
-/** Leaves out passwords, which don't belong in a model. */
+/** Reads the encryption of a column without its password, which doesn't belong in a model. */
 export const readEncryption = (node: SharedNode<'Encryption_spec'> | null | undefined): DdlProperties => {
   const strings = node?.CHAR_STRING().map((string) => string.getText()) ?? [];
   const [algorithm, integrity] = node?.USING() ? strings : ['', strings[0]];

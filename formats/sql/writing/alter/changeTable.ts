@@ -186,7 +186,7 @@ interface Naming {
   readonly needsDrop: boolean;
 }
 
-/** Adds a comment if a check or a computed column still uses a dropped column. */
+/** Turns the changes into comments if a check or a computed column still uses a dropped column. */
 const commentOnLostColumns = (
   { job, changed: { standing, table }, plan: { lost } }: TableWork,
   { changes, names, needsDrop }: Naming,

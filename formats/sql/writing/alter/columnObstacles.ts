@@ -64,7 +64,7 @@ export const isLengthened = (job: DdlJob, { old, typed, renamed, new: column }: 
   return before?.[1] !== undefined && before[1] === now?.[1] && Number(before[2]) < Number(now[2]);
 };
 
-/** Whether the column gets another type, or is replaced by another one. */
+/** Set if the column gets another type, or is replaced by another one. */
 export const findObstacle = (job: DdlJob, pair: ColumnPair, table: Table): Obstacle | undefined => {
   const { provider } = job;
   const { old, renamed, typed, new: column } = pair;

@@ -87,10 +87,10 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
       const switchedOff = gone.filter(({ id }) => indexById(entities.new).has(id));
       const { renamed, next } = findVersions(key.properties.id);
       const mustGo = isAway(renamed) || isInTheWay(key);
-      const isFollowed = next?.isActivated === true && !needsDrop(next);
+      const hasSuccessor = next?.isActivated === true && !needsDrop(next);
       const isPossible = next?.isActivated === true || switchedOff.length === 0 || switchedOff.length < gone.length;
       return {
-        losesData: (waits(key) && !findReturning(key.properties.id)) || (gone.length > 0 && !mustGo && !isFollowed),
+        losesData: (waits(key) && !findReturning(key.properties.id)) || (gone.length > 0 && !mustGo && !hasSuccessor),
         isActivated: mustGo || (isPossible && !(next && needsHandwork(next))),
       };
     },
@@ -104,7 +104,7 @@ const examineEnds = ({ tables, dropped }: Surroundings) => {
 
   return {
     isDropped,
-    /** Whether one of its columns or the referenced key changes. */
+    /** Set if one of its columns or the referenced key changes. */
     findObstacle: (key: ForeignKey): Obstacle | undefined =>
       joinObstacles(
         endsOf(key).flatMap(({ id, names }) => names.map((name) => changes.get(id)?.remadeColumns.get(name))),

@@ -34,7 +34,7 @@ interface ColumnChanges {
   /** Changed columns, by their new names. */
   readonly remade: ReadonlyMap<string, Obstacle>;
   readonly lengthened: ReadonlySet<string>;
-  /** Dropped columns by their old names, as in all further members. */
+  /** Dropped columns by their old names, like `renamed`. */
   readonly lost: ReadonlyMap<string, Obstacle>;
   readonly renamed: ReadonlySet<string>;
   /** New names of columns that only get their final form once something is deleted. */
@@ -130,8 +130,8 @@ const leavesBy = (
 ): boolean => {
   const left = standingOne.columns.flatMap((name, place) => (lost.has(name) ? [] : each.columns[place]));
   const isOnlyReduced = successor?.columns.join() === left.join();
-  const isFollowed = !isOnlyReduced && (successor !== undefined || isNameTaken(each.name));
-  return isFollowed || !standingOne.columns.some((name) => lost.get(name) === 'deletion');
+  const hasSuccessor = !isOnlyReduced && (successor !== undefined || isNameTaken(each.name));
+  return hasSuccessor || !standingOne.columns.some((name) => lost.get(name) === 'deletion');
 };
 
 /** The reason why a table can't have a new one yet. Columns that the `old` one had are fine as they are. */

@@ -11,7 +11,10 @@ import type { DdlJob } from '../provider.ts';
 import { trimmedText } from '../values.ts';
 import { at, type Step } from './steps.ts';
 
-/** Removes names of defaults that others need, where such names are unique within a schema. */
+/**
+ * Creates a function that removes the name of a default if another one needs it, where such names are unique within a
+ * schema.
+ */
 export const freeDefaultNames = (present: Model): ((entity: Entity) => Entity) => {
   const now = indexById(present.collections);
   const toKey = (bucketId = '', name: string): string => toNameKey(bucketId, name);
