@@ -12,7 +12,7 @@ export interface FileChannels {
     readonly isOutside?: boolean;
   }) => void;
   /** In a temporary folder: nothing there has to outlast a loss of power, so nobody waits for the disk. */
-  'files:writeTemporary': (request: { readonly path: string; readonly text: string | readonly string[] }) => void;
+  'files:writeTemporary': (request: { readonly path: string; readonly text: string }) => void;
   'files:readTemporary': (request: { readonly path: string }) => string;
   /** Puts the content of other files there, one after the other: of a text that is too long for memory. */
   'files:join': (request: { readonly path: string; readonly pieces: readonly string[] }) => void;

@@ -66,11 +66,12 @@ const saveDocument = (
     }
     const pieces: string[] = [];
     let done = 0;
-    for await (const text of joinToPieces(texts)) {
+    for await (const list of joinToPieces(texts)) {
       signal.throwIfAborted();
-      onProgress((done += text.length) / textCount);
+      onProgress((done += list.length) / textCount);
       const piece = pathOf(`piece-${pieces.length}`);
-      await main.request('files:writeTemporary', { path: piece, text });
+      // As a list, each of its thousands of texts would be a write of its own.
+      await main.request('files:writeTemporary', { path: piece, text: list.join('') });
       pieces.push(piece);
     }
     signal.throwIfAborted();
