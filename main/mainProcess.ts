@@ -12,16 +12,16 @@ import { createWindows, type Windows } from './window/windows.ts';
 export interface MainProcessOptions {
   readonly settings?: Settings;
   readonly startOptions?: StartOptions;
-  /** Serves the build that lets tests and the bench look inside. */
+  /** Whether to serve the build with access for tests and benchmarks. */
   readonly isMeasured?: boolean;
 }
 
-/** What the handlers of the main process work with. */
+/** The services that handlers of the main process use. */
 export interface HandlerContext {
   readonly windows: Windows;
   readonly settings: Settings;
   readonly startOptions: StartOptions;
-  /** All that a window can ask. */
+  /** The handlers for all requests of windows. */
   readonly handlers: FindHandlers;
   readonly loadHttp: () => Promise<HttpClient>;
 }
@@ -31,7 +31,7 @@ export interface MainProcess extends HandlerContext {
   readonly close: () => Promise<void>;
 }
 
-/** All that windows stand on, whether a person works in them or a command. Each part starts when it is first needed. */
+/** Creates the services that windows need, both for people and for commands. Each part starts when it is first used. */
 export const createMainProcess = ({
   settings = openSettings(),
   startOptions = {},
@@ -71,7 +71,7 @@ interface HandlerGroup {
   createHandlers(context: HandlerContext): Partial<Handlers>;
 }
 
-/** The channels `files:…` are answered by `handlers/files.ts`, and by nobody else: no two answer the same. */
+/** Channels `files:…` are handled by `handlers/files.ts` and so on, so that each channel has only one handler. */
 const createHandlerGroups = (getContext: () => HandlerContext): FindHandlers => {
   const modules = listModules<HandlerGroup>(join(import.meta.dirname, 'handlers'));
   const groups = new Map<string, Promise<Partial<Handlers>>>();

@@ -10,7 +10,7 @@ import { describePolicy, getDeploymentPolicy } from './settings/deploymentPolicy
 import { readApplicationVersion } from './version.ts';
 import { closeWithBackup, mainWindowId, openApplication } from './window/openApplication.ts';
 
-/** A run with a window. It goes on until the person closes the window. */
+/** Runs the application with a window, until the person closes it. */
 export const startWindow = async (typed: readonly string[]): Promise<void> => {
   try {
     // A mistyped command is reported as that, and not by its options.
@@ -39,7 +39,7 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
   // The terminal may close, or the reader of the output may stop. Reporting that would fail in the same way, without
   // end.
   for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
-  // A fault in one corner, such as a connection that breaks, must not take the person's open work with it.
+  // An error in one place, such as a broken connection, must not end the process and lose the person's work.
   process.on('uncaughtException', (error) => {
     console.error(error);
     writeLog({ kind: 'error', data: error });
@@ -53,13 +53,13 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
     void import('./desktop/linkHandler.ts').then(({ registerLinkHandler }) => registerLinkHandler());
   }
   process.on('uncaughtException', (error) => {
-    // Whatever else hangs on an error may not be JSON, and a failure in here would end the process.
+    // Other properties of an error may not be JSON, and a failure here would end the process.
     const { message, stack = message } = toPlainError(error);
     application.windows.find(mainWindowId)?.peer.push('window:failed', { message, stack });
   });
   let warnedAt = Infinity;
   const end = async () => {
-    // A terminal that is closed ends npm as well, and so is heard of twice.
+    // Closing a terminal also ends npm, so the signal arrives twice.
     const isAskedAgain = performance.now() - warnedAt > 1000;
     const isClosed = await closeWithBackup(application).catch(() => true);
     if (!isClosed && !isAskedAgain) {

@@ -4,13 +4,13 @@ import { join } from 'node:path';
 export interface ApplicationVersion {
   /** "1.4.0" */
   readonly text: string;
-  /** Empty in a final release. */
+  /** Empty for a final release. */
   readonly releaseType: string;
-  /** Empty in a build by hand. */
+  /** Empty for a manual build. */
   readonly buildNumber: string;
 }
 
-/** As package.json has it: "1.4.0-beta+512". */
+/** Reads the version from package.json: "1.4.0-beta+512". */
 export const readApplicationVersion = (): ApplicationVersion => {
   const packageFile = readFileSync(join(import.meta.dirname, '../package.json'), 'utf8');
   const { version } = JSON.parse(packageFile) as { readonly version: string };

@@ -12,7 +12,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { promisify } from 'node:util';
-import { whenFreeSync } from '../main/files/whenFree.ts';
+import { retryWhileInUseSync } from '../main/files/retryWhileInUse.ts';
 import { projectRoot, whenChanged } from './freshness.ts';
 
 const run = promisify(execFile);
@@ -67,7 +67,7 @@ const buildParser = (language: string): Promise<void> =>
         const parser = join(projectRoot, 'build/parsers', language);
         mkdirSync(dirname(parser), { recursive: true });
         rmSync(parser, { recursive: true, force: true, maxRetries: 5 });
-        whenFreeSync(() => renameSync(compiled, parser));
+        retryWhileInUseSync(() => renameSync(compiled, parser));
       } finally {
         rmSync(workshop, { recursive: true, force: true, maxRetries: 5 });
       }

@@ -4,7 +4,7 @@ import type { TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { errors } from './errors.ts';
 
-// Each check answers with the value that the command goes on with, or throws the sentence that ends it.
+// Each check returns the value to use, or throws the message with which the command ends.
 
 /** A target is typed by its key or by its name, in any letter case. */
 export const validateTarget = (targets: TargetRegistry, typed: string): TargetConfigs => {
@@ -31,9 +31,9 @@ export const validateModelFile = (typed: string): string =>
 
 interface EntityHandlingChoice<Destination> {
   readonly target: TargetConfigs;
-  /** The kind of what is read: "ddl", "jsonSchema", "yaml". */
+  /** The kind of the source that is read: "ddl", "jsonSchema", "yaml". */
   readonly reType: string;
-  /** Where this target can put that, the usual place first. */
+  /** Where this target can store the result, the usual place first. */
   readonly destinations: readonly Destination[];
   readonly typed: string | undefined;
 }

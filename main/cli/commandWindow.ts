@@ -17,14 +17,14 @@ import { openNodeWindow } from '../window/nodeWindow.ts';
 import { findTarget } from './checks.ts';
 import type { Output } from './output.ts';
 
-/** Where a command works on a model. It never waits for a person: what would be an error box is thrown. */
+/** The window in which a command works on a model. It never waits for a person: messages of error boxes are thrown. */
 export interface CommandWindow extends Pick<WindowStore, 'dispatch' | 'getState'> {
-  /** Runs an operation to its end. Its failure is printed as one of the work, not of the arguments. */
+  /** Runs an operation and waits for its end. A failure is printed as a failure of the work, not of the arguments. */
   perform<Result>(operation: Thunk<Result>): Promise<Awaited<Result>>;
   openModel(path: string): Promise<void>;
-  /** Tells whether the model is new. */
+  /** Returns whether the model is new. */
   openOrCreateModel(wanted: WantedModel): Promise<boolean>;
-  /** Writes the model to where it was opened, or was to be. Tells where that is. */
+  /** Writes the model to its file, and returns the path. */
   saveModel(): Promise<string>;
   close(): Promise<void>;
 }
@@ -33,7 +33,7 @@ interface CommandWindowOptions extends Pick<MainProcessOptions, 'settings'> {
   readonly output: Pick<Output, 'report' | 'warn' | 'showProgress'>;
   /** The target's key or its name. The plugins of all other targets stay unread, until a model of theirs is opened. */
   readonly target?: string | undefined;
-  /** What the person has typed. Shared folders are read only of the computers among these. */
+  /** The paths that the person has typed. Shared folders are only read from computers that these name. */
   readonly namedPaths?: readonly string[];
 }
 
@@ -87,8 +87,8 @@ export const openCommandWindow = async ({
 };
 
 /**
- * Recent files, last folders and the choices of dialogs are the person's: a command leaves no trace in them. Nor does it
- * ask anybody to install what comes with the application.
+ * Removes what belongs to a person at a window: a command doesn't change recent files, last folders and choices of
+ * dialogs, and uses the included plugins without asking to install them.
  */
 const forCommands =
   (handlers: FindHandlers): FindHandlers =>

@@ -28,7 +28,7 @@ import type { CommandRun } from './defineCommand.ts';
 import { errors } from './errors.ts';
 import { isModelFromCommit, parseModelFromCliArg, resolveCliPath } from './notations.ts';
 
-/** The body of `compmod`. Nothing is written before both models are compared. */
+/** Runs `compmod`. Files are only written after the comparison has succeeded. */
 export const compareModels = async ({ options, output, openWindow }: CommandRun<CompmodOptions>): Promise<void> => {
   const { deltaModel, targetModel, ignoreGUIDs, ignoreExtraProperties, ignoreOrder } = options;
   if (!deltaModel && !targetModel) throw new Error(errors.NOTHING_TO_WRITE);
@@ -46,7 +46,8 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   if (isOneDelta(left.model, right.model)) throw new Error(getText('COMPARING___IS_DELTA'));
 
   output.showProgress('Comparing');
-  // By the ids of models that were made apart, the merged one would have every table twice, or none.
+  // Models that were created separately have different ids: matched by those, the merged model would contain every
+  // table twice, or none.
   const matching = options.matchingType ?? (ignoreGUIDs ? 'businessName' : determineMatching(left.model, right.model));
   const compare = options.matchingType ? compareModelObjects : compareVersions;
   const comparison = await run(
@@ -60,7 +61,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   const isOther = ({ types }: ComparedRow): boolean => !ignoreOrder || types.some((type) => type !== 'moved');
   if (!comparison.differences.some(isOther)) output.report('The models have the same content.');
   if (deltaModel) {
-    // Deltas all have one name. By that of its file, the script of one doesn't replace another's.
+    // Deltas get the name of their file. With a common name, the script of one would replace another's.
     const delta = writeDelta(findChanges(comparison, { ignoreOrder }));
     await save(window, { document: delta, path: deltaModel, failure: 'Error writing diff model to file' });
     output.reportStep('Diff model has been successfully generated.');
@@ -94,7 +95,7 @@ const refuseToReplace = async (window: CommandWindow, path: string, others: read
 
 interface Source {
   readonly modelPath: string;
-  /** Nothing for the file as it is now. */
+  /** The commit that has the file. Undefined for the file as it is now. */
   readonly commitRef?: string;
 }
 
@@ -122,7 +123,7 @@ const readModel = async (
   return { document: reading.document, path: modelPath };
 };
 
-/** A commit may have had the model in a folder that is gone. */
+/** Finds the nearest existing folder, since the model's folder in an old commit may be gone. */
 const findFolderAbove = (path: string): string => {
   const folder = dirname(path);
   return existsSync(folder) || folder === path ? folder : findFolderAbove(folder);
@@ -133,7 +134,7 @@ interface Result {
   readonly path: string;
   /** The model's name. That of the file, when left out. */
   readonly name?: string;
-  /** What the sentence begins with when it can't be written. */
+  /** The beginning of the message for a file that can't be written. */
   readonly failure: string;
 }
 

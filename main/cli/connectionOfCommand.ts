@@ -5,7 +5,7 @@ import type { CommandWindow } from './commandWindow.ts';
 import type { OptionDescriptions, OptionValues } from './defineCommand.ts';
 import { errors } from './errors.ts';
 
-/** No password is ever typed: it would stand in the list of processes, and in the shell's history. */
+/** There is no option for a password, since it would be visible in the list of processes and in the shell's history. */
 export const connectionOptions = {
   connectName: { kind: 'text', description: 'The name of a connection that was saved in the application.' },
   connectFile: { kind: 'path', description: 'A connection that was exported, as .json or .bin.' },
@@ -30,7 +30,7 @@ export const getConnectionOfCommand = async (
   const own = all.filter((each) => each.target === link);
   const named = own.length > 0 ? own : all;
   if (!named[0]) throw new Error(`${errors.NO_SUCH_CONNECTION}${connectName}`);
-  // To guess could mean to change the wrong database.
+  // With several connections of this name, a guess could change the wrong database.
   if (named.length > 1) throw new Error(`${errors.SEVERAL_CONNECTIONS}${connectName}`);
   return unlessDisabled(named[0]);
 };

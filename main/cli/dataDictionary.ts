@@ -38,7 +38,8 @@ export const publishByCommand = async ({
 
   const selected = parseSelectedObjects(options.selectedObjects);
   const named = selected && selectByNames(listOffered(target, window.getState().mainModel), selected);
-  // A domain without something that was named would look like a success.
+  // If something that was named is missing, the command fails: otherwise the incomplete domain would look like a
+  // success.
   if (named && named.missing.length > 0)
     throw new Error(getText('FE_CLI___WARNING_NOT_FOUND', { names: named.missing }));
 
@@ -63,7 +64,7 @@ export const publishByCommand = async ({
   output.report('The model successfully forwarded to data dictionary.');
 };
 
-/** What can be published by itself. Of an API's model that is definitions. */
+/** Returns the objects that can be published separately. For the model of an API, those are definitions. */
 const listOffered = (target: TargetConfigs, model: Model): Model => {
   if (!isApiTarget(target)) return { ...model, relationships: [] };
   const definitions = listApiDefinitions(model.definitions?.properties);

@@ -10,10 +10,10 @@ export const defineCommand = <const Options extends OptionDescriptions>(command:
 
 export interface Command<Options extends OptionDescriptions = OptionDescriptions> {
   readonly description: string;
-  /** How `help` shows the words that may follow the command. Without it, there are none. */
+  /** The words that may follow the command, as `help` shows them. Left out for commands without any. */
   readonly words?: string;
   readonly options: Options;
-  /** Whatever it throws is printed, and ends the run with a failure. */
+  /** Errors that it throws are printed, and end the run with a failure. */
   run(given: CommandRun<Options>): void | Promise<void>;
 }
 
@@ -23,8 +23,8 @@ export interface CommandRun<Options extends OptionDescriptions = OptionDescripti
   readonly words: readonly string[];
   readonly output: Output;
   /**
-   * A window that nobody sees, for the work on a model. It is closed when the command ends. One that names its
-   * target, as it was typed, loads no other plugin.
+   * Opens an invisible window for the work on a model. It is closed when the command ends. With a target, as it was
+   * typed, only that target's plugin is loaded.
    */
   readonly openWindow: (target?: string) => Promise<CommandWindow>;
 }
@@ -34,7 +34,7 @@ export interface OptionDescription {
   readonly kind: keyof ValueKinds;
   readonly isRequired?: true;
   readonly default?: ValueKinds[keyof ValueKinds];
-  /** All that a text may be. It is typed in any letter case, and arrives as it stands here. */
+  /** The allowed values. They may be typed in any letter case, and are passed on as they are written here. */
   readonly choices?: readonly string[];
 }
 
@@ -42,15 +42,15 @@ export type OptionDescriptions = Readonly<Record<string, OptionDescription>>;
 
 interface ValueKinds {
   readonly text: string;
-  /** Arrives in lower case. */
+  /** A text that is passed on in lower case. */
   readonly word: string;
-  /** A file. Arrives as an absolute path. */
+  /** The path of a file, which is passed on as an absolute path. */
   readonly path: string;
-  /** Arrives as an absolute path. */
+  /** The path of a folder, which is passed on as an absolute path. */
   readonly folder: string;
   readonly flag: boolean;
   readonly number: number;
-  /** May be given several times. */
+  /** An option that may be given several times. */
   readonly list: readonly string[];
 }
 
@@ -62,7 +62,7 @@ export type OptionValues<Options extends OptionDescriptions> = {
     | (Options[Name] extends { readonly isRequired: true } | { readonly default: unknown } ? never : undefined);
 };
 
-/** What every command understands. */
+/** The options of every command. */
 export const commonOptions = {
   logLevel: {
     kind: 'number',

@@ -17,7 +17,7 @@ import { parseArray, parseSelectedObjects } from './notations.ts';
 
 type Run = CommandRun<GendocOptions>;
 
-/** The body of `gendoc`. What it has no option for is as the person has set it. */
+/** Runs `gendoc`. Settings without an option are as the person has chosen them in the window. */
 export const generateDocFromTerminal = async (run: Run): Promise<void> => {
   const { options, output } = run;
   const modelPath = /\.json$/i.test(options.model) ? options.model : `${options.model}.json`;
@@ -67,7 +67,7 @@ const select = (model: Model, { options, output }: Run): DocumentationSelection 
   const pick = (items: readonly { readonly id: Id; readonly name?: string }[] = [], typed?: string): readonly Id[] => {
     const names = parseArray(typed);
     const unknown = (names ?? []).filter((name) => !items.some((item) => item.name === name));
-    // As with entities: of what was asked for, something has to be there.
+    // As with entities, at least one of the named views must exist.
     if (unknown.length > 0 && unknown.length === names?.length)
       throw new Error(getText('FE_CLI___WARNING_NOT_FOUND', { names: unknown }));
     missing.push(...unknown);

@@ -1,4 +1,4 @@
-/** What commands answer to arguments that they can't work with. A text that ends in a blank is followed by the value. */
+/** Messages about wrong arguments. The value is added to those that end in a space. */
 export const errors = {
   MULTIPLE_VALUES: 'Only one value is possible for the option ',
   EXIST_TARGET: 'There is no such target. Is its plugin installed? ',

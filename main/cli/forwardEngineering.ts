@@ -81,7 +81,7 @@ const printTable = ({ title = '', columns, rows }: ResultTable): string => {
   return [title, ...printed.map((line) => line.trimEnd())].filter(Boolean).join('\n');
 };
 
-/** The first kind that a server takes, unless the command names another. */
+/** Chooses the kind of script to apply: the one that was named, or the first that a server accepts. */
 const chooseAppliedKind = (target: TargetConfigs, { options: { outputType, format } }: Run): KindChoice => {
   const kindKey = listKinds(target).find((key) => canApply({ target, kindKey: key }));
   if (!kindKey) throw new Error(getTargetText(target, 'APPLYING___NOT_SUPPORTED', { target: target.target.name }));
@@ -115,7 +115,10 @@ const chooseLevel = (choice: KindChoice, typed: ScriptLevel | undefined): Script
   return level;
 };
 
-/** The one file of a command ends as the target's own script does, unless other tools know it by its extension. */
+/**
+ * When a command writes one file, it gets the extension of the target's own script, unless other tools expect another
+ * one.
+ */
 const getScriptExtension = (choice: KindChoice): string => {
   const hasPluginScript = choice.kindKey !== 'ArchiMate' && listTargetKinds(choice.target).includes('TargetScript');
 
@@ -130,9 +133,9 @@ interface Purpose {
 const readOptions = (choice: KindChoice, run: Run, { isApplied, isDelta }: Purpose): ScriptOptions => {
   const { options } = run;
   const { numberOfDocuments: typed, scriptType } = options;
-  // A server gets as many as the panel offers.
+  // By default, scripts for a server get as many documents as the panel offers.
   const numberOfDocuments = isApplied ? typed || (getKind(choice).numberOfDocumentsOptions?.value ?? 1) : (typed ?? 1);
-  // A delta model has no other script.
+  // For a delta model, every kind of script is an update script.
   if (scriptType === 'update' && !getKind(choice).hasUpdateScript && !isDelta) {
     throw new Error(getTargetText(choice.target, 'FE_CLI___ERROR_NO_SCRIPT_GENERATION_UPDATE'));
   }
@@ -161,7 +164,10 @@ const readOptions = (choice: KindChoice, run: Run, { isApplied, isDelta }: Purpo
   };
 };
 
-/** All that the kind has, as typed or as usual. A slip in a name would give another script than was meant. */
+/**
+ * Returns the values of all switches of this kind, as typed or by default. A mistyped name is an error, since the
+ * script would be another one than intended.
+ */
 const readSwitches = (choice: KindChoice, { options, output }: Run): Readonly<Record<string, unknown>> => {
   const switches = new Map(getKind(choice).additionalOptions?.map(({ id, value }) => [id, value]));
   for (const flag of ['minify', 'objectNotation', 'includeSamples'] as const) {

@@ -23,7 +23,7 @@ import { parseArray } from './notations.ts';
 type Run = CommandRun<typeof cloudOptions>;
 type Options = Run['options'];
 
-/** Checks the arguments, reads the files and saves what came. */
+/** Checks the arguments, reads the files and saves the result. */
 export const importCloud = async ({ options, output, openWindow }: Run): Promise<void> => {
   const window = await openWindow(options.target);
   const target = validateTarget(window.getState().targets, options.target);
@@ -42,7 +42,8 @@ export const importCloud = async ({ options, output, openWindow }: Run): Promise
   printImport(output, report);
   if (report.failures.length > 0) {
     const failures = summarizeFailures(report, report.failures.length);
-    // Of a whole registry or folder, the others are enough. What was named had to come.
+    // When a whole registry or folder is read, files that fail are left out. Objects that were named must not be
+    // missing.
     if (options.selectedObjects) throw new Error(failures);
     output.warn(failures);
   }
@@ -108,7 +109,7 @@ const listAll = async (main: Peer): Promise<readonly CloudEntry[]> => {
   return entries;
 };
 
-/** A model without something that was named would look like a success. */
+/** Fails if something that was named is missing: otherwise the incomplete model would look like a success. */
 const refuseMissing = (names: readonly string[]): void => {
   if (names.length > 0) throw new Error(`${errors.NOT_ON_SERVER}${names.join(', ')}`);
 };
@@ -121,7 +122,10 @@ const pickSubjects = (all: readonly CloudEntry[], names: readonly string[] | und
   return all.filter(({ path, name }) => wanted.has(path) || wanted.has(name));
 };
 
-/** Names begin at the connection's folder, or at the container. Only the folders on the way to them are listed. */
+/**
+ * Finds files by their names, which begin at the connection's folder or at the container. Only folders on these paths
+ * are listed.
+ */
 const findFiles = async (main: Peer, names: readonly string[]): Promise<readonly CloudEntry[]> => {
   const missing = new Set(names);
   const found: CloudEntry[] = [];

@@ -51,7 +51,7 @@ const readServer = (connection: ConnectionInfo, options: Options): Thunk<Promise
       includeSystemCollection: options.includeSystem ?? usual.includeSystemCollection,
       includeEmptyCollection: options.includeEmpty ?? usual.includeEmptyCollection,
     };
-    // A number that was typed holds, also above the person's usual maximum.
+    // A typed number is used even above the usual maximum.
     const maxValue = Math.max(usual.recordSampling.maxValue, active === 'absolute' ? (value ?? 0) : 0);
     const recordSamplingSettings = { ...usual.recordSampling, ...(value && { active, [active]: { value }, maxValue }) };
 
@@ -128,14 +128,17 @@ interface Wanted {
   readonly options: Options;
 }
 
-/** A name that the server doesn't have is a failure: a model without it would look like a success. */
+/**
+ * Finds the named objects. A name that the server doesn't have is a failure: otherwise the incomplete model would look
+ * like a success.
+ */
 const selectObjects = async (
   main: Peer,
   { steps, listing, options: { selectedObjects, selectedDb, includeViews = true } }: Wanted,
 ): Promise<readonly ChosenContainer[]> => {
   let listed = await listAtFirst(main, steps, listing);
   while (hasNextPage(listed)) listed = await listNextPage(main, listing, listed);
-  // Where no database is chosen first, the containers are the databases.
+  // Without a chosen database, the containers are databases.
   if (selectedDb && !listing.database) {
     listed = listed.filter(({ dbName }) => dbName === selectedDb);
     if (listed.length === 0) throw refuse(errors.NO_DATABASES);
@@ -144,7 +147,7 @@ const selectObjects = async (
   if (readable.size === 0) throw refuse(errors.NO_BUCKETS);
 
   const typed = parseServerSelection(selectedObjects || undefined, { withViews: true });
-  // Where nothing is in a container, "[orders, items]" are no containers.
+  // Some servers have no containers. A list such as "[orders, items]" then names objects.
   const isFlat = readable.size === 1 && readable.has('');
   const wanted = typed && isFlat ? { '': Object.entries(typed).flatMap(nameEntities) } : typed;
   const chosen: ChosenContainer[] = [];

@@ -22,10 +22,12 @@ import type { FileImport, ImportRun } from './importing.ts';
 import { parseFileList } from './notations.ts';
 import { limitYoungMemory } from './youngMemory.ts';
 
-/** More than these would bury the result. */
+/** More warnings than these would hide the result. */
 const printedWarnings = 20;
 
-/** Checks the arguments, imports and saves. What can be read comes, and then the command fails for the other files. */
+/**
+ * Checks the arguments, imports and saves. Readable files are imported even if others fail, and then the command fails.
+ */
 export const importIntoModel = async (
   { options, output, openWindow }: ImportRun,
   { kind, reType = kind, format, options: readOptions }: FileImport,
@@ -81,7 +83,7 @@ export const printImport = (output: ImportRun['output'], { imported, warnings }:
   );
 };
 
-/** What the model has already follows its new version, as in the window. */
+/** Changes the target's version, and converts the present content of the model as the window does. */
 export const changeVersion = (value: string): Thunk<Promise<void>> =>
   async function changeVersionAction(dispatch, getState) {
     if (getState().mainModel.dbVersion === value) return;
@@ -91,8 +93,8 @@ export const changeVersion = (value: string): Thunk<Promise<void>> =>
   };
 
 /**
- * One file that fails keeps all others out, unless the request says otherwise. It always does where they replace what the
- * model has: that would go with all that only the failed file tells.
+ * Imports all files or none, unless the request allows to leave out failed ones. It never does when imported objects
+ * replace those of the model: details that only the failed file has would be lost.
  */
 export const importOrFail = (request: ImportRequest): Thunk<Promise<ImportReport>> =>
   async function importOrFailAction(dispatch) {

@@ -4,7 +4,7 @@ import type { KindName } from '../../ui/importing/importKinds.ts';
 import { withImportWorkerAhead } from '../processes/importWorker.ts';
 import type { CommandRun, OptionDescriptions } from './defineCommand.ts';
 
-/** What all commands have that make a model of files. */
+/** The options of all commands that import files into a model. */
 export const importOptions = {
   target: {
     kind: 'text',
@@ -42,16 +42,16 @@ export const normalizationOption = {
 
 export interface FileImport {
   readonly kind: KindName;
-  /** What the kind is called in messages, where that is another word. */
+  /** The name of the kind in messages, if it differs. */
   readonly reType?: string;
   readonly format: ImportFormat;
-  /** As they were typed. */
+  /** The options of the reader, as they were typed. */
   readonly options: ReadOptions;
 }
 
 export type ImportRun = CommandRun<typeof importOptions>;
 
-/** This file loads next to nothing, so that the worker starts at once. */
+/** Loads the import only when it runs: this way, the worker starts at once. */
 export const importByCommand = (run: ImportRun, wanted: FileImport): Promise<void> =>
   withImportWorkerAhead({ format: wanted.format, dialect: wanted.options.dialect }, async () =>
     (await import('./importIntoModel.ts')).importIntoModel(run, wanted),

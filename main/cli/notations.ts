@@ -3,14 +3,14 @@ import { homedir } from 'node:os';
 import { isAbsolute, resolve } from 'node:path';
 import { hidePassword } from '../../common/log/hidePassword.ts';
 
-/** A typed path as an absolute one. No shell expands the "~" in `--model=~/shop.json`, and some leave quotes. */
+/** Returns an absolute path. Shells don't expand the "~" in `--model=~/shop.json`, and some leave quotes. */
 export const resolveCliPath = (typed: string): string =>
   resolve(withoutQuotes(typed).replace(/^~(?=$|[\\/])/, () => homedir()));
 
-/** Characters that no script uses. */
+/** The first of the characters that replace escaped ones. No script uses them. */
 const standIns = 0xf0000;
 
-/** Behind a backslash, a sign of a list belongs to a name. Until the list is split, another one stands for it. */
+/** After a backslash, a separator belongs to a name. It is replaced by another character until the list is split. */
 const hideEscaped = (typed: string): string =>
   typed.replace(/\\([[\],;: "'\\])/g, (_, sign: string) => String.fromCodePoint(standIns + sign.charCodeAt(0)));
 
@@ -19,7 +19,7 @@ const showEscaped = (name: string): string =>
 
 const withoutQuotes = (text: string): string => (/^["'].*["']$/s.test(text) ? text.slice(1, -1) : text);
 
-/** "[a, b]" or "a, b". */
+/** Parses "[a, b]" or "a, b". */
 export const parseArray = (typed: string | undefined): readonly string[] | undefined =>
   typed === undefined ? undefined : readArray(hideEscaped(typed.trim())).map(showEscaped);
 
@@ -31,7 +31,10 @@ const splitNames = (text: string, separator: string | RegExp): readonly string[]
     .map((name) => name.trim())
     .filter(Boolean);
 
-/** "a.json;b.json" or "[a.json, b.json]", once or several times. A file may have such signs in its name, too. */
+/**
+ * Parses "a.json;b.json" or "[a.json, b.json]", given once or several times. Names of files may contain these
+ * separators, too.
+ */
 export const parseFileList = (typed: string | readonly string[] | undefined): readonly string[] =>
   [typed ?? []]
     .flat()
@@ -41,8 +44,8 @@ export const parseFileList = (typed: string | readonly string[] | undefined): re
     .map(resolveCliPath);
 
 /**
- * What is selected in a model: "sales:[orders, items];crm", or "[sales, crm]" for whole containers. By the name of a
- * container the names in it; none for all of it. Nothing where nothing is restricted.
+ * Parses a selection in a model: "sales:[orders, items];crm", or "[sales, crm]" for whole containers. Returns the
+ * selected names by container, with no names for a whole container, and undefined if nothing was selected.
  */
 export const parseSelectedObjects = (
   typed: string | undefined,
@@ -63,7 +66,10 @@ export const parseSelectedObjects = (
   return Object.fromEntries(selected);
 };
 
-/** What is selected on a server: "sales:[orders, items][monthly];crm". Views stand in the second list, and are marked. */
+/**
+ * Parses a selection on a server: "sales:[orders, items][monthly];crm". The second list contains views, which get a
+ * mark.
+ */
 export const parseServerSelection = (
   typed: string | undefined,
   { withViews = false } = {},
@@ -86,7 +92,7 @@ export const parseServerSelection = (
   );
 };
 
-/** "shop:type;crm:kind": by container, the field that tells its kinds of documents apart. */
+/** Parses "shop:type;crm:kind": for each container, the field that distinguishes its kinds of documents. */
 export const parseDocumentKinds = (typed = ''): Readonly<Record<string, { readonly documentKindName: string }>> =>
   Object.fromEntries(
     splitNames(withoutQuotes(hideEscaped(typed)), /[,;]/).map((part) => {
@@ -99,8 +105,8 @@ const namesInBrackets = (text: string): readonly string[] =>
   text.split(',').map((name) => showEscaped(name.replace(/[[\]]/g, '').trim()));
 
 /**
- * "main:models/shop.json" names the file as that commit has it, unless there is a file of this very name. A whole path
- * names no commit: "D:\models\shop.json" is a file, also where it is missing.
+ * Whether the text names a file in a commit, such as "main:models/shop.json", and no file with this very name exists.
+ * An absolute path never does: "D:\models\shop.json" is a file even if it is missing.
  */
 export const isModelFromCommit = (typed: string): boolean =>
   /^[^:]+:./s.test(withoutQuotes(typed)) && !isAbsolute(withoutQuotes(typed)) && !existsSync(resolveCliPath(typed));
@@ -115,7 +121,7 @@ export interface ParsedCommand {
   readonly options: Readonly<Record<string, unknown>>;
 }
 
-/** A command as it could be typed again, but for its secrets. */
+/** The command as it could be typed again, without its secrets. */
 export const generateCommandString = ({ words, options }: ParsedCommand): string => {
   const quote = (value: unknown) => (String(value).includes(' ') ? `"${value}"` : String(value));
   const typed = Object.entries(hidePassword(options) as ParsedCommand['options'])

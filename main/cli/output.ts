@@ -1,21 +1,24 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { generateCommandString, type ParsedCommand } from './notations.ts';
 
-/** What a command says, on the console and in the log. The level of the run decides what the console shows. */
+/** Prints a command's messages on the console and into the log. The log level decides which ones the console shows. */
 export interface Output {
-  /** What the person asked for: the version, the help. */
+  /** Prints the result that the person asked for, such as the version or the help. */
   answer(text: string): void;
   /** Says that the work is done, and what it came to. */
   report(text: string): void;
   /** Says that a step of the work is done, for people who want to see the progress, too. */
   reportStep(text: string): void;
-  /** What went otherwise than the person may think, though the work goes on. The same is told once. */
+  /**
+   * Prints that something differs from what the person may expect, while the work continues. Repeated warnings are
+   * printed once.
+   */
   warn(text: string): void;
   /** What is being done now, beside a spinner. It disappears when anything else is printed. */
   showProgress(text: string): void;
-  /** Whatever the level, the log hears of it, and of the command that failed. */
+  /** Prints the error at any level, and logs it with the command that failed. */
   fail(error: unknown, command?: ParsedCommand): Promise<void>;
-  /** Settles when everything has left this process; rejects when it couldn't be written. */
+  /** Resolves when all output has been written, and rejects if that failed. */
   flush(): Promise<void>;
 }
 
@@ -56,7 +59,7 @@ export const createOutput = (logLevel: number): Output => {
     },
     fail: async (error, command) => {
       const { title = '', message } = toPlainError(error) as { readonly title?: string; readonly message: string };
-      // Loaded only here: a command that succeeds starts faster without them.
+      // Loaded only here, so that commands that succeed start faster.
       const { explainSystemErrors } = await import('../../common/systemErrors.ts');
       if (logLevel > 1 && message) {
         print(process.stderr, `${title.replace(/\S$/, '$&: ')}${explainSystemErrors(message)}`);
@@ -76,7 +79,10 @@ export const createOutput = (logLevel: number): Output => {
   };
 };
 
-/** Names come from strangers' files. A terminal would obey these: erase lines, or print others in their place. */
+/**
+ * Escapes control characters. Names may come from foreign files, and a terminal would follow their instructions: erase
+ * lines, or print others instead.
+ */
 const showControlCharacters = (text: string): string =>
   text.replace(/(?![\n\t]|\r\n)\p{Cc}/gu, (character) => `\\x${character.charCodeAt(0).toString(16).padStart(2, '0')}`);
 

@@ -4,8 +4,9 @@ import { errors } from './errors.ts';
 import { resolveCliPath } from './notations.ts';
 
 /**
- * Reads `--name value`, `--name=value`, `--flag` and `--no-flag`; all else is a word. Names count in any letter case,
- * and come back as the descriptions write them. A mistake is answered with a sentence that says what to change.
+ * Parses `--name value`, `--name=value`, `--flag` and `--no-flag`. All other arguments are words. Names may be typed in
+ * any letter case, and are returned as the descriptions write them. Mistakes throw a message that says how to correct
+ * them.
  */
 export const parseArguments = <const Options extends OptionDescriptions>(
   typed: readonly string[],
@@ -38,7 +39,9 @@ export const parseArguments = <const Options extends OptionDescriptions>(
   return { options: Object.fromEntries(values) as OptionValues<Options>, words };
 };
 
-/** Known before all else: it also says whether a mistake among the other arguments is printed. */
+/**
+ * The log level is needed before the other arguments are parsed, since it decides whether their mistakes are printed.
+ */
 export const findLogLevel = (typed: readonly string[]): number | undefined => {
   const at = typed.findIndex((word) => /^--loglevel(=|$)/i.test(word));
   return at < 0 ? undefined : Number(typed[at]?.split('=')[1] ?? typed[at + 1]);
@@ -56,7 +59,10 @@ const findOption = (typedName: string, descriptions: OptionDescriptions) => {
   return { name, description, isNegated: negated !== undefined };
 };
 
-/** The next word, unless it is an option itself. A flag stands alone, or before a word that says true or false. */
+/**
+ * Removes and returns the next argument, unless that is an option itself. Only "true" or "false" can be the value of a
+ * flag.
+ */
 const takeValue = (waiting: string[], { kind }: OptionDescription): string | undefined => {
   const next = waiting[0];
   if (kind === 'flag') return next && /^(true|false)$/i.test(next) ? waiting.shift() : 'true';

@@ -9,14 +9,14 @@ import { findLogLevel, parseArguments } from './parseArguments.ts';
 
 export interface TypedCommand {
   readonly word: string;
-  /** All else that was typed. */
+  /** The other arguments. */
   readonly typed: readonly string[];
 }
 
-/** What was typed as a command with its arguments. Without a command, the window is wanted. */
+/** Finds the command among the arguments. Returns undefined if the window should be opened. */
 export const findCommand = (typed: readonly string[]): TypedCommand | undefined => {
   const places = [...typed.keys()].filter((index) => commandWords.includes(typed[index]?.toLowerCase() ?? ''));
-  // In "--model open forweng", the first is only the name of a file.
+  // In "--model open forweng", "open" is only the name of a file.
   const at = places.find((index) => !/^--[^=]+$/.test(typed[index - 1] ?? '')) ?? places.at(-1) ?? -1;
   const word = typed[at]?.toLowerCase();
   if (typed.includes('--help') || typed.includes('-h')) return { word: 'help', typed: word ? [word] : [] };
@@ -24,7 +24,7 @@ export const findCommand = (typed: readonly string[]): TypedCommand | undefined 
   return word === undefined ? undefined : { word, typed: typed.toSpliced(at, 1) };
 };
 
-/** Runs one command and answers with the exit status: 0 after success only. */
+/** Runs one command and returns its exit status, which is 0 only after success. */
 export const runCommand = async ({ word, typed }: TypedCommand): Promise<number> => {
   const output = createOutput(chooseLogLevel(word, findLogLevel(typed)));
   const windows = createCommandWindows(output, typed);
@@ -64,12 +64,13 @@ const createCommandWindows = (output: Output, typed: readonly string[]) => {
     open: async (target?: string): Promise<CommandWindow> => {
       process.on('uncaughtException', stray.reject);
       process.once('beforeExit', () => stray.reject(new Error(errors.WAITS_FOR_NOTHING)));
-      // Only an exit takes workers and unfinished files along; a signal by itself would leave them.
+      // Workers and unfinished files are only removed when the process exits, which these signals don't do by
+      // themselves.
       for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
         process.once(signal, () => process.exit(128 + constants.signals[signal]));
       }
       output.showProgress('');
-      // Loaded only here: commands that need no window answer at once.
+      // Loaded only here, so that commands without a window start at once.
       const { openCommandWindow } = await import('./commandWindow.ts');
       const namedPaths = [process.cwd(), ...typed.flatMap((word) => word.split(/^--\w+=|[,;]/))];
       const window = await openCommandWindow({ output, target, namedPaths });

@@ -1,6 +1,9 @@
 import type { HandlerContext } from '../mainProcess.ts';
 
-/** For workers, whose clients make their own requests: the address of the proxy, with its login where one is known. */
+/**
+ * Finds the address of the proxy, with its login if that is known. Workers need it for clients that make their own
+ * requests.
+ */
 export const createProxyFinder =
   (loadHttp: HandlerContext['loadHttp']) =>
   async (address: string, wasRefused = false): Promise<string | undefined> => {

@@ -10,7 +10,7 @@ type Step = keyof SessionChannels;
 
 export type Secrets = ReturnType<typeof collectSecrets>;
 
-/** Knows the secrets of one session by their values, and takes them out of what its server or its plugin says. */
+/** Collects the secrets of one session, and masks them in answers of its server or plugin. */
 export const collectSecrets = ({ connection, target }: Pick<SessionRequest, 'connection' | 'target'>) => {
   const template = getConnectionTemplate(target, connection);
   const { hiddenKeys: ofPlugin = [] } = getDatabaseConfig(target);
@@ -19,7 +19,7 @@ export const collectSecrets = ({ connection, target }: Pick<SessionRequest, 'con
   let hideKnown = createTextHider(secrets);
   const hide = <Value>(value: Value): Value => hideKnown(value);
 
-  // Names pass as they are: a database may well be called like its poor password.
+  // Names aren't masked, since a database may be named like its poor password.
   const cleaners: { readonly [Name in Step]?: (answer: AnswerOf<Name>) => AnswerOf<Name> } = {
     'databases:validate': hide,
     'databases:apply': hide,
@@ -50,11 +50,11 @@ export const collectSecrets = ({ connection, target }: Pick<SessionRequest, 'con
 
 const nameKeys = new Set(['name', 'code', 'collectionName']);
 
-/** "postgres" and "Shop_2" stand in a model by chance, and to mask them would spoil its statements. */
+/** Texts such as "postgres" and "Shop_2" also occur in a model by chance. Masking them would damage its statements. */
 const couldBeAWord = (secret: string): boolean =>
   secret.length < 8 || (secret.length < 24 && /^(?:[A-Z]?[a-z\d_-]+|[A-Z\d_-]+)$/.test(secret));
 
-/** A table that fetches from elsewhere may have the same password among its options. */
+/** The options of a table that fetches data from another server may contain the same password. */
 const hideInModel = (parts: ModelParts, secrets: readonly string[]): ModelParts => {
   const telling = secrets.filter((secret) => !couldBeAWord(secret));
   const hide = createTextHider(telling);

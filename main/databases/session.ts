@@ -14,10 +14,12 @@ import { collectSecrets, type Secrets } from './secrets.ts';
 import { answerSignIns } from './signIns.ts';
 
 export interface Session {
-  /** Ends with its answer, with a sentence or with a cancellation, whatever server and plugin do. */
+  /**
+   * Runs one step. It always ends with its answer, an error message or a cancellation, whatever server and plugin do.
+   */
   step<Name extends keyof SessionChannels>(name: Name, ...words: RequestWords<Name>): Promise<AnswerOf<Name>>;
   answer(answer: Answer): void;
-  /** For the files that it fetches. They go with the session. */
+  /** The folder for files that the session fetches. It is removed with the session. */
   getFolder(): string;
   end(): Promise<void>;
 }
@@ -28,14 +30,20 @@ interface SessionStart {
   readonly request: SessionRequest;
   readonly window: Pick<Peer, 'push' | 'request'>;
   readonly findProxy: (address: string, wasRefused?: boolean) => Promise<string | undefined>;
-  /** In milliseconds, beyond the time limit of a request: a client that knows that limit gives the better sentence. */
+  /**
+   * Milliseconds to wait beyond the time limit of a request. A client that knows the limit itself gives a better
+   * message.
+   */
   readonly grace?: number;
 }
 
-/** In milliseconds: how long a service may take to say goodbye. */
+/** Milliseconds that a service may take to close its connection. */
 const timeToClose = 2000;
 
-/** A process for one connection. All that it says passes here, where the connection's secrets are taken out. */
+/**
+ * Starts a process for one connection. All its answers and logs pass through here, where the connection's secrets are
+ * masked.
+ */
 export const startSession = ({ request, window, findProxy, grace = 10_000 }: SessionStart): Session => {
   const secrets = collectSecrets(request);
   const { hide, addSecrets, cleanAnswer } = secrets;
@@ -60,7 +68,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
   let whyClosed: Error | undefined;
   worker.onClose((reason) => (whyClosed = reason));
   worker.listen('databases:progress', (progress) => {
-    // The window may have its next session by now.
+    // The window may already have its next session.
     if (isOver) return;
     clock.restart();
     window.push('databases:progress', hide(progress));
@@ -79,7 +87,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
   let ending: Promise<void> | undefined;
   const end = async () => {
     isOver = true;
-    // A cancelled script must not go on, not even for a moment.
+    // A cancelled script must stop at once.
     if (isApplying) return stop(createCancellation());
     // After a cancelled read, the plugin still disconnects: the server would keep its session open.
     ended.reject(createCancellation());
@@ -114,7 +122,7 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
   };
 };
 
-/** Runs while a step waits for the server, but not while the server waits for the person. */
+/** A timer that runs while a step waits for the server, but not while the server waits for the person. */
 const createClock = (patience: number, onSilence: (reason: Error) => void) => {
   const silence = getText('DATABASE_SESSION___SILENT', { seconds: Math.round(patience / 1000) });
   const waiting = { server: 0, person: 0 };

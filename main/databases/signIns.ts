@@ -9,7 +9,10 @@ interface SignInSession {
   readonly addSecrets: (secrets: readonly string[]) => void;
 }
 
-/** Signs the person in, in their own browser, when a session's worker asks. The port is closed with the worker. */
+/**
+ * Signs the person in with their own browser when a session's worker requests it. The port is closed when the worker
+ * ends.
+ */
 export const answerSignIns = ({ worker, window, waitForPerson, addSecrets }: SignInSession): void => {
   let listening: Promise<RedirectListener> | undefined;
   const close = () => {

@@ -11,8 +11,8 @@ const startFile = join(import.meta.dirname, '../start.js');
 const words = ['open', '--customProtocolModelUrl'];
 
 /**
- * From now on, the person's desktop opens links to shared models with this application. Nothing is asked and nothing
- * changes where it does so already. A Mac takes this from the package of an application, and there is none.
+ * Registers this application for links to shared models on the person's desktop, unless it is registered already. On a
+ * Mac, only a packaged application can be registered, so nothing happens there.
  */
 export const registerLinkHandler = async (platform: NodeJS.Platform = process.platform): Promise<void> => {
   try {
@@ -47,7 +47,10 @@ export const describeForDesktop = (program: readonly string[]): string =>
     '',
   ].join('\n');
 
-/** A word in quotes, where some signs need a backslash and a percent sign stands twice; then the same again as a value. */
+/**
+ * Quotes an argument. Some characters in it need a backslash and a percent sign is doubled; the result is then escaped
+ * again as the value of a key.
+ */
 const quoteForDesktop = (word: string): string =>
   `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`.replaceAll('\\', '\\\\');
 

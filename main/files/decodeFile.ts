@@ -3,8 +3,8 @@ import { getText } from '../../config/texts/getText.ts';
 import { createDecoder } from '../../formats/importing/decodeText.ts';
 
 /**
- * In one piece: asked for a text, Node.js makes many, which are copied again when they are first read. A file that another
- * program has saved in an encoding of its own would lose its letters when it is written back.
+ * Decodes the whole file in one piece. Node.js would create a text of many pieces, which are copied again when it is
+ * first read. Other encodings than UTF-8 are recognised, since the file would otherwise lose letters when it is saved.
  */
 export const decodeFile = (bytes: Buffer, longest = constants.MAX_STRING_LENGTH): string => {
   const readable = bytes.length > longest ? withoutIndentation(bytes) : bytes;
@@ -17,9 +17,12 @@ export const decodeFile = (bytes: Buffer, longest = constants.MAX_STRING_LENGTH)
 
 const [lineEnd, blank, brace] = [...'\n {'].map((letter) => letter.charCodeAt(0));
 
-/** Models have been saved that are longer than any text can be. More than half of each are the blanks before its lines. */
+/**
+ * Some saved models are longer than the longest possible text. More than half of such a file is indentation, which is
+ * removed here.
+ */
 const withoutIndentation = (bytes: Buffer): Buffer => {
-  // Only in JSON do they mean nothing.
+  // Indentation may only be removed in JSON.
   if (bytes[0] !== brace) return bytes;
   let length = 0;
   let isAtStart = false;

@@ -5,7 +5,7 @@ import { dirname, join, resolve, sep } from 'node:path';
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
 import { isRunning } from '../processes/isRunning.ts';
 import { refuseToMoveOntoModel } from './refuseToReplaceModel.ts';
-import { whenFreeSync } from './whenFree.ts';
+import { retryWhileInUseSync } from './retryWhileInUse.ts';
 
 export interface FileTree {
   add(portions: readonly FilePortion[]): Promise<void>;
@@ -14,8 +14,8 @@ export interface FileTree {
 }
 
 /**
- * The files grow in a hidden folder inside of the one that they are meant for, so on the same disk, and are moved into
- * their places at the end. Until then, and after a failure, all is as it was.
+ * Writes several files together. They are written into a hidden folder inside the destination, which is on the same
+ * disk, and moved to their places at the end. Until then, and after a failure, the destination is unchanged.
  */
 export const startFileTree = (given: string, lineEnd: string = EOL): FileTree => {
   const folder = resolve(given);
@@ -42,7 +42,7 @@ export const startFileTree = (given: string, lineEnd: string = EOL): FileTree =>
       const text = own.map((portion) => portion.text).join('');
       return appendFile(path, lineEnd === '\n' ? text : text.replace(/\r?\n/g, lineEnd));
     };
-    // Every write has ended before anything is removed.
+    // Files may only be removed after all writing has ended.
     const failed = (await Promise.allSettled(files.map(append))).find((result) => result.status === 'rejected');
     if (failed) throw failed.reason;
   };
@@ -61,7 +61,7 @@ const makeDrafts = (folder: string): string => {
   try {
     return mkdtempSync(drafts);
   } catch (error) {
-    // The person knows nothing of the drafts.
+    // The person doesn't know about the folder of drafts, so the message must not name it.
     if (error instanceof Error) error.message = error.message.replace(`${drafts}XXXXXX`, () => folder);
     throw error;
   }
@@ -79,7 +79,7 @@ const removeLeftovers = (folder: string): void => {
       const isNewOnly = readdirSync(join(folder, name)).every((entry) => entry === 'new');
       if (isNewOnly) rmSync(join(folder, name), { recursive: true, force: true });
     } catch {
-      // In a shared folder it may be somebody else's, who alone can look into it.
+      // In a shared folder, the drafts may belong to another user who alone may read them.
     }
   }
 };
@@ -97,11 +97,11 @@ const resolveInside = (folder: string, path: string): string => {
   return whole;
 };
 
-/** Without a pause, so that neither a cancel nor the end of this process comes between two files. */
+/** Moves all files synchronously, so that neither a cancellation nor the end of this process can interrupt it. */
 const moveIntoPlace = (written: string, folder: string, keptIn: string): void => {
   const moves: { readonly from: string; readonly to: string }[] = [];
   const move = (from: string, to: string): void => {
-    whenFreeSync(() => renameSync(from, to));
+    retryWhileInUseSync(() => renameSync(from, to));
     moves.push({ from, to });
   };
   const merge = (source: string, destination: string): void => {
@@ -128,7 +128,7 @@ const moveIntoPlace = (written: string, folder: string, keptIn: string): void =>
   try {
     merge(written, folder);
   } catch (error) {
-    for (const { from, to } of moves.toReversed()) whenFreeSync(() => renameSync(to, from));
+    for (const { from, to } of moves.toReversed()) retryWhileInUseSync(() => renameSync(to, from));
     throw error;
   }
 };

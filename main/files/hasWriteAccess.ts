@@ -4,13 +4,13 @@ import { succeeds } from '../../common/succeeds.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { runProgram } from '../processes/runProgram.ts';
 
-/** Whether the application may write into a folder: asked before work is started that would fail at its end. */
+/** Whether the application may write into a folder. This is checked before long work whose result would be lost. */
 export const hasWriteAccess = async (folder: string): Promise<boolean> => {
   const isPermitted = await succeeds(access(folder, constants.W_OK));
   return isPermitted && (process.platform !== 'win32' || (await isWriteableForWindows(folder)));
 };
 
-/** On Windows, the permissions that Node.js sees say nothing of entries that deny a person to write. */
+/** On Windows, Node.js doesn't see entries that deny a person to write. */
 export const isWriteableForWindows = async (path: string): Promise<boolean> => {
   try {
     const account = `${hostname()}\\${userInfo().username}`.toUpperCase();

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
 /**
- * The files of a folder in which each brings one thing of a kind, by their names in lower case, with what loads them.
- * Nobody keeps a list of them, and no run pays for those that it doesn't use.
+ * Finds the modules in a folder, and returns functions that load them by their names in lower case. This way, no list
+ * of them is needed, and only those that are used are loaded.
  */
 export const listModules = <Module>(folder: string): ReadonlyMap<string, () => Promise<Module>> => {
   const modules = new Map<string, () => Promise<Module>>();

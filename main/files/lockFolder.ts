@@ -1,28 +1,33 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { whenFree } from './whenFree.ts';
+import { retryWhileInUse } from './retryWhileInUse.ts';
 
 interface Lock {
   readonly folder: string;
-  /** Of the file that shows it. */
+  /** The name of the lock file. */
   readonly name: string;
-  /** In milliseconds. An instance that was killed leaves its lock behind: it counts for so long, and the others wait longer. */
+  /**
+   * Milliseconds after which the lock of an instance that was killed is ignored. Other instances wait longer than that.
+   */
   readonly stale: number;
 }
 
-/** Several instances of the application share a folder: one changes it at a time. Answers with what unlocks it. */
+/**
+ * Locks a folder that several instances of the application share, so that only one changes it at a time. Returns the
+ * function that unlocks it.
+ */
 export const lockFolder = async ({ folder, name, stale }: Lock): Promise<() => Promise<void>> => {
-  // Loaded only here: commands read such folders, and change none.
+  // Loaded only here, since commands read such folders without changing them.
   const { lock } = await import('proper-lockfile');
-  // Held up for longer than that, this instance may lose its lock: no reason to end the application.
+  // If this instance is blocked for longer than that, it may lose its lock, which must not end the application.
   const options = { lockfilePath: join(folder, name), stale, onCompromised: () => {} };
   for (const end = performance.now() + 2 * stale; ;) {
     try {
-      // On Windows, a lock that was just given back is in the way for a moment longer.
-      const unlock = await whenFree(() => lock(folder, options));
+      // On Windows, a lock that was just removed can't be created again for a moment.
+      const unlock = await retryWhileInUse(() => lock(folder, options));
       return () => unlock().catch(() => {});
     } catch (error) {
-      // Only another instance is worth waiting for: a folder that can't be written stays so.
+      // Only a lock of another instance is worth waiting for, unlike a missing permission.
       if ((error as NodeJS.ErrnoException).code !== 'ELOCKED' || performance.now() > end) throw error;
     }
     await wait(10 + Math.random() * 20);

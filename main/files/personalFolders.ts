@@ -6,7 +6,10 @@ import { promisify } from 'node:util';
 import type { Place } from '../../common/channels/files.ts';
 import { pickBy } from '../../common/records.ts';
 
-/** Where this person's documents lie: a German Linux and OneDrive have other places for them than folders of this name. */
+/**
+ * Finds the folders of the person's documents. On a German Linux, or with OneDrive, they have other paths than the
+ * usual ones.
+ */
 export const findPersonalFolders = async (): Promise<readonly Place[]> => {
   const home = homedir();
   const known = await askSystem(home).catch(() => ({}) as PersonalFolders);
@@ -29,10 +32,10 @@ const askSystem = async (home: string): Promise<PersonalFolders> => {
   }
 };
 
-/** In the usual encoding of a console, "OneDrive - Müller" would arrive as another name. */
+/** In the default encoding of a console, "OneDrive - Müller" would be read incorrectly. */
 const askWindows = String.raw`chcp 65001 >nul & reg query "HKCU\Software\Microsoft\Windows\CurrentVersion\Explorer\User Shell Folders"`;
 
-/** Lines such as `    Personal    REG_EXPAND_SZ    %USERPROFILE%\OneDrive\Documents`. */
+/** Parses lines such as `    Personal    REG_EXPAND_SZ    %USERPROFILE%\OneDrive\Documents`. */
 export const parseWindowsFolders = (
   text: string,
   environment: Readonly<Record<string, string | undefined>>,
@@ -48,7 +51,7 @@ export const parseWindowsFolders = (
   });
 };
 
-/** Lines such as `XDG_DESKTOP_DIR="$HOME/Schreibtisch"`. */
+/** Parses lines such as `XDG_DESKTOP_DIR="$HOME/Schreibtisch"`. */
 export const parseLinuxFolders = (text: string, home: string): PersonalFolders => {
   const pathOf = (key: string) =>
     new RegExp(`^\\s*XDG_${key}_DIR="(.+)"`, 'm').exec(text)?.[1]?.replace('$HOME', () => home);

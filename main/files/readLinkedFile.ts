@@ -8,18 +8,21 @@ import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type { HttpClient } from '../http/httpClient.ts';
 import { isResponseError } from '../http/responses.ts';
 
-/** In bytes. No longer text fits into a string. */
+/** The largest file, in bytes. Longer texts don't fit into a string. */
 const sizeLimit = 500 << 20;
-/** A few packed bytes are enough to reach it. */
+/** The limit for downloads, in bytes. It is lower, because a small compressed answer can unpack to any size. */
 const webSizeLimit = 128 << 20;
 const timeout = 60_000;
 
-/** The text of a file or an address that a model names. That may be a stranger's, so it has to end. */
+/**
+ * Reads the text of a file or a web address that a model refers to. The model may come from a stranger, so size and
+ * time are limited.
+ */
 export const readLinkedFile = async (path: string, loadHttp: () => Promise<HttpClient>): Promise<LinkedContent> => {
   try {
     if (isAddress(path)) return await readAddress(path, await loadHttp());
 
-    // Devices and pipes never end, and what the kernel passes off as a file has no size.
+    // Devices and pipes never end, and the kernel's virtual files have no size.
     const facts = await stat(path);
     if (!facts.isFile()) throw new Error(getText('LINKED_FILE___IS_NO_FILE'));
     return facts.size === 0 ? '' : await readAll(createReadStream(path, { highWaterMark: 1 << 20 }), sizeLimit);
@@ -37,7 +40,7 @@ const readAddress = async (address: string, http: HttpClient): Promise<LinkedCon
   } catch (error) {
     const location = isResponseError(error) && error.status < 400 && error.headers['location'];
     const movedTo = (location && URL.parse(location, address)?.href) || '';
-    // Anything else would be taken for a path of this computer.
+    // A redirect to anything but a web address would be read as a path on this computer.
     if (isAddress(movedTo)) return { movedTo };
     throw error;
   }

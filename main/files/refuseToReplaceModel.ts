@@ -12,7 +12,7 @@ export const refuseToReplaceModel = async (path: string, content: Content): Prom
   if (isModel(present)) throw createRefusal(path);
 };
 
-/** The same for a file that is to be moved there. */
+/** Throws if moving a file there would replace a model. */
 export const refuseToMoveOntoModel = (from: string, to: string): void => {
   if (isModel(readFileSync(to)) && !isModel(readFileSync(from))) throw createRefusal(to);
 };
@@ -27,6 +27,6 @@ const isModelContent = (content: Content): boolean => {
   if (typeof content === 'string') return isModel(content);
   if (content instanceof Uint8Array)
     return isModel(Buffer.from(content.buffer, content.byteOffset, content.byteLength));
-  // What this application writes of a model begins with those.
+  // Models that this application writes in chunks can be recognised by the first one.
   return Array.isArray(content) && isModel(String(content[0]));
 };

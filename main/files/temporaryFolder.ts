@@ -4,7 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { isRunning } from '../processes/isRunning.ts';
 
-/** Made when it is first asked for. It also goes when this process ends meanwhile: what is in it may be private. */
+/**
+ * Creates the folder when it is first needed. It is also removed when this process ends, as its content may be private.
+ */
 export const createTemporaryFolder = (purpose: string) => {
   let path: string | undefined;
   const remove = (): void => {
@@ -22,8 +24,8 @@ export const createTemporaryFolder = (purpose: string) => {
 let tidied: Promise<void> | undefined;
 
 /**
- * What runs of this user that were killed have left, workers too. Somebody else could put a link to another folder into
- * theirs while it is being emptied, which matters to those who may remove it: root.
+ * Removes the folders that killed processes of this user have left. If another user's folders were included, that user
+ * could replace one with a link to another folder while it is being emptied, which would be dangerous for root.
  */
 const removeLeftovers = async (): Promise<void> => {
   const user = process.geteuid?.();

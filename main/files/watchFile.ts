@@ -2,10 +2,10 @@ import { existsSync, watch } from 'node:fs';
 import { basename, dirname } from 'node:path';
 import { findRealPath } from '../../workers/findRealPath.ts';
 
-/** What belongs to one change comes within this time, in milliseconds. */
+/** Milliseconds within which several events count as one change. */
 const pause = 100;
 
-/** Tells of a file that others write or remove. Its folder is watched, since saving puts a new file in its place. */
+/** Reports when others write or remove a file. Its folder is watched, since saving replaces the file with a new one. */
 export const watchFile = async (
   path: string,
   onChange: (change: { readonly isDeleted: boolean }) => void,
@@ -23,7 +23,7 @@ export const watchFile = async (
     clearTimeout(timer);
     watcher.close();
   };
-  // The folder itself is gone, or its disk.
+  // The folder itself or its disk was removed.
   watcher.on('error', stop);
   return stop;
 };

@@ -3,10 +3,10 @@ import { access, constants, open, readdir, readlink, rename, rm, stat, writeFile
 import { dirname, join, resolve } from 'node:path';
 import { refuseToReplaceModel } from './refuseToReplaceModel.ts';
 import { isRunning } from '../processes/isRunning.ts';
-import { whenFree } from './whenFree.ts';
+import { retryWhileInUse } from './retryWhileInUse.ts';
 import { findRealPath } from '../../workers/findRealPath.ts';
 
-/** A long text may come in chunks, and bytes as a stream. */
+/** The content of a file. A long text may be given in chunks, and bytes as a stream. */
 export type Content = string | readonly string[] | Uint8Array | AsyncIterable<Uint8Array>;
 
 interface Writing {
@@ -16,11 +16,11 @@ interface Writing {
 }
 
 /**
- * Settles when all of the content is safely on disk. Whatever happens, a full disk or a kill, the file holds the old
- * content or the new one. It keeps its owner and permissions, and a link stays a link.
+ * Writes a file, and resolves when all of it is safely on disk. After a full disk or a killed process, the file has
+ * either the old content or the new one. Its owner and permissions are kept, and a link stays a link.
  */
 export const writeWholeFile = (path: string, content: Content, { isPrivate = false } = {}): Promise<void> => {
-  // Of two writes to one file, the later one has to stay.
+  // Writes to the same file wait for each other, so that the last one is kept.
   const key = resolve(path);
   const write = () => replaceFile({ path, content, isPrivate });
   const writing = (lastWrites.get(key) ?? Promise.resolve()).then(write, write);
@@ -31,7 +31,8 @@ export const writeWholeFile = (path: string, content: Content, { isPrivate = fal
 const lastWrites = new Map<string, Promise<void>>();
 const unfinished = new Set<string>();
 process.once('exit', () => unfinished.forEach((path) => rmSync(path, { force: true })));
-// A file that passes its size limit is a write that fails. Without a listener, the library of our locks ends the process.
+// Exceeding the limit for the size of files should only fail the write. Without this listener, the library for locks
+// would end the process.
 process.on('SIGXFSZ', () => {});
 let draftCount = 0;
 
@@ -39,7 +40,7 @@ const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promis
   const before = await stat(given).catch(() => undefined);
   // A device or a pipe can't be replaced, only written to.
   if (before && !before.isFile()) return writeFile(given, content);
-  const path = before ? await findRealPath(given) : await followLink(resolve(given));
+  const path = before ? await findRealPath(given) : await resolveLink(resolve(given));
   if (before) await checkWritable(path, before);
   if (before) await refuseToReplaceModel(path, content);
   await removeLeftovers(dirname(path));
@@ -48,11 +49,11 @@ const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promis
   unfinished.add(draft);
   try {
     await writeDraft({ path: draft, content, isPrivate }, before);
-    await whenFree(() => rename(draft, path));
+    await retryWhileInUse(() => rename(draft, path));
     await syncFolder(dirname(path));
   } catch (error) {
     await rm(draft, { force: true }).catch(() => {});
-    // The person knows nothing of the draft.
+    // The person doesn't know about the draft, so the message must not name it.
     if (error instanceof Error) error.message = error.message.replace(draft, () => path);
     throw error;
   } finally {
@@ -60,20 +61,26 @@ const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promis
   }
 };
 
-/** A link may lead to a file that isn't there: to a disk that isn't plugged in, for example. It stays a link all the same. */
-const followLink = async (path: string, steps = 0): Promise<string> => {
+/**
+ * Finds the file that a link leads to, even if that doesn't exist, for example on a disk that isn't plugged in. The
+ * link itself is kept.
+ */
+const resolveLink = async (path: string, steps = 0): Promise<string> => {
   const next = steps < 40 ? await readlink(path).catch(() => undefined) : undefined;
-  return next === undefined ? path : followLink(resolve(dirname(path), next), steps + 1);
+  return next === undefined ? path : resolveLink(resolve(dirname(path), next), steps + 1);
 };
 
-/** Until its folder is on disk, too, a loss of power takes the new name back. Not every system has such a thing. */
+/** Without this, the new name of the file could be lost in a power failure. Not every system supports it. */
 const syncFolder = async (folder: string): Promise<void> => {
   const handle = await open(folder).catch(() => undefined);
   await handle?.sync().catch(() => {});
   await handle?.close();
 };
 
-/** Renaming asks only whether the folder may be written to. A file that nobody may write is safe from root, too. */
+/**
+ * Renaming only needs permission to write into the folder. A read-only file must not be replaced either, not even by
+ * root.
+ */
 const checkWritable = async (path: string, { mode }: Stats): Promise<void> => {
   await access(path, constants.W_OK);
   if ((mode & 0o222) === 0) throw Object.assign(new Error(`The file is read-only: ${path}`), { code: 'EACCES' });
@@ -82,9 +89,9 @@ const checkWritable = async (path: string, { mode }: Stats): Promise<void> => {
 const writeDraft = async ({ path, content, isPrivate }: Writing, before: Stats | undefined): Promise<void> => {
   const file = await open(path, 'wx', isPrivate || before ? 0o600 : 0o666);
   try {
-    // Unlike a single `write`, this goes on until every byte is taken, or fails.
+    // Unlike a single `write`, this continues until all bytes are written, or fails.
     await writeFile(file, content);
-    // Not everybody may give a file away, and not every disk knows owners.
+    // Changing the owner may be forbidden, and some disks have no owners.
     if (before) await file.chown(before.uid, before.gid).catch(() => file.chown(-1, before.gid).catch(() => {}));
     if (before && !isPrivate) await file.chmod(before.mode).catch(() => {});
     await file.sync();
@@ -95,7 +102,7 @@ const writeDraft = async ({ path, content, isPrivate }: Writing, before: Stats |
 
 const tidiedFolders = new Map<string, Promise<unknown>>();
 
-/** What runs that were killed had half written, once for each folder. */
+/** Removes unfinished drafts of killed processes, once for each folder. */
 const removeLeftovers = (folder: string): Promise<unknown> => {
   const tidy = async () => {
     const leftovers = (await readdir(folder)).filter((name) => {

@@ -8,7 +8,10 @@ import type { HandlerContext } from '../mainProcess.ts';
 
 type AnsweredHere = Exclude<keyof ClipboardChannels, 'clipboard:changed'>;
 
-/** A copy lies in a file that only its owner can read, until the next one comes or its instance ends. */
+/**
+ * Shares copied items with other instances through a file that only its owner can read. It is removed when its instance
+ * ends.
+ */
 export const createHandlers = ({ settings: { folder } }: HandlerContext): Handlers<AnsweredHere> => {
   const path = join(folder, 'clipboard.json');
   let writtenAt: number | undefined;
@@ -36,7 +39,7 @@ export const createHandlers = ({ settings: { folder } }: HandlerContext): Handle
   };
 };
 
-/** Nothing when there is none, or none that can be read: then there is nothing to paste. */
+/** Returns undefined if there is no copy, or none that can be read: then there is nothing to paste. */
 const readCopy = (path: string): Promise<SharedCopy | undefined> =>
   readFile(path, 'utf8')
     .then((text) => JSON.parse(text) as SharedCopy)

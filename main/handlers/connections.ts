@@ -7,7 +7,10 @@ import { textOf } from '../../model/objects.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 
-/** Of files that earlier versions wrote where none was set. Every copy of the application has it, so none is written with it. */
+/**
+ * Earlier versions used this passphrase for files when none was given. Every installation knows it, so it is only used
+ * to read them.
+ */
 const commonPassphrase = 'Quorvelan connection settings';
 
 const algorithm = 'aes-256-gcm';
@@ -45,7 +48,7 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
       try {
         return JSON.parse(new TextDecoder().decode(text));
       } catch {
-        // What the parser says quotes the file, and so perhaps a password.
+        // The message of the parser quotes the file, and could contain a password.
         throw new Error(getText('MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
       }
     },
@@ -63,7 +66,7 @@ const encipher = (text: string, passphrase: string): Buffer => {
   return Buffer.concat([head, cipher.getAuthTag(), ...body]);
 };
 
-/** Nothing where it was another passphrase, or the file is damaged. */
+/** Returns undefined if the passphrase is wrong, or the file is damaged. */
 const decipher = (bytes: Buffer, passphrase: string): Buffer | undefined => {
   try {
     const key = getKey(passphrase, bytes.subarray(0, saltEnd));

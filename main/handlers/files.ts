@@ -53,15 +53,15 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
   },
 });
 
-/** A file that isn't there yet may still be named through a linked folder. */
+/** Finds the real path of a file, even if it doesn't exist yet in a folder that is a link. */
 const findPlaceOnDisk = (path: string): Promise<string> =>
   findRealPath(path).catch(async () =>
     resolve(await findRealPath(dirname(path)).catch(() => dirname(path)), basename(path)),
   );
 
 /**
- * Many disks find a file by other letters than its own: "shop.json" for "Shop.json", or an umlaut in two parts. Git
- * doesn't, nor does anybody who compares paths. A link keeps the name that it was given.
+ * Returns the path as it is written on disk. Many disks ignore differences such as "shop.json" and "Shop.json", or an
+ * umlaut of two characters, but git and comparisons of paths don't. Names of links are kept.
  */
 const spellAsDisk = async (path: string): Promise<string> => {
   const given = resolve(path);
@@ -74,11 +74,11 @@ const disks = [...'CDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter): Place => ({ name: `$
 
 interface OwnWrite {
   readonly writer: Peer;
-  /** Absent while it is being written. */
+  /** Undefined while the file is being written. */
   readonly changedAt?: number;
 }
 
-/** What this process wrote last, by path. */
+/** The last files that this process wrote, by path. */
 const ownWrites = new Map<string, OwnWrite>();
 
 interface Writing extends Pick<OwnWrite, 'writer'> {
@@ -99,14 +99,17 @@ const write = async (path: string, content: Content, { writer, isPrivate, isOuts
   }
 };
 
-/** The same page in a second tab may have the same file open, and doesn't know what the first one saved. */
+/**
+ * Finds the tab that wrote the file last. The same page may be open in a second tab, which doesn't know what the first
+ * one saved.
+ */
 const findWriter = (path: string, changedAt: number, asking: Peer): FileDescription['writer'] => {
   const own = ownWrites.get(path);
   if (!own || (own.changedAt ?? changedAt) !== changedAt) return undefined;
   return own.writer === asking ? 'thisWindow' : 'anotherWindow';
 };
 
-/** A link counts as what it leads to. One that leads nowhere, or a file nobody may look at, doesn't count at all. */
+/** Describes a file, or the one that a link leads to. Returns undefined if it doesn't exist or can't be read. */
 const describeFile = async (path: string, asking: Peer): Promise<FileDescription | undefined> => {
   const details = await stat(path).catch(() => undefined);
   const writer = details && findWriter(path, details.mtimeMs, asking);
@@ -122,7 +125,7 @@ const describeFile = async (path: string, asking: Peer): Promise<FileDescription
   );
 };
 
-/** By path, how each is removed. No other folder is ever removed with all that is in it. */
+/** The functions that remove temporary folders, by path. No other folder is ever removed with its content. */
 const temporaryFolders = new Map<string, () => void>();
 
 const createFolderFor = (asking: Peer): string => {

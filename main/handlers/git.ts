@@ -72,11 +72,11 @@ interface InRepository {
   readonly repositoryFolderPath: string;
 }
 
-/** Of any channel: what each gets and answers is said by the tables above. */
+/** A handler of any channel. The exact types are checked in the tables above. */
 type AnyHandler = (request: never, window: Peer) => unknown;
 type RunInRepository = (repository: Repository, request: never, git: WindowGit) => Promise<unknown>;
 
-/** Every failure is in the log, once. */
+/** Logs each failure once. */
 const checked =
   (handler: AnyHandler) =>
   async (request: unknown, window: Peer): Promise<unknown> => {

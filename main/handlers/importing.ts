@@ -4,7 +4,7 @@ import type { Question } from '../../formats/reading/reader.ts';
 import { createProxyFinder } from '../databases/proxyFinder.ts';
 import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import type { HandlerContext } from '../mainProcess.ts';
-import { takeImportWorker } from '../processes/importWorker.ts';
+import { getImportWorker } from '../processes/importWorker.ts';
 import { readApplicationVersion } from '../version.ts';
 
 const log = 'reverseEngineering';
@@ -21,7 +21,7 @@ export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof Imp
 
   return {
     'importing:read': async (request, window) => {
-      const worker = takeImportWorker();
+      const worker = getImportWorker();
       worker.answer('importing:question', (question) => ask(window, question));
       worker.answer('databases:findProxy', ({ address }) => createProxyFinder(loadHttp)(address));
       if (!workers.has(window)) window.onClose(() => workers.get(window)?.close());

@@ -25,7 +25,9 @@ export const createHandlers = (): Handlers<Exclude<keyof LogChannels, 'log:write
     getShortSystemInfo({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) }),
 });
 
-/** The archive is meant to be sent away, so whatever else a person keeps in the folder stays out. */
+/**
+ * Packs the logs only, as the archive is meant to be sent away and the folder may contain other files of the person.
+ */
 const packLogs = async (folder: string): Promise<Buffer> => {
   const { zipSync } = await import('fflate');
   const names = (await readdir(folder)).filter((name) => name.endsWith('.log'));
@@ -33,7 +35,10 @@ const packLogs = async (folder: string): Promise<Buffer> => {
   return Buffer.from(zipSync(Object.fromEntries(files)));
 };
 
-/** In bytes. The general log grows for years; to pack all of it, the application would stand still for long. */
+/**
+ * The largest part of a log to pack, in bytes. The general log grows for years, and packing all of it would block the
+ * application.
+ */
 const longestEnd = 32 << 20;
 
 const readEnd = async (path: string): Promise<Buffer> =>

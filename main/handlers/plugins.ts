@@ -11,7 +11,7 @@ import { readPlugins } from '../plugins/readPlugins.ts';
 
 type AnsweredHere = Exclude<keyof PluginChannels, 'plugins:downloading'>;
 
-// Every command reads the plugins, and none lists or installs one.
+// Loaded only when needed: every command reads the plugins, but doesn't list or install them.
 const loadInstaller = () => import('../plugins/installPlugin.ts');
 const loadRegistry = () => import('../plugins/pluginRegistry.ts');
 
@@ -109,7 +109,7 @@ const reuseAnswer = <Asked, Found>(find: (asked: Asked) => Promise<Found>): ((as
   };
 };
 
-/** A fast download comes in thousands of pieces, and nobody reads that fast. */
+/** Reports the progress at most ten times a second, since a fast download consists of thousands of pieces. */
 const reportNowAndThen = (tell: (progress: Progress) => void): typeof tell => {
   let last = 0;
   return (progress) => {

@@ -2,12 +2,14 @@ import type { SampleChannels } from '../../common/channels/samples.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import { startWorker } from '../processes/startWorker.ts';
 
-/** The worker stops a single function or pattern by itself. This is for very many slow ones. */
+/** The worker stops single slow functions and patterns itself. This limit is for large numbers of them. */
 const timeLimit = 60_000;
-/** Documents are asked for one after the other, and the worker takes a moment to start. */
+/** The worker is kept for a while, since it takes a moment to start and further documents are often requested soon. */
 const keptFor = 60_000;
 
-/** A window has a new worker for each model that it shows: what the functions of one model do to the library reaches no other. */
+/**
+ * Each model in a window has a worker of its own, so that functions which change the library don't affect other models.
+ */
 export const createHandlers = (): Handlers<keyof SampleChannels> => {
   const running = new Map<Peer, { readonly worker: Peer; readonly idle: NodeJS.Timeout }>();
 

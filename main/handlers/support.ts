@@ -32,7 +32,7 @@ const checkFolder = async (path: string): Promise<FolderHealth> => {
   return { path, isWritable: nearest.isFolder && (await hasWriteAccess(nearest.path)) };
 };
 
-/** A folder that isn't there yet is made at first use, inside of the nearest one that is. */
+/** Finds the nearest existing folder. A missing one is created there at first use. */
 const findNearest = async (path: string): Promise<{ readonly path: string; readonly isFolder: boolean }> => {
   const found = await stat(path).catch(() => undefined);
   return found || dirname(path) === path

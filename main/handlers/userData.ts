@@ -29,7 +29,7 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
     await settings.set('proxy', proxy);
     for (const key of secretLists) {
       const list = content.secrets[key];
-      // A backup without connections is no reason to lose those that there are.
+      // Connections are only replaced if the backup contains any.
       if (Array.isArray(list) && list.length > 0) await settings.setSecret(key, list);
     }
     return {

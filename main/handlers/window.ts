@@ -11,7 +11,7 @@ type AnsweredHere = Extract<
 >;
 
 export const createHandlers = ({ windows, settings, startOptions }: HandlerContext): Handlers<AnsweredHere> => {
-  // A page that is loaded again after a crash offers the backup, not the file that the work began with.
+  // A page that is reloaded after a crash offers the backup, instead of the file that was opened at the start.
   const { modelToOpen, linkToOpen, modelsToCompare } = startOptions;
   const begin = [{ modelToOpen, linkToOpen, modelsToCompare }];
   return {

@@ -8,12 +8,12 @@ import { readApplicationVersion } from '../version.ts';
 
 interface Session {
   readonly worker: Peer;
-  /** Only while a workbook is written. */
+  /** Only defined while a workbook is written. */
   readonly file?: WrittenFile;
 }
 
 interface WrittenFile {
-  /** Throws once it is known that nothing can be written there. */
+  /** Throws if writing has failed. */
   readonly check: () => void;
   readonly finish: () => Promise<void>;
 }
@@ -63,10 +63,10 @@ const startLog = (path: string, run: RunFacts): void => {
   writeEngineeringLog('reverseEngineering', { kind: 'info', title: 'Start reading files', data: { files: [path] } });
 };
 
-/** The file grows beside its place, and is moved there at the end. */
+/** Writes into a file beside the destination, which is moved to its place at the end. */
 const writeFile = (worker: Peer, path: string): WrittenFile => {
   const content = new PassThrough();
-  // Nobody listens to it once the file can't be written, and an error that nobody hears would end the application.
+  // After a failed write, nothing listens to the stream any more, and an unhandled error would end the application.
   content.on('error', () => {});
   const writing = writeWholeFile(path, content);
   let failure: { readonly error: unknown } | undefined;

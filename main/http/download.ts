@@ -3,22 +3,22 @@ import type { HttpClient, HttpOptions } from './httpClient.ts';
 
 export interface Progress {
   readonly received: number;
-  /** Absent where the server doesn't tell it. */
+  /** Undefined if the server doesn't send the size. */
   readonly total?: number;
 }
 
 export interface DownloadOptions extends HttpOptions {
   readonly http: Pick<HttpClient, 'open'>;
   readonly address: string;
-  /** In bytes. A server may send without end. */
+  /** The largest size in bytes, since a server could send data without end. */
   readonly limit: number;
   readonly onProgress?: (progress: Progress) => void;
 }
 
-/** Into memory: so however it ends, it leaves nothing behind. */
+/** Downloads a file into memory, so that a failure leaves no files behind. */
 export const download = async ({ http, address, limit, onProgress, ...options }: DownloadOptions): Promise<Buffer> => {
   const { headers, body } = await http.open(address, options);
-  // What arrives compressed is counted as it is unpacked, and the length says nothing about that.
+  // Compressed data is counted after it was unpacked, but the length in the header is the compressed one.
   const total = headers.has('content-encoding') ? 0 : Number(headers.get('content-length'));
   const pieces: Uint8Array[] = [];
   let received = 0;

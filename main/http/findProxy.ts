@@ -4,7 +4,7 @@ import type { ProxySetting } from '../../common/channels/proxy.ts';
 import { findProxyByFile } from './pacFile.ts';
 import { readSystemProxy } from './systemProxy.ts';
 
-/** The proxy that serves an address, or nothing where the request goes straight to the server. */
+/** Finds the proxy for an address. Undefined if requests go directly to the server. */
 export const findProxy = async (setting: ProxySetting, address: string): Promise<string | undefined> => {
   // Only this machine can reach the address.
   if (isOwnMachine(new URL(address).hostname)) return undefined;
@@ -24,7 +24,7 @@ export const findProxy = async (setting: ProxySetting, address: string): Promise
   }
 };
 
-/** By "socks5h" some programs mean what our client always does: the proxy looks the host up. */
+/** Some programs use "socks5h" to let the proxy resolve the host name, which our client always does. */
 const findProxyInEnvironment = (address: string): string | undefined =>
   getProxyForUrl(address).replace(/^socks5h:/, 'socks5:') || undefined;
 

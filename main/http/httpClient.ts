@@ -19,10 +19,7 @@ import { createProxyLogins, type Credentials, type ProxyLogins } from './proxyLo
 import { createRequestRedirects, type RequestRedirects } from './redirects.ts';
 import { createResponseError, isResponseError, parseBody } from './responses.ts';
 
-/**
- * The only way out of the application: every request of windows, plugins and services goes through here, and so
- * through the person's proxy.
- */
+/** All requests of windows, plugins and services go through this client, and so through the person's proxy. */
 export interface HttpClient {
   get<Body = unknown>(address: string, options?: HttpOptions): Promise<HttpAnswer<Body>>;
   head(address: string, options?: HttpOptions): Promise<HttpAnswer<undefined>>;
@@ -30,7 +27,7 @@ export interface HttpClient {
   put<Body = unknown>(address: string, body?: HttpBody, options?: HttpOptions): Promise<HttpAnswer<Body>>;
   patch<Body = unknown>(address: string, body?: HttpBody, options?: HttpOptions): Promise<HttpAnswer<Body>>;
   remove<Body = unknown>(address: string, body?: HttpBody, options?: HttpOptions): Promise<HttpAnswer<Body>>;
-  /** For large answers, which are read piece by piece. Like the others, it rejects when the status is no success. */
+  /** Returns large answers as a stream. Like the other methods, it rejects when the status isn't a success. */
   open(address: string, options?: HttpOptions): Promise<Response>;
   findProxy(address: string): Promise<string | undefined>;
   readonly logins: ProxyLogins;
@@ -39,10 +36,10 @@ export interface HttpClient {
 
 export interface HttpOptions {
   readonly headers?: Readonly<Record<string, string>>;
-  /** Milliseconds until the answer has to be there. */
+  /** Milliseconds until the answer must be complete. */
   readonly timeout?: number;
   readonly signal?: AbortSignal;
-  /** A redirect then fails like any other status that is no success, and isn't followed. */
+  /** Redirects aren't followed, but fail like any other status that isn't a success. */
   readonly redirect?: 'manual';
   /** In PEM form: the certificate authority of a server inside a company, trusted beside those of the system. */
   readonly certificateAuthority?: string;
@@ -52,7 +49,7 @@ export interface HttpOptions {
 type HttpBody = string | Uint8Array<ArrayBuffer> | URLSearchParams | FormData | object;
 
 export interface HttpAnswer<Body> {
-  /** What the JSON says, or the text where it isn't JSON. */
+  /** The parsed JSON, or the text if it isn't JSON. */
   readonly body: Body;
   readonly headers: Pick<Headers, 'get'>;
 }
@@ -127,7 +124,7 @@ export const createHttpClient = ({ settings, windows }: ClientSources): HttpClie
   };
 };
 
-/** The time runs anew with each attempt: a person who looks for a password takes longer than any server. */
+/** Each attempt gets the full time, since a person may look for a password longer than any server takes to answer. */
 const getLimit = ({ signal, timeout }: HttpOptions): AbortSignal =>
   AbortSignal.any([...(signal ? [signal] : []), ...(timeout === undefined ? [] : [AbortSignal.timeout(timeout)])]);
 
@@ -141,7 +138,7 @@ const toContent = (
   return { content: JSON.stringify(body), headers: { 'content-type': 'application/json' } };
 };
 
-/** The library takes no form for one but its own. */
+/** The library only accepts its own class for forms. */
 const toOwnForm = (given: FormData): OwnFormData => {
   const form = new OwnFormData();
   for (const [name, value] of given) {
@@ -174,11 +171,11 @@ const getDispatcher = ({ proxy, login, certificateAuthority: ca }: Road): Dispat
 };
 const dispatchers = new Map<string, Dispatcher>();
 
-/** The library tells of it in words only, in different ones for http and https. */
+/** The library only reports this in the message, which differs between http and https. */
 const isLoginWanted = (error: unknown): boolean =>
   error instanceof Error && (/\(407\)/.test(error.message) || isLoginWanted(error.cause));
 
-/** Behind a proxy nothing else is called: a server that can't be reached is told of by the proxy's answer. */
+/** With a proxy, only the proxy itself is called. An unreachable server is reported by the proxy's answer. */
 const unreachable: ReadonlySet<unknown> = new Set([
   'ECONNREFUSED',
   'ENOTFOUND',

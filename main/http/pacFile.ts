@@ -5,14 +5,14 @@ import { fetch } from 'undici';
 /** How long an automatic configuration file is used before it is read again. */
 const keptFor = 10 * 60_000;
 
-/** Tells the proxies for an address, as the file's script names them. */
+/** Returns the proxies for an address, in the notation of the file's script. */
 type Resolver = (address: string) => Promise<string>;
 
 let current: { readonly url: string; readonly readAt: number; readonly resolver: Promise<Resolver> } | undefined;
 
 /**
- * Asks the file's script. It is somebody else's code, so it runs in an interpreter that reaches nothing but names of
- * hosts, and that ends a script which never would.
+ * Finds a proxy with the file's script. As foreign code, it runs in an interpreter that can only resolve host names,
+ * and that stops endless scripts.
  */
 export const findProxyByFile = async (url: string, address: string): Promise<string | undefined> => {
   if (current?.url !== url || Date.now() - current.readAt > keptFor) {
@@ -29,7 +29,10 @@ export const findProxyByFile = async (url: string, address: string): Promise<str
 };
 
 const memoryLimit = 256 * 1024 * 1024;
-/** Of ten thousand instructions each: about a second, in which the application stands still. Few scripts need one. */
+/**
+ * The largest number of steps with ten thousand instructions each. This takes about a second, in which the application
+ * is blocked. Most scripts need less than one step.
+ */
 const mostSteps = 20_000;
 
 const loadResolver = async (url: string): Promise<Resolver> => {
@@ -57,7 +60,7 @@ const readScript = async (url: string): Promise<string> => {
   return response.text();
 };
 
-/** "PROXY cache.example:3128; DIRECT": the first that can be used counts. */
+/** Parses answers like "PROXY cache.example:3128; DIRECT". The first usable entry counts. */
 export const parseAnswer = (answer: string): string | undefined => {
   for (const choice of answer.split(';')) {
     const [kind = '', host] = choice.trim().split(/\s+/);

@@ -9,7 +9,7 @@ interface Stores {
   readonly logins: Pick<ProxyLogins, 'find' | 'save'>;
 }
 
-/** Without the password: no window gets to see it. */
+/** The settings without the password, which is never sent to a window. */
 export const readProxyForm = ({ settings, logins }: Stores): ProxyForm => {
   const setting = getSetting(settings);
   const manual = setting.type === 'manual' && setting.address ? setting : undefined;

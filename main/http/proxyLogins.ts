@@ -8,10 +8,13 @@ import type { Windows } from '../window/windows.ts';
 
 export type Credentials = Pick<ProxyLogin, 'username' | 'password'>;
 
-/** Knows the logins of proxies, and asks the person for those that it doesn't know. */
+/** Stores the logins of proxies, and asks the person for missing ones. */
 export interface ProxyLogins {
   find(proxy: string): Credentials | undefined;
-  /** After the proxy refused: what was tried last, if anything was. Nothing comes back when the person ignores it. */
+  /**
+   * Asks for a login after the proxy refused one, or a request without any. Returns undefined if the person ignores the
+   * question.
+   */
   ask(proxy: string, refused?: Credentials): Promise<Credentials | undefined>;
   save(login: ProxyLogin): Promise<void>;
   answer: ProxyChannels['proxy:answerLogin'];
@@ -26,13 +29,13 @@ interface LoginSources {
 
 export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLogins => {
   const waiting = new Map<string, (login: Credentials | undefined) => void>();
-  // Many requests start at once and all are refused: the person is asked once for all of them.
+  // When many requests are refused at the same time, the person is asked only once.
   const asked = new Map<string, Promise<Credentials | undefined>>();
 
-  // Passwords expire, and stay in the address that the environment names: then what the person types counts.
+  // Proxies that refused the password from the environment, which may have expired. For these, the typed one is used.
   const refusing = new Set<string>();
 
-  // Once for each login, not for each request.
+  // Successful logins are logged once, not for each request.
   const logged = new Set<string>();
   const logUse = (source: 'saved' | 'user', { hostname, port, username }: Omit<ProxyLogin, 'password'>) => {
     const entry = JSON.stringify({ hostname, port, username, password: '*****' });
@@ -84,7 +87,7 @@ export const createProxyLogins = ({ settings, windows }: LoginSources): ProxyLog
     save,
     ask: async (proxy, refused) => {
       refusing.add(proxy);
-      // Another request may have got a newer login while this one was on its way.
+      // Another request may have received a newer login in the meantime.
       const newest = find(proxy);
       if (newest && (newest.username !== refused?.username || newest.password !== refused.password)) return newest;
       const question = asked.get(proxy) ?? ask(proxy, refused).finally(() => asked.delete(proxy));

@@ -1,13 +1,13 @@
 import type { Response } from 'undici';
 import { parseJsonText } from '../../common/parseJson.ts';
 
-/** How a request ends that the server answers, but not with a success. */
+/** The error of a request that the server answered with a status other than success. */
 export interface HttpResponseError extends Error {
   readonly status: number;
   readonly statusText: string;
   readonly url: string;
   readonly headers: Readonly<Record<string, string>>;
-  /** What the server says about it: JSON data, or a text. */
+  /** The server's explanation: JSON data, or a text. */
   readonly body: unknown;
 }
 
@@ -27,7 +27,7 @@ export const createResponseError = async (response: Response): Promise<HttpRespo
   });
 };
 
-/** In bytes. An error may come from a stranger's server, and have no end. */
+/** The largest explanation in bytes, since a foreign server could send an endless one. */
 const longestExplanation = 1 << 20;
 
 const readBeginning = async ({ body }: Response): Promise<string> => {

@@ -3,7 +3,7 @@ import { runProgram } from '../processes/runProgram.ts';
 
 type SystemProxy = Extract<ProxySetting, { readonly type: 'manual' | 'file' }>;
 
-/** What the operating system's own settings say. Nothing where they say nothing: then the environment counts. */
+/** Reads the settings of the operating system. If there are none, undefined is returned and the environment is used. */
 export const readSystemProxy = async (): Promise<SystemProxy | undefined> => {
   if (readAt !== undefined && Date.now() - readAt < keptFor) return known;
   known = await ask().catch(() => undefined);
@@ -11,7 +11,7 @@ export const readSystemProxy = async (): Promise<SystemProxy | undefined> => {
   return known;
 };
 
-/** Asking starts a program, which is too slow for every request. */
+/** Reading the settings starts a program, which is too slow for every request. */
 const keptFor = 60_000;
 let readAt: number | undefined;
 let known: SystemProxy | undefined;
@@ -29,7 +29,10 @@ const ask = async (): Promise<SystemProxy | undefined> => {
 
 const internetSettings = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
 
-/** Lines such as `    ProxyServer    REG_SZ    cache.example:3128`, or one server a protocol: `http=…;https=…`. */
+/**
+ * Parses lines such as `    ProxyServer    REG_SZ    cache.example:3128`, or one server for each protocol:
+ * `http=…;https=…`.
+ */
 export const parseWindowsSettings = (text: string): SystemProxy | undefined => {
   const valueOf = (name: string) => new RegExp(`^\\s*${name}\\s+REG_\\w+\\s+(.*?)\\s*$`, 'm').exec(text)?.[1];
   const file = valueOf('AutoConfigURL');
@@ -41,7 +44,7 @@ export const parseWindowsSettings = (text: string): SystemProxy | undefined => {
   return address ? { type: 'manual', address, exceptions: valueOf('ProxyOverride')?.split(';') ?? [] } : undefined;
 };
 
-/** Lines such as `  HTTPSProxy : cache.example`. */
+/** Parses lines such as `  HTTPSProxy : cache.example`. */
 export const parseMacSettings = (text: string): SystemProxy | undefined => {
   const valueOf = (name: string) => new RegExp(`^\\s*${name} : (.*?)\\s*$`, 'm').exec(text)?.[1];
   const file = valueOf('ProxyAutoConfigURLString');

@@ -14,7 +14,7 @@ const logs = {
   reverseEngineering: { fileName: 'QuorvelanRE.log', title: 'Reverse-Engineering', errorTitle: 'RE Error' },
 } as const satisfies Record<EngineeringLogName, object>;
 
-/** Begins the log of a run: the file tells of one run only, so that it can be sent to whoever looks for a fault. */
+/** Starts a new log. It only describes the current run, so that it can be sent to support. */
 export const startEngineeringLog = (name: EngineeringLogName, facts: RunFacts): void => {
   const { fileName } = logs[name];
   emptyLog(fileName);

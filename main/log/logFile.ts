@@ -5,11 +5,11 @@ import { debuglog } from 'node:util';
 
 export const generalLog = 'Quorvelan.log';
 
-/** Where a person finds the logs, and sends them from when something went wrong. */
+/** The path of a log. People find the logs there to send them when something went wrong. */
 export const logPath = (fileName: string): string =>
   join(homedir(), process.platform === 'win32' ? 'AppData/Roaming/QuorvelanLogs' : 'Documents/QuorvelanLogs', fileName);
 
-/** Adds one record. Several processes write to the same file, so it goes in whole, in one call. */
+/** Appends one record in a single call, since several processes write to the same file. */
 export const appendToLog = (fileName: string, record: string): void => {
   mirrorToConsole(fileName, record);
   withoutFail(() => appendFileSync(prepared(fileName), record));
@@ -17,7 +17,7 @@ export const appendToLog = (fileName: string, record: string): void => {
 
 export const emptyLog = (fileName: string): void => withoutFail(() => writeFileSync(prepared(fileName), ''));
 
-/** `NODE_DEBUG=log:*` shows what is logged while the application runs. */
+/** Prints log records while the application runs with `NODE_DEBUG=log:*`. */
 export const mirrorToConsole = (fileName: string, record: string): void =>
   debuglog(`log:${fileName}`)('%s', record.trim());
 
@@ -27,7 +27,7 @@ const prepared = (fileName: string): string => {
   return path;
 };
 
-/** A full disk or a folder that may not be written to costs the record, never the work that it tells about. */
+/** A record that can't be written, for example because the disk is full, must not fail the work that it describes. */
 const withoutFail = (write: () => void) => {
   try {
     write();

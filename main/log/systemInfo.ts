@@ -2,7 +2,7 @@ import { arch, cpus, freemem, hostname, loadavg, platform, release, totalmem, up
 
 export interface ApplicationFacts {
   readonly appVersion: string;
-  /** What an administrator has switched off. */
+  /** The features that an administrator has switched off. */
   readonly policy?: string;
 }
 
@@ -34,7 +34,7 @@ System information:
 `;
 };
 
-/** The same without labels, where there is little room: the address of a letter. */
+/** The same without labels, for the address of an e-mail, which has little room. */
 export const getShortSystemInfo = ({ appVersion, policy = 'NA' }: ApplicationFacts): string => {
   const processors = cpus();
   return [
@@ -51,7 +51,7 @@ export const getShortSystemInfo = ({ appVersion, policy = 'NA' }: ApplicationFac
   ].join('\n');
 };
 
-/** 3725 seconds are 1:02. */
+/** Formats 3725 seconds as 1:02. */
 const formatUptime = (seconds: number): string =>
   `${Math.floor(seconds / 3600)}:${String(Math.floor((seconds % 3600) / 60)).padStart(2, '0')}`;
 

@@ -13,7 +13,7 @@ export const writeLog = (record: LogRecord): void => {
   appendToLog(generalLog, `${describe(record)}\n\n`);
 };
 
-/** The first record of a run with a window. What earlier runs wrote stays: it may tell why one of them ended. */
+/** Logs the start of a run with a window. The records of earlier runs are kept, since they may explain a crash. */
 export const logOpened = (facts: ApplicationFacts): void => {
   const windowing =
     process.platform === 'linux'

@@ -1,13 +1,19 @@
 import { readFile } from 'node:fs/promises';
 
-/** One file for each weight: of a variable font, a PDF gets only drawings of the letters, larger and less sharp. */
+/**
+ * Each weight has a file of its own, since text in a variable font becomes drawings in a PDF, which are larger and less
+ * sharp.
+ */
 const sheets = [
   { family: 'IBM Plex Sans', name: '@fontsource/ibm-plex-sans/400.css' },
   { family: 'IBM Plex Sans', name: '@fontsource/ibm-plex-sans/600.css' },
   { family: 'IBM Plex Mono', name: '@fontsource/ibm-plex-mono/400.css' },
 ];
 
-/** A page with the fonts that it names inside of it, so that it looks the same anywhere. Only the scripts it uses. */
+/**
+ * Embeds the fonts into a page, so that it looks the same on every computer. Only character sets that the page uses are
+ * included.
+ */
 export const embedFonts = async (html: string, laterLetters: Iterable<string> = []): Promise<string> => {
   const found = new Set(['a', ...findLetters(html), ...laterLetters]);
   const letters = [...found].map((letter) => letter.charCodeAt(0));

@@ -1,19 +1,23 @@
 import type { Bookmark } from '../../common/channels/pages.ts';
 
-// Knows only the plain kind of PDF that the browser writes: one table of objects, and no dictionary compressed.
+// Supports only the simple kind of PDF that the browser writes: with one table of objects, and no compressed
+// dictionaries.
 
 export interface PrintedPart {
-  /** By number, without the lines around them. A letter is a byte. */
+  /** The objects by their number, without the enclosing lines. Each letter stands for a byte. */
   readonly objects: readonly string[];
   readonly pageTree: number;
   readonly info: number;
-  /** The numbers of their objects, in their order. */
+  /** The object numbers of the pages, in their order. */
   readonly pages: readonly number[];
-  /** Where each anchor is that the part links to. */
+  /** The position of each anchor that the part links to. */
   readonly places: ReadonlyMap<string, { readonly page: number; readonly view: string }>;
 }
 
-/** The browser drops a link to an anchor that its page doesn't have. To this address and the anchor, it keeps it. */
+/**
+ * The browser removes links to anchors that are on another page, but keeps those to this address followed by the
+ * anchor.
+ */
 export const otherPart = 'https://other-part.invalid/';
 
 export const readPart = (bytes: Uint8Array): PrintedPart => {
@@ -48,13 +52,16 @@ const reference = /(\d+) 0 R/g;
 const findReference = (dictionary: string, key: string): number =>
   Number(new RegExp(`/${key} (\\d+) 0 R`).exec(dictionary)?.[1] ?? 0);
 
-/** The file that is being made. An object may be listed before its content is known. */
+/** The PDF that is being created. An object may be listed before its content is known. */
 interface Joined {
   readonly objects: string[];
   readonly add: (content?: string) => number;
 }
 
-/** One PDF of the parts, with links between them. A book has bookmarks, and a number on each page but the first. */
+/**
+ * Joins the parts into one PDF, with working links between them. A book also gets bookmarks, and page numbers except on
+ * the first page.
+ */
 export async function* joinPdfs(
   parts: readonly PrintedPart[],
   bookmarks?: readonly Bookmark[],
@@ -93,7 +100,7 @@ const moveObject = (object: string, shift: number): string => {
   return dictionary.replace(linkToOtherPart, '/Dest /$1') + object.slice(end);
 };
 
-/** In points. The place is that of a text in the bottom margin, which no part can fill: it doesn't know its pages. */
+/** The style of page numbers, in points. They are in the bottom margin, which the parts leave empty. */
 const pageNumber = { size: 7.5, right: 51, bottom: 26.5, color: '0.314 0.384 0.388' };
 
 const numberPages = ({ objects, add }: Joined, pages: readonly number[]): void => {
@@ -114,7 +121,7 @@ const numberPages = ({ objects, add }: Joined, pages: readonly number[]): void =
   }
 };
 
-/** All of them closed but the top level. */
+/** Adds the bookmarks, with only the top level expanded. */
 const addBookmarks = ({ objects, add }: Joined, bookmarks: readonly Bookmark[]): number => {
   const root = add();
   const around = [root];

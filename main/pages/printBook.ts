@@ -6,7 +6,7 @@ import { joinPdfs, otherPart, readPart, type PrintedPart } from './joinPdfs.ts';
 
 interface Book {
   readonly html: string;
-  /** Without them it is a pile of sheets, which have no numbers. */
+  /** Undefined for single sheets without page numbers. */
   readonly bookmarks: readonly Bookmark[] | undefined;
   readonly print: (html: string) => AsyncIterable<Uint8Array>;
   readonly onProgress: (fraction: number) => void;
@@ -16,8 +16,9 @@ interface Book {
 const mostAtOnce = 6;
 
 /**
- * A browser sets some eighty pages a second, on one processor, and keeps them all in memory. So a book is printed in
- * parts, side by side. That also tells on which page each heading is: the first part is printed again, with those.
+ * A browser prints about eighty pages per second on one processor, and keeps them all in memory. So a book is printed
+ * in several parts at the same time. These also show the page of each heading: the first part, with the table of
+ * contents, is then printed again.
  */
 export const printBook = async ({ html, bookmarks, print, onProgress }: Book): Promise<AsyncIterable<Uint8Array>> => {
   const bodyStart = html.indexOf('<body>') + '<body>'.length;
@@ -46,7 +47,7 @@ export const printBook = async ({ html, bookmarks, print, onProgress }: Book): P
   return joinPdfs(parts.with(0, await printPart(numbered)), bookmarks);
 };
 
-/** The browser notes the place of an anchor only where the same page links to it. */
+/** The browser only stores the position of an anchor if the same page links to it. */
 const linkAcrossParts = (body: string): string => {
   const own = new Set([...body.matchAll(/<h\d [^>]*id="([^"]+)"/g)].map(([, anchor]) => anchor));
   const links = [...own].map((anchor) => `<a href="#${anchor}"></a>`).join('');

@@ -14,8 +14,8 @@ interface PdfJob extends PdfRequest {
 }
 
 /**
- * The one way from a page to a PDF file. Each has a browser of its own: printing can't be interrupted, only killed.
- * After a failure, a cancel or the time limit, the old file is as it was.
+ * Prints a page to a PDF file. Each one uses its own browser, since printing can't be interrupted, only killed. After a
+ * failure, a cancellation or the time limit, the old file is unchanged.
  */
 export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<void> => {
   const { path, timeLimit, bookmarks, onProgress = () => {} } = request;
@@ -52,16 +52,19 @@ export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<v
   }
 };
 
-/** A page that is a file could read other files into the PDF. And it would be laid out twice, first for a screen. */
+/**
+ * Without this policy, a local page could include other files in the PDF. Opened as a page, it would also be laid out
+ * for the screen first.
+ */
 const forPrinting = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:">
 <style>@media screen { body { display: none } }</style>`;
 
-/** A page of the browser is a process, dear to start: each prints one part after the other. */
+/** Each page of the browser is a process that starts slowly, so it prints one part after another. */
 const createPrinter = (browser: Browser, folder: string) => {
   const idle: Page[] = [];
   const open = async () => {
     const page = await browser.newPage();
-    // Out of memory, it would never answer.
+    // Without memory, the browser would never answer.
     page.once('error', () => browser.process()?.kill('SIGKILL'));
     return page;
   };
@@ -70,7 +73,7 @@ const createPrinter = (browser: Browser, folder: string) => {
     const file = join(folder, `${crypto.randomUUID()}.html`);
     const [page] = await Promise.all([idle.pop() ?? open(), writeFile(file, html)]);
     await page.goto(pathToFileURL(file).href, { timeout: 0 });
-    // A font is loaded when it is first used, and printing doesn't wait for that.
+    // Fonts are loaded when they are first used, and printing doesn't wait for them.
     await page.evaluate('Promise.allSettled([...document.fonts].map((font) => font.load())).then(() => {})');
     const look = { format: 'A4', preferCSSPageSize: true, printBackground: true } as const;
     yield* await page.createPDFStream({ ...look, tagged: false, waitForFonts: false, timeout: 0 });

@@ -13,7 +13,7 @@ interface Customization extends PluginReading {
 
 const levels = ['model', 'container', 'entity', 'view', 'field'];
 
-/** The folders of a plugin whose files a person may add to or change. */
+/** The folders of a plugin whose files a person may change or extend. */
 const folders = [
   ...levels.map((level) => join('properties_pane', `${level}_level`)),
   'localization',
@@ -22,7 +22,7 @@ const folders = [
   'validation',
 ];
 
-/** The folder in which a person changes a target. A new one gets the same folders as a plugin, all empty. */
+/** Creates the folder in which a person customizes a target. It contains the same folders as a plugin, all empty. */
 export const prepareCustomization = async ({
   target,
   withTemplates,
@@ -36,7 +36,7 @@ export const prepareCustomization = async ({
   return path;
 };
 
-/** All of it is a comment, so it changes nothing until the person wants it to. */
+/** The template is a comment, so it has no effect until the person changes it. */
 const template = `// A tab of your own in the properties pane. Take the slashes off the lines below, and reload.
 // Types of properties: text, details, numeric, checkbox, select, and group or block with a "structure" of their own.
 //[
@@ -66,7 +66,7 @@ export const readOptionFiles = (folder: string): OptionFiles => {
   return Object.fromEntries(targets.map((target) => [getLinkOfName(target), readAll(target)]));
 };
 
-/** A damaged one costs its options, not the start. */
+/** A damaged file only loses its own options, and doesn't prevent the start. */
 const readOptionFile = (path: string): unknown => {
   try {
     return existsSync(path) ? JSON.parse(readFileSync(path, 'utf8').trim()) : undefined;

@@ -13,7 +13,7 @@ interface PluginDownload {
   readonly onProgress: (progress: Progress) => void;
 }
 
-/** The archive of a plugin that the registry lists. */
+/** Downloads the archive of a plugin that is listed in the registry. */
 export const downloadPlugin = async ({
   plugin,
   signal,

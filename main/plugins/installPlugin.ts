@@ -11,7 +11,7 @@ import {
 } from '../../config/plugins/pluginTree.ts';
 import { builtInRegistry, getLinkOfName } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { whenFree } from '../files/whenFree.ts';
+import { retryWhileInUse } from '../files/retryWhileInUse.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { hasWriteAccess } from '../files/hasWriteAccess.ts';
 import { writeLog } from '../log/writeLog.ts';
@@ -22,19 +22,19 @@ import { changePlugins, getPluginsFolder, oldPrefix, type PluginPlace } from './
 import { unpackPlugin, type UnpackedFiles } from './unpackPlugin.ts';
 
 interface Installation {
-  /** Nothing is fetched where nothing may be installed. */
+  /** Returns the plugin's files. It is only called if plugins may be installed. */
   readonly getContent: () => Promise<Uint8Array | UnpackedFiles>;
   readonly signal?: AbortSignal;
   readonly isUpdate?: boolean;
-  /** What was asked for: another plugin in its place is refused. */
+  /** The name of the requested plugin. Another plugin in the archive is refused. */
   readonly name?: string;
   readonly folder?: string;
   readonly policy?: DeploymentPolicy;
 }
 
 /**
- * Installs a plugin, or replaces its installed version. The new one is complete and known to work before the old one
- * goes: after any failure, the old one is still there.
+ * Installs a plugin, or replaces its installed version. The new version is complete and checked before the old one is
+ * removed, so after a failure the old one is still there.
  */
 export const installPlugin = async ({
   getContent,
@@ -81,7 +81,7 @@ export const installPlugin = async ({
   return installed;
 };
 
-/** What an archive of the folder would hold. */
+/** Reads a plugin's folder as if it were an archive. */
 export const readPluginFolder = async (folder: string): Promise<UnpackedFiles> => {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true });
   const paths = entries.filter((entry) => entry.isFile()).map((entry) => join(entry.parentPath, entry.name));
@@ -105,11 +105,14 @@ const checkAccess = async (folder: string): Promise<void> => {
   logStep('Installing', `Application has full access for installing plugins into: ${folder}`);
 };
 
-/** The window tells these apart from failures that another attempt may get past. */
+/** The codes let the window distinguish these errors from temporary ones. */
 const refuse = (code: 'PLUGIN_FORBIDDEN' | 'PLUGIN_INCOMPATIBLE', message: string): Error =>
   Object.assign(new Error(message), { code });
 
-/** People copy a plugin's folder to begin one of their own: the folder's name says nothing of what is in it. */
+/**
+ * Finds an unused folder name. People copy a plugin's folder to start their own, so the folder with this name may
+ * contain another plugin.
+ */
 const findFreePlace = (plugins: readonly PluginPlace[], wanted: string): string =>
   plugins.some(({ path }) => path.toUpperCase() === wanted.toUpperCase())
     ? findFreePlace(plugins, `${wanted}_`)
@@ -127,7 +130,7 @@ export const removePlugin = async ({
     if (!plugin) return;
     const step = `Remove the ${plugin.package.name}-${plugin.package.version ?? ''} plugin`;
     logStep('Removing', step);
-    // In one step out of sight: a plugin that is deleted by half would still be found.
+    // The folder is renamed first, since a partly deleted plugin would still be found.
     await rm(await setAside(plugin.path, '.removed-'), { recursive: true, force: true });
     logStep('Removing', `${step} successfully finished`);
   });
@@ -146,14 +149,14 @@ export const switchPlugin = ({ path, isDisabled, folder = getPluginsFolder() }: 
     await writePackageFile({ ...plugin, package: { ...plugin.package, disabled: isDisabled } });
   });
 
-/** Names that differ in case only are one target's. */
+/** Finds an installed plugin. Names that only differ in letter case belong to the same target. */
 const findPlugin = (plugins: readonly PluginPlace[], name: string): PluginPlace | undefined =>
   plugins.find((plugin) => plugin.package.name.toUpperCase() === name.toUpperCase());
 
 const writePackageFile = ({ path, package: packageFile }: PluginPlace): Promise<void> =>
   writeWholeFile(join(path, 'package.json'), `${JSON.stringify(packageFile, null, 4)}\n`);
 
-/** Throws for what could be installed but never loaded. */
+/** Throws if the plugin could be installed, but not loaded. */
 const checkPlugin = (files: UnpackedFiles, expectedName?: string): PluginConfigTree => {
   const texts = [...files].flatMap(([path, content]) =>
     isPluginFile(path) ? { path, text: new TextDecoder().decode(content) } : [],
@@ -189,7 +192,7 @@ const replaceFolder = async ({ from, to }: { readonly from: string; readonly to:
     throw error;
   };
   const old = await setAside(to).catch(fail);
-  await whenFree(() => rename(from, to)).catch(async (cause: unknown) => {
+  await retryWhileInUse(() => rename(from, to)).catch(async (cause: unknown) => {
     await rename(old, to).catch(ignoreMissing);
     fail(cause);
   });
@@ -201,7 +204,7 @@ const replaceFolder = async ({ from, to }: { readonly from: string; readonly to:
 const setAside = async (path: string, prefix = oldPrefix): Promise<string> => {
   const old = join(dirname(path), prefix + basename(path));
   await rm(old, { recursive: true, force: true });
-  await whenFree(() => rename(path, old)).catch(ignoreMissing);
+  await retryWhileInUse(() => rename(path, old)).catch(ignoreMissing);
   return old;
 };
 

@@ -1,5 +1,5 @@
 import { writeLog } from '../log/writeLog.ts';
 
-/** Where a plugin doesn't arrive, the last of these lines tells how far it came. */
+/** Logs the steps of an installation, so that the last one shows where it failed. */
 export const logStep = (work: 'Installing' | 'Updating' | 'Removing', step: string): void =>
   writeLog({ kind: 'info', title: `${work} plugin`, data: step });

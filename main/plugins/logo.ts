@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { download } from '../http/download.ts';
 import type { HttpClient } from '../http/httpClient.ts';
 
-// A window gets a logo as an address that holds the picture: it reads no folder, and asks no server by itself.
-// Most plugins have none.
+// Returns a logo as a data address, since windows can't read folders and don't send requests themselves. Most plugins
+// have no logo.
 
 const logoFile = 'logo.png';
 const largestLogo = 500_000;
@@ -19,7 +19,7 @@ export const readLogo = (folder: string): string | undefined => {
   }
 };
 
-/** The list of plugins waits for it, so it hasn't long. */
+/** The list of plugins waits for the logos, so the time is short. */
 export const fetchLogo = (http: Pick<HttpClient, 'open'>, folder: string): Promise<string | undefined> =>
   download({ http, address: `${folder}/${logoFile}`, limit: largestLogo, timeout: 5000 }).then(
     toAddress,

@@ -6,7 +6,7 @@ import { type PackageFile, readPluginTree } from '../../config/plugins/pluginTre
 import { lockFolder } from '../files/lockFolder.ts';
 
 export const getPluginsFolder = (): string => join(homedir(), '.quorvelan', 'plugins');
-/** Where the plugins lie that come with the application. They are installed like others. */
+/** The folder of the plugins that are included in the application. They are installed like any others. */
 export const includedFolder = join(import.meta.dirname, '../../examples');
 export const getCustomizationsFolder = (): string => join(homedir(), '.quorvelan', 'custom');
 
@@ -15,17 +15,17 @@ export interface PluginPlace {
   readonly package: PackageFile;
 }
 
-/** A folder whose package file says nothing that can be used, and why. */
+/** A folder whose package file can't be used, with the reason. */
 export interface DamagedPlace {
   readonly path: string;
   readonly problem: string;
 }
 
-/** Every folder with a package file that can be read. Whatever else lies there is no plugin. */
+/** Finds every folder with a readable package file. Other folders are ignored. */
 export const findPlugins = async (folder?: string): Promise<readonly PluginPlace[]> =>
   (await findPluginFolders(folder)).plugins;
 
-/** Beside the plugins those folders that are meant to be one: their authors look for them. */
+/** Finds the plugins, and also the folders with a faulty package file, so that their authors get a message. */
 export const findPluginFolders = async (folder = getPluginsFolder()): Promise<PluginFolders> => {
   await mkdir(folder, { recursive: true }).catch(() => {});
   const names = await readdir(folder).catch(listNothing);
@@ -51,7 +51,8 @@ const readPackages = async (folder: string): Promise<PluginFolders> => {
   );
   const plugins = found.filter((place) => place !== undefined && 'package' in place);
   return {
-    // Of several with one name, the first is used: people copy a plugin's folder, and give the copy another name.
+    // Of several plugins with the same name, the one whose folder has that name is used: copied plugins usually are in
+    // a folder with another name.
     plugins: plugins.toSorted((left, right) => Number(hasOwnName(right)) - Number(hasOwnName(left))),
     damaged: found.filter((place) => place !== undefined && 'problem' in place),
   };
@@ -72,7 +73,10 @@ const readPackageFile = async (path: string): Promise<PluginPlace | DamagedPlace
   }
 };
 
-/** Several instances of the application share the folder: one changes it at a time, and hears what is there. */
+/**
+ * Changes the plugins' folder, which several instances of the application share. Only one changes it at a time, and
+ * gets the current list of plugins.
+ */
 export const changePlugins = async <Result>(
   folder: string,
   change: (plugins: readonly PluginPlace[]) => Promise<Result>,
@@ -86,13 +90,13 @@ export const changePlugins = async <Result>(
   }
 };
 
-/** While a plugin is replaced, its former version waits under this name. */
+/** While a plugin is replaced, its old version has a name with this prefix. */
 export const oldPrefix = '.old-';
 
 const isLost = (name: string, names: readonly string[]): boolean =>
   name.startsWith(oldPrefix) && !names.includes(name.slice(oldPrefix.length));
 
-/** The application ended between the two steps of a replacement: the former version comes back. */
+/** Restores the old versions of plugins, if the application ended between the two steps of a replacement. */
 const restoreLost = async (folder: string): Promise<void> => {
   const names = await readdir(folder);
   for (const name of names.filter((each) => isLost(each, names))) {

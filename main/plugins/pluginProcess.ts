@@ -3,7 +3,7 @@ import type { PluginCall, PluginProgress } from '../../common/channels/scripts.t
 import { startWorker } from '../processes/startWorker.ts';
 
 export interface PluginProcess {
-  /** One call at a time. */
+  /** Runs one call. The next one may only start when it has ended. */
   call(request: PluginCall): Promise<unknown>;
   end(): void;
   hasEnded(): boolean;
@@ -12,11 +12,11 @@ export interface PluginProcess {
 interface PluginProcessOptions {
   readonly onProgress: (report: PluginProgress) => void;
   readonly findProxy?: ((address: string) => Promise<string | undefined>) | undefined;
-  /** In milliseconds: how long a plugin may work without a word of progress. */
+  /** Milliseconds that a plugin may work without reporting progress. */
   readonly patience?: number;
 }
 
-/** A process for a plugin's code. Whatever that does, each call ends: with its result, or with a sentence. */
+/** Starts a process for a plugin's code. Whatever that code does, each call ends with its result or with an error. */
 export const startPluginProcess = ({
   onProgress,
   findProxy,

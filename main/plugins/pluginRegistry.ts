@@ -23,14 +23,17 @@ interface RegistrySources {
   readonly registry: PluginRegistrySetting;
 }
 
-/** Where the code host keeps single files, answers questions and offers archives. */
+/** The addresses of the code host for single files, API requests and archives. */
 const codeHost = {
   filesAddress: 'https://raw.githubusercontent.com',
   apiAddress: 'https://api.github.com',
   siteAddress: 'https://github.com',
 };
 
-/** Plugins that the registry lists. One whose package file is missing on the code host can't be installed either. */
+/**
+ * Returns the plugins that are listed in the registry, except those without a package file on the code host, which
+ * can't be installed.
+ */
 export const getRegistryPlugins = async ({ http, registry }: RegistrySources): Promise<readonly RegistryListing[]> => {
   const { filesAddress } = { ...codeHost, ...registry };
   const { plugins } = await getJson<{ readonly plugins?: unknown }>(http, registry.listAddress);
@@ -84,7 +87,9 @@ export const describeIncluded = (
     return { ...listing, ...findInstalled(listing, installed) };
   });
 
-/** A package file is a stranger's: what isn't a text there doesn't reach a window. */
+/**
+ * Describes a plugin by its package file. Values with wrong types are ignored, since the file comes from a stranger.
+ */
 export const describePackage = (packageFile: PackageFile) => {
   const { name, version, description, contributes } = packageFile;
   const title = contributes?.target?.['title'];
@@ -97,7 +102,10 @@ export const describePackage = (packageFile: PackageFile) => {
   };
 };
 
-/** 1.10.0 is newer than 1.2.0. Versions that can't be compared tell nothing. */
+/**
+ * Whether a version is newer than the installed one: 1.10.0 is newer than 1.2.0. Versions that can't be compared don't
+ * count as newer.
+ */
 const isNewer = (version: string, { name, version: installed = '' }: PackageFile): boolean => {
   try {
     return gt(version, installed);
@@ -110,7 +118,7 @@ const isNewer = (version: string, { name, version: installed = '' }: PackageFile
 const logUnknownVersion = (name: string, reason: string): void =>
   writeLog({ kind: 'warn', title: `Error during ${name} plugin update`, data: reason });
 
-/** The address of the archive to install: what the author released, or else the code at that version. */
+/** Returns the address of the archive to install: the author's release, or else the source code of that version. */
 export const getPluginDownloadUrl = async (
   { http, registry }: RegistrySources,
   { author, name, version }: Pick<RegisteredPlugin, 'author' | 'name' | 'version'>,
@@ -156,7 +164,7 @@ interface Tag {
   readonly zipball_url: string;
 }
 
-/** A company's network may answer every request with a page of its own. */
+/** Networks of companies may answer every request with a page of their own, which is no JSON. */
 const getJson = async <Content extends object>(http: Pick<HttpClient, 'get'>, address: string): Promise<Content> => {
   const { body } = await http.get(address, { timeout: 30_000 });
   if (typeof body === 'object' && body !== null) return body as Content;

@@ -1,12 +1,12 @@
 import type { PluginCall, PluginProgress } from '../../common/channels/scripts.ts';
 import { startPluginProcess, type PluginProcess } from './pluginProcess.ts';
 
-/** In milliseconds: how long a process that was started ahead waits for its run. */
+/** Milliseconds after which a process that was started in advance ends if it isn't used. */
 const longestWait = 120_000;
 
 /**
- * The runs of one window, each in a process of its own. Starting one takes longer than most scripts do, so one may
- * stand ready. That one has none of a plugin's code in it yet.
+ * The plugin calls of one window, each run in a process of its own. A process takes longer to start than most scripts
+ * need, so one can be started in advance. It hasn't loaded any plugin's code yet.
  */
 export const createPluginRuns = (
   onProgress: (report: PluginProgress) => void,
@@ -16,21 +16,21 @@ export const createPluginRuns = (
   let ready: PluginProcess | undefined;
   let timer: NodeJS.Timeout | undefined;
 
-  const takeReady = (): PluginProcess | undefined => {
+  const takeReadyProcess = (): PluginProcess | undefined => {
     const taken = ready?.hasEnded() ? undefined : ready;
     ready = undefined;
     clearTimeout(timer);
     return taken;
   };
-  const takeProcess = (): PluginProcess => takeReady() ?? startPluginProcess({ onProgress, findProxy });
+  const getProcess = (): PluginProcess => takeReadyProcess() ?? startPluginProcess({ onProgress, findProxy });
 
   return {
     expect: (): void => {
-      ready = takeProcess();
-      timer = setTimeout(() => takeReady()?.end(), longestWait).unref();
+      ready = getProcess();
+      timer = setTimeout(() => takeReadyProcess()?.end(), longestWait).unref();
     },
     call: (call: PluginCall): Promise<unknown> => {
-      const run = runs.get(call.runId) ?? takeProcess();
+      const run = runs.get(call.runId) ?? getProcess();
       runs.set(call.runId, run);
       return run.call(call);
     },
@@ -39,7 +39,7 @@ export const createPluginRuns = (
       runs.delete(runId);
     },
     endAll: (): void => {
-      takeReady()?.end();
+      takeReadyProcess()?.end();
       for (const run of runs.values()) run.end();
     },
   };

@@ -13,14 +13,17 @@ interface Folders {
   readonly spareFolder?: string;
 }
 
-/** What windows build their targets from: every plugin that is switched on and fits this version of the application. */
+/**
+ * Reads the plugins from which windows create their targets: all that are enabled and compatible with this version of
+ * the application.
+ */
 export const readPlugins = async ({
   target,
   customPropertiesPath = getCustomizationsFolder(),
   folder = getPluginsFolder(),
   spareFolder,
 }: PluginReading & Folders = {}): Promise<PluginsContent> => {
-  // Without a folder for plugins, the built-in targets still work.
+  // If the folder can't be read, the built-in targets still work.
   const { plugins, damaged } = await findPluginFolders(folder).catch((error: unknown) => {
     writeLog({ kind: 'error', title: 'Plugins', data: error });
     return { plugins: [], damaged: [] };
@@ -54,7 +57,7 @@ export const readPlugins = async ({
   };
 };
 
-/** People type a plugin's name or its title. */
+/** Whether the text is a plugin's name or its title. */
 const isCalled = ({ name, contributes }: PackageFile, typed: string): boolean =>
   [name, contributes?.target?.['title']].some((each) => String(each).toUpperCase() === typed.trim().toUpperCase());
 
@@ -70,14 +73,14 @@ const logIncompatible = (name: string): string => {
   return message;
 };
 
-/** People name these folders after the target, in small or in capital letters. */
+/** Reads the customizations. People write the names of these folders in upper or lower case. */
 const readCustomizations = (folder: string): PluginsContent['customizations'] => {
   const names = existsSync(folder) ? readdirSync(folder) : [];
   const read = names.map((name) => [name.toUpperCase(), readFolder(join(folder, name))] as const);
   return Object.fromEntries(read.filter(([, { files, problem }]) => files.length > 0 || problem !== undefined));
 };
 
-/** A folder that can't be read costs one target, not all. */
+/** If a folder can't be read, only its own target is missing. */
 const readFolder = (path: string): FolderContent => {
   try {
     return { path, files: readFiles(path) };
@@ -87,8 +90,8 @@ const readFolder = (path: string): FolderContent => {
 };
 
 /**
- * The files that say something about the target. Code lies in the same folders, and nobody looks at it here. A window
- * waits for thousands of small files: one after the other, without promises, they come in a third of the time.
+ * Reads the configuration files, but no code. The window waits for thousands of small files: reading them synchronously
+ * takes a third of the time.
  */
 const readFiles = (root: string, folder = ''): readonly TextFile[] => {
   if (!statSync(root, { throwIfNoEntry: false })?.isDirectory()) return [];

@@ -2,15 +2,15 @@ import { promisify } from 'node:util';
 import { crc32 } from 'node:zlib';
 import { unzip, type AsyncUnzipOptions, type Unzipped } from 'fflate';
 
-/** By path inside of the plugin's folder. */
+/** The files by their path inside the plugin's folder. */
 export type UnpackedFiles = ReadonlyMap<string, Uint8Array>;
 
-/** Far more than any plugin needs. What unpacks to more is a trap, and would fill memory and disk. */
+/** Far more than any plugin needs. A larger archive may be an attack that fills memory and disk. */
 export const limits = { bytes: 512 * 1024 * 1024, files: 50_000 };
 
 /**
- * Unpacks an archive into memory. Code hosts put everything into a folder named after the version: the plugin begins
- * where its package file is.
+ * Unpacks an archive into memory. Code hosts put the files into a folder with the version in its name, so the plugin's
+ * folder is the one with its package file.
  */
 export const unpackPlugin = async (archive: Uint8Array, { bytes, files } = limits): Promise<UnpackedFiles> => {
   let refusal: Error | undefined;
@@ -26,7 +26,7 @@ export const unpackPlugin = async (archive: Uint8Array, { bytes, files } = limit
       if (size > bytes || count > files) refusal ??= new Error('The archive is too large for a plugin.');
       if (!isInside(name))
         refusal ??= new Error(`The archive holds “${name}”, which leads out of the plugin’s folder.`);
-      // After a refusal, nothing more is unpacked.
+      // After an error, no further files are unpacked.
       return refusal === undefined && !/[/\\]$/.test(name);
     },
   };
@@ -38,7 +38,7 @@ export const unpackPlugin = async (archive: Uint8Array, { bytes, files } = limit
     if (crc32(content) !== checksums.get(name))
       throw createDamageError(`The archive is damaged: “${name}” can’t be read.`);
   }
-  // What packs a folder on Windows may part names by backslashes.
+  // Some programs on Windows write paths with backslashes into archives.
   return pickPluginFolder(
     Object.fromEntries(Object.entries(unpacked).map(([name, content]) => [name.replaceAll('\\', '/'), content])),
   );
@@ -62,7 +62,9 @@ const pickPluginFolder = (unpacked: Unzipped): UnpackedFiles => {
 
 const isInside = (name: string): boolean => !/^[/\\]|^[a-z]:|\0/i.test(name) && !name.split(/[/\\]/).includes('..');
 
-/** The library compares no checksums. They stand in the table at the archive's end, in the order of its reading. */
+/**
+ * Reads the checksums from the table at the end of the archive, in its order, since the library doesn't verify them.
+ */
 const listChecksums = (archive: Uint8Array): readonly number[] => {
   const view = new DataView(archive.buffer, archive.byteOffset, archive.byteLength);
   let end = archive.length - 22;
@@ -76,6 +78,6 @@ const listChecksums = (archive: Uint8Array): readonly number[] => {
   return checksums;
 };
 
-/** The window tells these apart from others: another download may help. */
+/** The code lets the window distinguish this error from others: another download may help. */
 const createDamageError = (message: string, cause?: unknown): Error =>
   Object.assign(new Error(message, { cause }), { code: 'PLUGIN_DAMAGED' });

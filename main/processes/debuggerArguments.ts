@@ -1,7 +1,10 @@
 import { randomInt } from 'node:crypto';
 import { isInDevelopment, isInTestEnvironment } from '../environment.ts';
 
-/** While the application is developed, each worker takes a debugger; `RANDOM_PROCESS_PORT` keeps several apart. */
+/**
+ * During development, a debugger can be attached to each worker. `RANDOM_PROCESS_PORT` avoids conflicts between several
+ * instances.
+ */
 export const debuggerArguments = (environment: NodeJS.ProcessEnv = process.env): readonly string[] => {
   if (!isInDevelopment(environment) || isInTestEnvironment(environment)) return [];
   return [`--inspect=${environment['RANDOM_PROCESS_PORT'] ? 58_000 + randomInt(100, 1000) : 5858}`];

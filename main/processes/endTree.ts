@@ -1,6 +1,9 @@
 import { spawn } from 'node:child_process';
 
-/** Whether a process can lead a group of its own, with all that it starts. Windows knows the parents of each instead. */
+/**
+ * Whether a process can lead a group with all processes that it starts. Windows instead knows the parent of each
+ * process.
+ */
 export const hasGroups = process.platform !== 'win32';
 
 /** Ends a process that leads its group, and all that it has started. */

@@ -10,10 +10,10 @@ import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { writeLog } from '../log/writeLog.ts';
 
 /**
- * Whether the application also runs elsewhere with this folder. Every instance that asks answers to others from then
- * on, at a socket of its own. One that was killed leaves its name behind, but nobody answers there: a process number
- * alone could by now belong to any other program. Where nothing can be written, on a full disk for example, this one can't
- * be found; it still finds the others.
+ * Whether another instance of the application uses this folder. Each instance that calls this listens at a socket of
+ * its own, which the others find by a file in the folder. A killed instance leaves that file behind, but doesn't
+ * answer; its process number alone could already belong to another program. If the file can't be written, for example
+ * on a full disk, this instance finds the others, but they don't find it.
  */
 export const isAnotherInstanceRunning = async (folder: string): Promise<boolean> => {
   await announce(folder).catch((error: unknown) =>
@@ -26,8 +26,8 @@ export const isAnotherInstanceRunning = async (folder: string): Promise<boolean>
 };
 
 /**
- * Starts the application once more. Neither waits for the other, nor ends with it. Without a display, both belong to the
- * terminal, which alone can tell the new one's address and end it.
+ * Starts another instance of the application, which runs independently of this one. Without a display, both stay
+ * connected to the terminal, which shows the new address and can end it.
  */
 export const startInstance = (request: RequestOf<'instances:start'>): void => {
   const { modelPath, updateReferences, isReadOnly, startsNewModel } = request;
@@ -72,8 +72,8 @@ const listen = async (folder: string): Promise<void> => {
     server.on('error', reject);
     server.listen(address, resolve);
   });
-  // Pipes of Windows stand in no folder, so a file tells others that there is one. Elsewhere a link leads there: the folder
-  // may have a longer path than a socket can, or lie on a disk that knows none.
+  // On Windows, pipes aren't files, so a file shows that there is one. On other systems a link leads to the socket,
+  // since the folder's path may be too long for a socket, or its disk may not support them.
   await (process.platform === 'win32' ? writeFile(path, '') : symlink(address, path));
 };
 

@@ -1,4 +1,4 @@
-/** Also one of somebody else's. */
+/** Whether a process runs, including those of other users. */
 export const isRunning = (processId: number): boolean => {
   try {
     return process.kill(processId, 0);

@@ -10,14 +10,14 @@ import { debuggerArguments } from './debuggerArguments.ts';
 import { endTree, hasGroups } from './endTree.ts';
 
 export interface WorkerOptions {
-  /** `databaseWorker` is the file `workers/databaseWorker.ts`. */
+  /** The name of the file: `databaseWorker` stands for `workers/databaseWorker.ts`. */
   readonly name: string;
   readonly folder?: string;
-  /** What the worker may ask of this process. */
+  /** The requests that the worker may send to this process. */
   readonly handlers?: Partial<Handlers> | FindHandlers;
-  /** A plugin may start processes of its own: they end with the worker. */
+  /** Whether to end processes that the worker has started: plugins may start some. */
   readonly runsForeignCode?: boolean;
-  /** Gets what the worker logs and prints, where that may hold secrets. */
+  /** Receives the worker's log records and output, if they may contain secrets. */
   readonly log?: (record: LogRecord) => void;
 }
 
@@ -33,7 +33,7 @@ export const startWorker = ({ handlers, ...options }: WorkerOptions): Peer => {
   return worker;
 };
 
-/** Starts a worker for one piece of work; its process and its memory are gone when the work is done or has failed. */
+/** Starts a worker for a single task, and ends it when the task is done or has failed. */
 export const withWorker = async <Result>(
   options: WorkerOptions,
   work: (worker: Peer) => Promise<Result>,
@@ -47,9 +47,9 @@ export const withWorker = async <Result>(
 };
 
 /**
- * In MB. A parser makes millions of records that are gone a moment later. With the usual room for young ones, a third
- * of its time would go into clearing up; with more than this, its start takes longer, since all that it loads is copied
- * through memory that is new to the process.
+ * In MB. Parsers create millions of short-lived objects, and with the usual memory for young ones, a third of the time
+ * would go into garbage collection. More than this makes the start slower, since all loaded code is copied through
+ * memory that is new to the process.
  */
 const memoryArguments = ['--min-semi-space-size=8', '--max-semi-space-size=8'];
 
@@ -62,15 +62,15 @@ const startProcess = ({
   const leadsGroup = runsForeignCode && hasGroups;
   const child = fork(join(folder, `${name}.ts`), [], {
     detached: leadsGroup,
-    // An instance that another one has started has no terminal: each of its workers would open one.
+    // Without this, Windows would open a terminal for each worker of an instance that has none itself.
     windowsHide: true,
     serialization: 'advanced',
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     execArgv: [...memoryArguments, ...debuggerArguments()],
-    // Without the cache, each start would compile the worker's files again. Where this process has none, neither has it.
+    // The cache avoids compiling the worker's files at each start. It is only used if this process has one.
     env: { ...process.env, NODE_COMPILE_CACHE: getCompileCacheDir() },
   });
-  // What a plugin prints would get between the lines of a command's output.
+  // The output of a plugin is separated from the output of a command.
   for (const stream of [child.stdout, child.stderr]) {
     stream?.setEncoding('utf8').on('data', (text: string) => log({ kind: 'info', title: name, data: text.trimEnd() }));
   }
@@ -86,7 +86,7 @@ const startProcess = ({
   const port = createProcessPort(child, name);
   return {
     ...port,
-    // The channel closes after its last message has arrived: an answer just before the end still counts.
+    // The channel closes after its last message was received, so that an answer just before the end isn't lost.
     onClose: (listener) => port.onClose(() => void end.promise.then(listener)),
     close: () => {
       end.resolve(createCancellation(`Worker '${name}' was stopped`));

@@ -5,7 +5,10 @@ import { parse } from 'smol-toml';
 import { isInDevelopment, isInTestEnvironment } from '../environment.ts';
 import { writeLog } from '../log/writeLog.ts';
 
-/** What an administrator who installs the application for others can switch off. Without a word, all is allowed. */
+/**
+ * Features that an administrator can switch off when installing the application for others. By default, all are
+ * allowed.
+ */
 export interface DeploymentPolicy {
   readonly canCheckForApplicationUpdates: boolean;
   readonly canCheckForPluginUpdates: boolean;
@@ -15,7 +18,7 @@ export interface DeploymentPolicy {
 const fileName = 'quorvelan-deployment-policy.toml';
 const applicationFolder = join(import.meta.dirname, '../..');
 
-/** The policy of this run: read once, so that nobody changes it while the application works. */
+/** The policy is read once, so that it can't change while the application runs. */
 export const getDeploymentPolicy = (): DeploymentPolicy => (loaded ??= loadOrAllowAll());
 let loaded: DeploymentPolicy | undefined;
 
@@ -64,7 +67,7 @@ const readPolicy = (folder: string): Readonly<Record<string, unknown>> | undefin
   return attempt('parsing the deployment policy', () => parse(text));
 };
 
-/** For the log: whoever misses a feature sees there who switched it off. */
+/** Describes the policy for the log, so that people who miss a feature see who switched it off. */
 export const describePolicy = (policy: DeploymentPolicy): string => {
   const switchedOff = Object.entries(policy).flatMap(([key, isAllowed]) => (isAllowed ? [] : `${key}=false`));
   return switchedOff.join(', ') || 'NA';

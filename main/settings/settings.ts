@@ -5,20 +5,20 @@ import { isDeepStrictEqual } from 'node:util';
 import { ownValue } from '../../model/objects.ts';
 import { changeSettingsFile, readSettingsFile, settingsFileIn, type SettingsContent } from './settingsFile.ts';
 
-/** What lasts beyond a run and belongs to no model. Every instance of the application reads and writes the same. */
+/** Data that is kept between runs and belongs to no model. All instances of the application share it. */
 export interface Settings {
-  /** Other files that last beyond a run stand here, too. */
+  /** The folder, which also contains other files that are kept between runs. */
   readonly folder: string;
-  /** All of them as they are now. Secrets aren't among them, so that this can be handed to a window. */
+  /** Returns all current settings. Secrets aren't included, so the result can be sent to a window. */
   getAll(): Readonly<Record<string, unknown>>;
   get(key: string): unknown;
-  /** Settles when the value is safe on disk. `undefined` removes the setting. */
+  /** Resolves when the value is safe on disk. `undefined` removes the setting. */
   set(key: string, value: unknown): Promise<void>;
   getSecret(key: string): unknown;
   setSecret(key: string, value: unknown): Promise<void>;
-  /** For a list: what another instance has added meanwhile stays. */
+  /** Changes the current value, so that entries which another instance has added to a list are kept. */
   changeSecret(key: string, change: (value: unknown) => unknown): Promise<void>;
-  /** Settles when no change is on its way: a process that ended during one would leave the file locked. */
+  /** Resolves when no change is being written: ending the process during one would leave the file locked. */
   whenWritten(): Promise<void>;
   /** Calls the listener for every setting that this or another instance changes. Returns a function that ends that. */
   onChange(listener: (key: string, value: unknown) => void): () => void;
@@ -38,7 +38,7 @@ const settingsFolder = (environment: NodeJS.ProcessEnv = process.env): string =>
 export const openSettings = (folder = settingsFolder()): Settings => {
   const read = createFreshReader(folder);
   const changes = createChangeNews({ file: settingsFileIn(folder), getAll: () => read().settings });
-  // One after the other: instances wait for each other at the file's lock, a single one needn't wait for itself.
+  // Changes in this instance run one after another, instead of waiting for their own lock of the file.
   let lastChange: Promise<void> = Promise.resolve();
   const change = (part: keyof SettingsContent, key: string, toValue: (value: unknown) => unknown): Promise<void> => {
     const changed = lastChange.then(async () => {
@@ -68,7 +68,7 @@ export const openSettings = (folder = settingsFolder()): Settings => {
 type Values = SettingsContent['settings'];
 type ChangeListener = (key: string, value: unknown) => void;
 
-/** Looks at the file once a second while somebody listens: that works on every disk, and needs no permission. */
+/** Checks the file once a second while there are listeners: unlike events, this works on every disk. */
 const createChangeNews = ({ file, getAll }: { readonly file: string; readonly getAll: () => Values }) => {
   const listeners = new Set<ChangeListener>();
   let known: Values = {};
@@ -95,7 +95,7 @@ const createChangeNews = ({ file, getAll }: { readonly file: string; readonly ge
   return { report: reportChanges, listen };
 };
 
-/** Reads the file again only when it is another one than last time. */
+/** Reads the file again only when it has changed. */
 const createFreshReader = (folder: string) => {
   let lastSeen: string | undefined = 'nothing yet';
   let content: SettingsContent = { settings: {}, secrets: {} };
@@ -107,7 +107,10 @@ const createFreshReader = (folder: string) => {
   };
 };
 
-/** Nothing also of a folder that may not be entered, as when root has made it: the window still opens, without settings. */
+/**
+ * Returns undefined also for a folder without permission, for example if root has created it. The window then opens
+ * without settings.
+ */
 const describeState = (path: string): string | undefined => {
   try {
     const file = statSync(path, { bigint: true, throwIfNoEntry: false });

@@ -10,7 +10,7 @@ export interface SettingsContent {
   readonly secrets: Readonly<Record<string, unknown>>;
 }
 
-/** One enciphered file for all running instances. Its key lies beside it, readable for this user only. */
+/** The encrypted file that all running instances share. Its key is in the same folder, readable for this user only. */
 export const settingsFileIn = (folder: string): string => join(folder, 'settings');
 const previousFileIn = (folder: string) => join(folder, 'settings.previous');
 const keyFileIn = (folder: string) => join(folder, 'settings.key');
@@ -20,7 +20,10 @@ export const readSettingsFile = (folder: string): SettingsContent =>
   decipherFile(folder, settingsFileIn(folder)) ??
   decipherFile(folder, previousFileIn(folder)) ?? { settings: {}, secrets: {} };
 
-/** Changes what is on disk at that moment, so that instances that write at the same time lose nothing of each other. */
+/**
+ * Changes the current content of the file, so that instances which write at the same time don't lose each other's
+ * changes.
+ */
 export const changeSettingsFile = async (
   folder: string,
   change: (content: SettingsContent) => SettingsContent,
@@ -38,8 +41,8 @@ export const changeSettingsFile = async (
 };
 
 /**
- * A file that can't be deciphered is set aside, not written over: perhaps only its key is missing. One that may not be read,
- * as when it belongs to root, stays where it is, and fails.
+ * Keeps the previous file as a backup. A file that can't be decrypted is renamed instead of replaced, since perhaps
+ * only its key is missing. If it can't be read, for example because it belongs to root, it stays and this fails.
  */
 const backUpFile = async (folder: string, key: Buffer): Promise<void> => {
   const file = settingsFileIn(folder);
@@ -72,7 +75,7 @@ export const encipher = (content: SettingsContent, key: Buffer): Buffer => {
   return Buffer.concat([vector, cipher.getAuthTag(), ...body]);
 };
 
-/** Nothing where the key is another, or the bytes are damaged. */
+/** Returns undefined if the key is another one, or the bytes are damaged. */
 export const decipher = (bytes: Buffer, key: Buffer): SettingsContent | undefined => {
   try {
     const cipher = createDecipheriv(algorithm, key, bytes.subarray(0, vectorLength), { authTagLength: tagLength });

@@ -6,13 +6,13 @@ import { getErrorHtml, getSuccessHtml } from './resultPages.ts';
 interface Authorization {
   /** The provider's page, with `client_id` and `scope` in its query. */
   readonly url: string;
-  /** As the application is registered there: some providers let only one of them have any port. */
+  /** The host that is registered with the provider. Some providers only allow any port for one of them. */
   readonly host?: 'localhost' | '127.0.0.1';
-  /** The page that tells of the success closes by itself. */
+  /** Whether the page that reports the success closes itself. */
   readonly autoClose?: boolean;
 }
 
-/** One authorization by code, with PKCE. What comes back goes to the provider's token endpoint as it is. */
+/** Runs an authorization with a code and PKCE. The result is passed on to the provider's token endpoint. */
 export const authorize = async (
   listener: RedirectListener,
   { url, host = 'localhost', autoClose = false }: Authorization,

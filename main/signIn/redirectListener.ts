@@ -10,7 +10,7 @@ import { errorText, successText } from './resultPages.ts';
 /** Where the person's browser comes back to after a sign-in. The caller closes it. */
 export interface RedirectListener {
   readonly redirectPort: number;
-  /** Opens the address in the browser, and waits. A provider's refusal is a failure. */
+  /** Opens the address in the browser, and waits for the response. Rejects if the provider refuses. */
   getResponse(url: string, pages?: Pages): Promise<BrowserLogin>;
   /** Requests that still wait are cancelled. */
   close(): void;
@@ -22,7 +22,10 @@ interface Pages {
   readonly type: string;
   readonly success: string;
   readonly error: string;
-  /** Any page in the browser can call this port. What isn't expected gets the error page, and the wait goes on. */
+  /**
+   * Whether a request belongs to this sign-in. Any page in the browser can call this port: other requests get the error
+   * page, while the listener continues to wait.
+   */
   readonly isExpected?: (query: Query) => boolean;
 }
 
@@ -41,7 +44,7 @@ export const listenForRedirect = async (port = 0, open = openExternally): Promis
     if (pages.isExpected?.(query) === false) return void response.writeHead(400, headers).end(pages.error);
 
     const { error, error_subcode: subcode, token = '' } = query;
-    // Only once the page is on its way: the listener is closed next.
+    // Resolves only when the page has been sent, since the listener is closed next.
     response.once('close', () =>
       error
         ? reject(new Error(`Authentication provider error: ${error} ${subcode ? `(${subcode})` : ''}`))

@@ -22,7 +22,7 @@ interface Page {
   readonly additionalContent?: string;
 }
 
-/** Nothing that a request has brought enters it. */
+/** Creates the HTML. It must not contain anything from the request. */
 const getBaseHtml = ({ title, headerColor, message, additionalContent = '' }: Page): string => `<!doctype html>
 <html lang="en">
 <head>

@@ -2,10 +2,10 @@ import { randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 
 /**
- * Decides who may talk to the page server. Any program and any web page on this machine can reach its port:
- * the secret keeps programs out, the checks of Host and Origin keep foreign pages out that ride on the cookie.
- * Browsers send a cookie to every port of a host, so it opens only the page's files. The socket, behind which the
- * person's files lie, has a key of its own, which only the page's own origin holds.
+ * Decides which requests the page server accepts. Any program and any web page on this machine can reach its port: the
+ * secret excludes other programs, and the checks of Host and Origin exclude foreign pages that would use the browser's
+ * cookie. Since browsers send a cookie to every port of a host, it only gives access to the page's files. The socket,
+ * which gives access to the person's files, has a separate key that only the page itself knows.
  */
 export const createAccess = () => {
   const secret = newSecret();

@@ -5,31 +5,31 @@ import type { PageServer } from './pageServer.ts';
 
 export interface BrowserProcess {
   openPage(route: string): Promise<BrowserPage>;
-  /** Called once, also when somebody ended the browser from outside. */
+  /** Calls the listener once when the browser ends, even if it was closed from outside. */
   onExit(listener: () => void): void;
   close(): Promise<void>;
-  /** Absent where the browser was started by somebody else. */
+  /** Undefined if another program started the browser. */
   readonly processId: number | undefined;
 }
 
 /** What the main process can do with a page that its own browser shows. */
 export interface BrowserPage {
-  /** The page wants to close although it holds it back; it was kept open. */
+  /** Calls the listener when the person tries to close a page that asks before it closes. */
   onCloseAttempt(listener: () => void): void;
   onClose(listener: () => void): void;
   /** The page's process has died, for want of memory perhaps. The page shows nothing until it is loaded again. */
   onCrash(listener: () => void): void;
-  /** The path on disk of a file that was dropped on the page and kept there under this name. */
+  /** Returns the path of a file that was dropped on the page, which keeps it under this name. */
   pathOfDroppedFile(name: string): Promise<string | undefined>;
   reload(): Promise<void>;
   close(): Promise<void>;
-  /** The hands and eyes of tests and of measuring. */
+  /** The page's controls for tests and benchmarks. */
   readonly driver: Page;
 }
 
 interface Surroundings {
   readonly server: PageServer;
-  /** For addresses that aren't the application's own. */
+  /** Opens addresses that don't belong to the application. */
   readonly openExternally: (address: string) => void;
 }
 
@@ -49,11 +49,11 @@ class NoBrowserError extends Error {
 
 const clipboardPermissions = ['clipboard-read', 'clipboard-write', 'clipboard-sanitized-write'] as const;
 
-/** Starts an installed browser with a profile of its own, which is gone when it ends. */
+/** Starts an installed browser with a temporary profile. */
 export const startBrowser = async ({ isVisible, server, openExternally }: BrowserOptions): Promise<BrowserProcess> => {
   const browser = await launchBrowser({
     headless: !isVisible,
-    // An app window shows an address bar as soon as it leaves the origin that it started with.
+    // If an app window leaves the address with which it started, the browser shows an address bar.
     args: isVisible ? [`--app=${server.origin}/empty`, '--window-size=1600,1000'] : ['--hide-scrollbars'],
   });
   closeForeignPages({ browser, server, openExternally });
@@ -75,7 +75,7 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
   };
 };
 
-/** Hidden, unless told otherwise. */
+/** Starts a browser. By default, it is invisible. */
 export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): Promise<Browser> => {
   const executablePath = findBrowser();
   if (!executablePath) throw new NoBrowserError();
@@ -86,7 +86,7 @@ export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): P
     executablePath,
     userDataDir: profile.get(),
     pipe: true,
-    // The browser would send every message of its pages back to us over the pipe: a large model takes seconds more.
+    // The browser would report every message of its pages over the pipe, which takes seconds for a large model.
     networkEnabled: false,
     defaultViewport: null,
     ignoreDefaultArgs: ['--enable-automation'],
@@ -98,14 +98,13 @@ export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): P
       '--no-first-run',
       '--no-default-browser-check',
       '--disable-quic',
-      // Chromium refuses to start as root with its sandbox on; nobody else goes without.
-      // The second switch spares them a bar that says so at every start.
+      // Chromium refuses to start as root with its sandbox. The second switch hides its warning about that.
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ],
     ...options,
   }).catch((cause: unknown) => {
     profile.remove();
-    // Of a program that ends at once, the library only says that its connection is closed.
+    // For a program that ends at once, the library only reports a closed connection.
     if (!String(cause).includes('Target closed')) throw cause;
     throw new Error(
       `The browser doesn't start: ${executablePath}\nRun it in a terminal to see why, ` +
@@ -128,12 +127,12 @@ const showRoute = async ({
 
   const closeAttempts = new Set<() => void>();
   page.on('dialog', (dialog) => {
-    // Left unanswered, the browser's box would freeze the page for good.
+    // Unless it is dismissed, the browser's dialog would block the page for ever.
     void dialog.dismiss();
     if (dialog.type() === 'beforeunload') for (const listener of closeAttempts) listener();
   });
   await page.goto(server.addressOf(route), { waitUntil: 'domcontentloaded' });
-  // "Back" would lead to the empty page that the browser started with.
+  // Otherwise "Back" would lead to the empty page with which the browser started.
   await session.send('Page.resetNavigationHistory');
 
   return {
@@ -143,7 +142,7 @@ const showRoute = async ({
     pathOfDroppedFile: (name) => findPathOfFile(session, name),
     reload: async () => {
       await page.reload();
-      // After a crash the keyboard would stay with the browser's own notice of it.
+      // After a crash, the browser's own message would keep the keyboard focus.
       await page.bringToFront();
     },
     close: () => page.close(),
@@ -151,7 +150,7 @@ const showRoute = async ({
   };
 };
 
-/** A link would replace the application in its own window. One that leads out opens in the person's browser instead. */
+/** Prevents links from replacing the application in its window. External ones open in the person's browser instead. */
 const openOtherAddressesOutside = async ({
   session,
   route,
@@ -185,7 +184,7 @@ const closeForeignPages = ({ browser, server, openExternally }: { browser: Brows
   browser.on('targetchanged', closeForeign);
 };
 
-/** The page keeps dropped files in a list of its own; only the browser itself knows where they came from. */
+/** The page keeps dropped files in a list. Only the browser knows their paths. */
 const findPathOfFile = async (session: CDPSession, name: string): Promise<string | undefined> => {
   const expression = `globalThis.droppedFiles?.get(${JSON.stringify(name)})`;
   const { result } = await session.send('Runtime.evaluate', { expression });

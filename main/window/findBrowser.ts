@@ -2,10 +2,10 @@ import { accessSync, constants } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
 
-/** Programs that were unpacked here because the person may not install any for all. */
+/** The folder for programs that were unpacked here because the person may not install any. */
 export const ownPrograms = join(import.meta.dirname, '../../build/programs');
 
-/** The path of an installed browser of the Chromium family; the setting of the environment goes first. */
+/** Finds an installed browser of the Chromium family. The setting in the environment has priority. */
 export const findBrowser = (environment: NodeJS.ProcessEnv = process.env): string | undefined => {
   const chosen = environment['QUORVELAN_BROWSER'];
   return [...(chosen ? [chosen] : []), ...usualPlaces(environment)].find(isExecutable);

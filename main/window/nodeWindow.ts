@@ -11,7 +11,7 @@ interface NodeWindowOptions {
   readonly unattended?: Host['unattended'];
 }
 
-/** The window's own code without a page: the same work, and no browser. It is never the one that a person is asked in. */
+/** Runs the window's code without a browser. Questions to a person never appear in this window. */
 export const openNodeWindow = async ({ windows, handlers, unattended }: NodeWindowOptions): Promise<WindowStore> => {
   const [ownPort, portOfWindow] = createLocalPorts();
   windows.connect({ id: windows.newId(), port: ownPort, handlers });
@@ -21,7 +21,7 @@ export const openNodeWindow = async ({ windows, handlers, unattended }: NodeWind
     main,
     start: await main.request('window:start'),
     ...(unattended && { unattended }),
-    // Nobody looks at it: it has no title, follows no system's colours, and closes when its command is done.
+    // The window is invisible, so it needs no title or colours, and closes when its command is done.
     holdClosing: () => {},
     setTitle: () => {},
     onAppearanceOfSystem: () => {},

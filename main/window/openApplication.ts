@@ -9,16 +9,16 @@ import type { PageServer } from './pageServer.ts';
 import type { Windows } from './windows.ts';
 
 export interface OpenOptions extends StartOptions, Omit<MainProcessOptions, 'startOptions'> {
-  /** Absent where the person opened the window in a browser of their own. */
+  /** Undefined if the person opened the window in their own browser. */
   readonly onClose?: (status: number) => void;
-  /** The person can begin to work. */
+  /** Called when the person can begin to work. */
   readonly onStarted?: () => void;
 }
 
 export interface Application {
   readonly windows: Windows;
   readonly server: PageServer;
-  /** Absent where the window is opened in a browser of the person's own. */
+  /** Undefined if the window is opened in the person's own browser. */
   readonly browser?: BrowserProcess;
   close(): Promise<void>;
 }
@@ -27,7 +27,7 @@ export const mainWindowId = 'main';
 const mainRoute = `/main?window=${mainWindowId}`;
 const firstChannels = ['window:start', 'plugins:read'];
 
-/** Opens the main window, or says where it can be opened when there is no display to open it on. */
+/** Opens the main window. Without a display, it prints the address under which the window can be opened. */
 export const openApplication = async ({
   settings,
   isMeasured,
@@ -55,7 +55,7 @@ Ctrl+C ends the application.`);
   if (!isHidden && !hasDisplay()) return printAddress();
 
   const starting = startBrowser({ isVisible: !isHidden, server, openExternally });
-  // What the window asks for first takes as long to load as the browser takes to start: they do so side by side.
+  // The window's first requests take as long to load as the browser takes to start, so both run at the same time.
   const started = await Promise.all([starting, ...firstChannels.map(main.handlers)]).catch(async (error: unknown) => {
     if (isDisplayGone(error)) return undefined;
     await main.close();
@@ -75,13 +75,13 @@ Ctrl+C ends the application.`);
 };
 
 /**
- * For an end that comes from outside, such as a shutdown: the next start offers what the person hasn't saved. Where that
- * can't be kept, on a full disk for example, the windows stay and ask, and this tells that nothing was closed.
+ * Closes the application when the end comes from outside, such as a shutdown. Unsaved work is backed up and offered at
+ * the next start. If that fails, for example on a full disk, the windows stay open and ask, and this returns false.
  */
 export const closeWithBackup = async ({ windows, close }: Application): Promise<boolean> => {
   const peers = windows.listPeers(mainWindowId);
   const writing = peers.map((peer) => peer.request('window:writeBackup').catch(() => true));
-  // A window that hangs must not hold up the shutdown.
+  // A window that doesn't respond must not prevent the shutdown.
   const areSafe = await Promise.race([Promise.all(writing), wait(8000, [], { ref: false })]);
   const losing = peers.filter((_, index) => areSafe[index] === false);
   for (const peer of losing) peer.push('window:closeAttempted');
@@ -91,7 +91,7 @@ export const closeWithBackup = async ({ windows, close }: Application): Promise<
   return true;
 };
 
-/** The new page offers the backup. One that crashes again and again as it starts is given up. */
+/** Reloads a page after a crash, which then offers the backup. After repeated crashes at its start, this stops. */
 const reloadAfterCrashes = (page: BrowserPage, giveUp: () => void): void => {
   const crashes: number[] = [];
   page.onCrash(() => {
@@ -103,8 +103,8 @@ const reloadAfterCrashes = (page: BrowserPage, giveUp: () => void): void => {
 };
 
 /**
- * Closing the window ends everything, whoever closes it. When the browser itself was ended from outside, the page
- * and the browser go at the same moment: only a page that closed by itself counts as a wanted end.
+ * Ends the application when the window is closed, whoever closes it. When the browser itself was ended from outside,
+ * page and browser end together: only a page that closed by itself counts as closed by the person.
  */
 const endOnce = ({ browser, main, onClose }: Ending) => {
   let ending: Promise<void> | undefined;
@@ -121,7 +121,7 @@ interface Ending {
   readonly onClose: (status: number) => void;
 }
 
-/** The environment may name a display that nobody serves any more. The browser finds that out. */
+/** The environment may name a display that no longer exists, which only the browser finds out. */
 const isDisplayGone = (error: unknown): boolean => error instanceof Error && error.message.includes('Missing X server');
 
 const endProcess = (status: number) => process.exit(status);

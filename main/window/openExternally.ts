@@ -4,15 +4,18 @@ import { dirname, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isInTestEnvironment } from '../environment.ts';
 
-/** Opens an address in the person's browser or mail program. Anything else that a model may hold is left alone. */
+/**
+ * Opens an address in the person's browser or mail program. Other kinds of addresses, which a model may contain, are
+ * ignored.
+ */
 export const openExternally = (address: string): void => {
   const url = URL.canParse(address) ? new URL(address) : undefined;
-  // As the parser writes it: other programs read quotes, blanks and line breaks in their own ways.
+  // The address is passed on as the parser writes it, since programs treat quotes, spaces and line breaks differently.
   if (url?.protocol === 'mailto:') void openWithSystem(withoutAttachments(url));
   else if (url && ['http:', 'https:'].includes(url.protocol)) void openWithSystem(url.href);
 };
 
-/** Some mail programs attach any file that such an address names. */
+/** Removes parameters, since some mail programs attach any file that such an address names. */
 const withoutAttachments = ({ pathname, search }: URL): string => {
   const parts = search
     .slice(1)
@@ -21,28 +24,31 @@ const withoutAttachments = ({ pathname, search }: URL): string => {
   return `mailto:${pathname}${parts.length > 0 ? `?${parts.join('&')}` : ''}`;
 };
 
-/** Shows a file or a folder in the program that the system has for it. False when nothing can show it. */
+/** Opens a file or a folder with the system's default program. Returns false if there is none. */
 export const openPath = async (path: string): Promise<boolean> => isInTestEnvironment() || openOnDisk(resolve(path));
 
-/** Shows a file of this machine in the file manager. Asking another computer for one would hand it the person's login. */
+/**
+ * Shows a file in the file manager. Paths on other computers are ignored, since opening them would send the person's
+ * login there.
+ */
 export const showInFolder = (address: string): void => {
   const url = URL.parse(address);
   if (url?.protocol !== 'file:' || url.host !== '' || /^\/([/\\]|%2f|%5c)/i.test(url.pathname)) return;
   const path = resolve(fileURLToPath(url));
   const folder = dirname(path);
   if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return;
-  // A Mac runs a folder that is an application when it is asked to open it.
+  // A Mac would run a folder that is an application instead of showing it.
   if (process.platform === 'darwin') void openWithSystem(path, ['open', '-R']);
   else void openOnDisk(folder);
 };
 
-/** A terminal that begins in a folder. False when the system has none. */
+/** Opens a terminal in a folder. Returns false if the system has none. */
 export const openTerminal = async (path: string): Promise<boolean> => {
   const cwd = resolve(path);
   if (isInTestEnvironment()) return true;
   if (process.platform === 'darwin') return openWithSystem(cwd, ['open', '-a', 'Terminal']);
   if (process.platform === 'win32') {
-    // By its whole path: the folder is a stranger's repository, and may hold a program of the same name.
+    // With its full path, because the folder may be a foreign repository that contains a program with the same name.
     const shell = process.env['ComSpec'] ?? String.raw`C:\Windows\System32\cmd.exe`;
     const line = `/d /s /c "start "" "${shell}""`;
     return startProgram([shell, line], { cwd, windowsVerbatimArguments: true });
@@ -51,16 +57,19 @@ export const openTerminal = async (path: string): Promise<boolean> => {
   return false;
 };
 
-/** The first is the one that the person has chosen, on systems that have such a name for it. */
+/** The first one is the terminal that the person has chosen, on systems with such a setting. */
 const terminals = ['x-terminal-emulator', 'gnome-terminal', 'konsole', 'xfce4-terminal', 'xterm'];
 
-/** What opens addresses on Windows loses letters that an old encoding lacks; its file manager splits a path at commas. */
+/**
+ * On Windows, the program for addresses loses characters that are missing in an old encoding, while the file manager
+ * splits paths at commas.
+ */
 const openOnDisk = (path: string): Promise<boolean> =>
   process.platform === 'win32'
     ? openWithSystem(`"${path}"`, ['explorer'], { windowsVerbatimArguments: true })
     : openWithSystem(path);
 
-/** No shell takes part, and neither an address nor a whole path begins like an option. */
+/** Starts the program without a shell. Neither an address nor an absolute path can be read as an option. */
 const openWithSystem = (
   target: string,
   opener: Opener = openers[process.platform] ?? ['xdg-open'],
@@ -75,13 +84,13 @@ const startProgram = ([command, ...words]: Opener, options: SpawnOptions): Promi
     console.warn(`"${words.at(-1) ?? command}" can't be opened: ${error.message}`);
     answer(false);
   });
-  // What opens things may stay for as long as the person looks at them. That of Windows ends with 1 when all is well.
+  // The program may run for as long as the person uses it. The one on Windows returns 1 even when it succeeds.
   program.on('exit', (code) => answer(code === 0 || process.platform === 'win32'));
   setTimeout(answer, patience, true).unref();
   return promise;
 };
 
-/** In milliseconds. */
+/** Milliseconds after which a running program counts as successful. */
 const patience = 3000;
 
 type Opener = readonly [string, ...string[]];

@@ -9,24 +9,27 @@ import { createSocketPort, type Socket } from '../../common/messages/socketPort.
 import { createAccess } from './access.ts';
 
 export interface PageServer {
-  /** Where the pages are, without a slash at the end. Good for nothing without the cookie. */
+  /** The address of the pages, without a slash at the end. Browsers can only open it with the cookie. */
   readonly origin: string;
-  /** The cookie that lets a browser in. It is handed to our own browsers over their pipe, never in an address. */
+  /** The cookie that grants access. It is set in our own browsers directly, and never part of an address. */
   readonly cookie: { readonly name: string; readonly value: string };
-  /** The address of a route for such a browser. The key of the socket stands behind "#", which no server is sent. */
+  /**
+   * The address of a route for a browser with the cookie. The key of the socket is after "#", which isn't sent to
+   * servers.
+   */
   addressOf(route: string): string;
-  /** An address that lets the first browser in that opens it. */
+  /** Creates an address that grants access to the first browser that opens it. */
   createOneTimeAddress(route: string): string;
   close(): void;
 }
 
 interface PageServerOptions {
   readonly folder: string;
-  /** A page has connected; it says which window it is. A page that is loaded again connects again. */
+  /** Called when a page connects, with the id of its window. A reloaded page connects again. */
   readonly onConnect: (windowId: string, port: Port) => void;
 }
 
-/** Serves the window's page to the browsers of this machine that hold the secret, and connects it to this process. */
+/** Serves the window's page to browsers on this machine that have access, and connects it to this process. */
 export const startPageServer = async ({ folder, onConnect }: PageServerOptions): Promise<PageServer> => {
   const access = createAccess();
   const withKey = (route: string) => `${route}#key=${access.socketKey}`;
@@ -47,7 +50,7 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
 
   const sockets = new WebSocketServer({ noServer: true, maxPayload: 64 * 1024 * 1024 });
   server.on('upgrade', (request, socket, head) => {
-    // From here on, nobody else listens: a connection that breaks off would end the application.
+    // Nothing else listens to errors of this socket, and an unhandled error would end the application.
     socket.on('error', () => socket.destroy());
     const [, windowId, key = ''] = /^\/messages\?window=([\w-]+)&key=([\w-]+)$/.exec(request.url ?? '') ?? [];
     if (!access.mayConnect(request, key) || windowId === undefined) {
@@ -77,7 +80,10 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
   };
 };
 
-/** Files by name; every other path is a route of the page. Nothing outside the folder is ever read. */
+/**
+ * Serves the files of the folder by name. All other paths are routes of the page. Files outside the folder are never
+ * read.
+ */
 const serveFile = async (folder: string, { url = '/', method = '' }: IncomingMessage, response: ServerResponse) => {
   const path = pathOf(url);
   if (path === undefined || !['GET', 'HEAD'].includes(method)) return refuse(response, 400, 'Bad request');
@@ -125,8 +131,9 @@ const contentTypes: Readonly<Record<string, string>> = {
 };
 
 /**
- * What a model holds is shown as text, links and pictures. Should markup of a stranger's model get through, it runs no
- * script. Schemas are compiled to functions, hence `unsafe-eval`; styles are set on elements.
+ * Models are shown as text, links and pictures. If markup from a foreign model were shown by mistake, this policy
+ * prevents its scripts. `unsafe-eval` is needed because schemas are compiled to functions, and inline styles because
+ * elements have some.
  */
 const contentPolicy = [
   "default-src 'self'",

@@ -3,20 +3,20 @@ import { createPeer, type FindHandlers, type Peer, type Port } from '../../commo
 import { without } from '../../model/lists.ts';
 import type { BrowserPage } from './browser.ts';
 
-/** A window of the application, whoever shows it: our browser, another one, or this process itself. */
+/** A window of the application, shown in our browser, in another one, or by this process itself. */
 export interface WindowHandle {
   readonly id: string;
-  /** The page that is loaded now. A page that is loaded again is another peer. */
+  /** The connection to the page. A reloaded page has a new one. */
   readonly peer: Peer;
-  /** Absent where someone else's browser shows the window, or nobody does. */
+  /** Undefined if the window is shown in the person's own browser, or is invisible. */
   readonly page?: BrowserPage;
 }
 
 export type Windows = ReturnType<typeof createWindows>;
 
-/** Knows every open window, and which of them a request comes from. */
+/** Keeps track of open windows, and finds the window that sent a request. */
 export const createWindows = () => {
-  /** The newest last: where the person's own browser shows a window, it may do so in several tabs. */
+  /** The connections by window, the newest last. In the person's own browser, a window may be open in several tabs. */
   const peers = new Map<string, readonly Peer[]>();
   const pages = new Map<string, BrowserPage>();
   const connectListeners = new Set<(window: WindowHandle) => void>();

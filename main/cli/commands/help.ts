@@ -52,7 +52,7 @@ const describeOption = ({ description, kind, choices, default: usual, isRequired
 
 const indent = 33;
 
-/** A terminal gets lines that fit, a pipe one line for each thing. */
+/** In a terminal, descriptions are wrapped to its width. In a pipe, each takes one line. */
 const line = (name: string, description: string): string => {
   const { columns = Infinity } = process.stdout;
   const isNarrow = columns < 2 * indent;

@@ -24,7 +24,7 @@ export const command = defineCommand({
     const { customProtocolModelUrl: linkToOpen } = options;
     const [model, compareWith] = [options.model, options.compareWith].map((path) => path && validateModelFile(path));
     if (linkToOpen !== undefined) {
-      // Any page can hold such a link. What it says beside its address is never taken for options of its person.
+      // Any web page can contain such a link, so the rest of its text must not be read as options of the command.
       if (model ?? compareWith ?? action) throw new Error('Name either a link or a model, not both');
       await openMainWindow({ linkToOpen });
       return new Promise(() => {});

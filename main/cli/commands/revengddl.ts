@@ -19,7 +19,7 @@ export const command = defineCommand({
     if (database !== undefined && !dialect) {
       throw new Error(`Database ${database} is not valid. Possible value(s): ${keys}`);
     }
-    // Couchbase has a language of its own, unless the script is one of another database.
+    // Couchbase has a query language of its own, unless the script is in the dialect of another database.
     const kind = target.toUpperCase() === 'COUCHBASE' && !dialect ? 'n1ql' : 'ddl';
     await importByCommand(run, { kind, format: kind, options: { dialect: dialect?.key } });
     run.output.report('Reverse engineering of DDL has been successfully finished.');

@@ -1,13 +1,13 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** In milliseconds, between one attempt and the next. */
+/** Milliseconds between the attempts. */
 const pauses = [10, 30, 100, 300, 600];
 
 /**
- * Moves a file. On Windows that fails as long as anybody has it open, and a virus scanner or an indexer looks at each new
- * file for a moment.
+ * Repeats moving a file while another program has it open, which makes it fail on Windows. Virus scanners and indexers
+ * open each new file for a moment.
  */
-export const whenFree = async <Result>(move: () => Promise<Result>): Promise<Result> => {
+export const retryWhileInUse = async <Result>(move: () => Promise<Result>): Promise<Result> => {
   for (const pause of pauses) {
     try {
       return await move();
@@ -19,8 +19,8 @@ export const whenFree = async <Result>(move: () => Promise<Result>): Promise<Res
   return move().catch(explain);
 };
 
-/** The same where nothing else may happen meanwhile. */
-export const whenFreeSync = (move: () => void): void => {
+/** The same, synchronously. */
+export const retryWhileInUseSync = (move: () => void): void => {
   for (const pause of pauses) {
     try {
       return move();
@@ -36,11 +36,11 @@ export const whenFreeSync = (move: () => void): void => {
   }
 };
 
-/** Elsewhere these say that it will never work. */
+/** On other systems, these errors are permanent. */
 const isHeld = (error: unknown): boolean =>
   process.platform === 'win32' && ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '');
 
-/** Windows speaks of permissions, where a person only has to close the workbook that they look at. */
+/** Windows reports a missing permission, although the person only has to close the file in another program. */
 const explain = (error: unknown): never => {
   const { syscall, path } = error as NodeJS.ErrnoException;
   if (!isHeld(error) || syscall !== 'rename') throw error;
