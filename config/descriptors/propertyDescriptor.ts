@@ -32,7 +32,6 @@ export interface PropertyDescriptor {
   /** For a text input whose value is stored as a number if it is one. */
   readonly number?: boolean;
   readonly multi?: boolean;
-  readonly uniqueItems?: boolean;
   readonly typeable?: boolean;
   readonly placeholder?: string;
   readonly inputPlaceholder?: string;
@@ -52,7 +51,6 @@ export interface PropertyDescriptor {
   readonly withEmptyOption?: boolean;
   readonly disabledOption?: boolean;
   readonly defaultValue?: unknown;
-  readonly addDefault?: boolean;
   readonly colorPickerOptions?: { readonly showAlpha?: boolean };
   readonly adapters?: readonly DescriptorAdapter[];
   readonly propertySource?: PropertySource;
@@ -61,17 +59,14 @@ export interface PropertyDescriptor {
 
   // Nested properties
   readonly structure?: readonly PropertyDescriptor[];
-  readonly parentType?: string;
   /** The record of the item that contains the property. */
   readonly parentObject?: string;
   readonly isCompositeKey?: boolean;
-  readonly groupControl?: boolean;
   readonly isReversed?: boolean;
   readonly isCollapsedForcefully?: boolean;
   readonly preserveOnCleanDependencies?: boolean;
   readonly canBeUnlinked?: boolean;
   readonly minimumNumberOfValues?: number;
-  readonly shouldMoveErdNodes?: boolean;
 
   // Names of the actions that apply changes, or '' if nothing changes.
   readonly changeAction?: string;
@@ -79,14 +74,6 @@ export interface PropertyDescriptor {
   readonly removeAction?: string;
   readonly moveAction?: string;
   readonly onCoupleAction?: string;
-  readonly modalAction?: string;
-  readonly addTagAction?: string;
-  readonly removeTagAction?: string;
-  readonly moveTagUpAction?: string;
-  readonly moveTagDownAction?: string;
-  readonly changeTagTypeAction?: string;
-  readonly editCustomValueAction?: string;
-  readonly moveIndexSideEffectsAction?: string;
   readonly sideEffectActions?: { readonly onSelect?: { readonly action: string } };
   readonly fallbackValueKeyword?: string;
   readonly setFieldPropertyBy?: string;
@@ -105,16 +92,13 @@ export interface PropertyDescriptor {
   /** The fields that can be chosen, or a condition for entities. */
   readonly filter?: FieldFilter | DependencyCondition;
   readonly disabledItemStrategy?: readonly { readonly type: string; readonly parameters?: readonly string[] }[];
-  readonly shadowState?: boolean;
 
   // A property of another item, whose id this item holds
   readonly referencedInput?: boolean;
-  readonly entityType?: string;
   readonly entityProperty?: string;
   readonly entityPropertyId?: string;
 
   // Checks
-  readonly shouldValidate?: boolean;
   readonly validation?: DescriptorValidation;
   readonly validationRules?: { readonly beforeApply?: boolean; readonly shouldBeJson?: boolean };
   /** Shows a star beside the name. Only `validation.required` makes an empty value wrong. */
@@ -127,7 +111,6 @@ export interface PropertyDescriptor {
 
   // Help, documentation and interchange
   readonly fieldTooltip?: DescriptorTooltip;
-  readonly tooltip?: string;
   readonly usePrefix?: boolean;
   readonly skipTooltipPrefix?: boolean;
   readonly helpUrl?: string;
@@ -152,13 +135,32 @@ export interface PropertyDescriptor {
   readonly isAlone?: boolean;
   /** Set when the descriptor is prepared for the properties pane: the reason why there is nothing to choose. */
   readonly fixedTooltipMessage?: string;
-  readonly uniqueFieldKey?: string;
   readonly types?: readonly string[] | Readonly<Record<string, unknown>>;
-  readonly multiple?: boolean;
   readonly disableOrder?: boolean;
 
   // Forms in a window of their own.
   readonly dataToLoad?: string;
+
+  // Plugins may write these as well, and built-in targets have some. Nothing in the application reads them.
+  readonly uniqueItems?: boolean;
+  readonly addDefault?: boolean;
+  readonly parentType?: string;
+  readonly groupControl?: boolean;
+  readonly shouldMoveErdNodes?: boolean;
+  readonly modalAction?: string;
+  readonly addTagAction?: string;
+  readonly removeTagAction?: string;
+  readonly moveTagUpAction?: string;
+  readonly moveTagDownAction?: string;
+  readonly changeTagTypeAction?: string;
+  readonly editCustomValueAction?: string;
+  readonly moveIndexSideEffectsAction?: string;
+  readonly shadowState?: boolean;
+  readonly entityType?: string;
+  readonly shouldValidate?: boolean;
+  readonly tooltip?: string;
+  readonly uniqueFieldKey?: string;
+  readonly multiple?: boolean;
   readonly exclude?: string;
   readonly returnValue?: boolean;
   readonly modalName?: string;
@@ -277,21 +279,23 @@ export interface TemplateOptions {
   readonly divider?: string;
   readonly front?: boolean;
   readonly ending?: { readonly document?: string; readonly array?: string; readonly default?: string };
-  readonly lastArray?: boolean;
   readonly rootTemplate?: string;
   readonly allowCustomValue?: boolean;
   readonly checkbox?: boolean;
   readonly countStrategy?: string;
   readonly maxField?: number;
-  readonly root?: boolean;
-  readonly topLevel?: boolean;
-  readonly addType?: boolean;
   readonly maxFields?: number;
   readonly multiple?: boolean;
   readonly delimiter?: string;
   readonly setFieldPropertyByPath?: string;
   readonly editorDialect?: string;
-  readonly hasToggler?: boolean;
   /** Whether only items are offered that are in the selected container, or in none. */
   readonly selectedBucketEntitiesOnly?: boolean;
+
+  // Plugins may write these as well, and built-in targets have some. Nothing in the application reads them.
+  readonly lastArray?: boolean;
+  readonly root?: boolean;
+  readonly topLevel?: boolean;
+  readonly addType?: boolean;
+  readonly hasToggler?: boolean;
 }
