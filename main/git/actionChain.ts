@@ -5,22 +5,22 @@ import { runCommand, type Repository, type RunOptions } from './repository.ts';
 
 export interface ChainStep {
   readonly label: GitStepLabel;
-  /** A failure that it answers with doesn't end the chain; one that it throws does. */
+  /** Runs the step. A returned failure doesn't end the chain, while a thrown one does. */
   readonly run: () => Promise<void | 'empty' | FailedStep | StepConflicts>;
 }
 
 interface FailedStep {
   readonly error: GitFailure;
-  /** With these, it is the failure of the whole chain, although that goes on. */
+  /** If there are conflicts, this error becomes that of the whole chain, although the next steps still run. */
   readonly conflicts?: StepConflicts['conflicts'];
 }
 
-/** What a step has left for the person to solve, although it did its work. */
+/** Conflicts that a successful step has left for the person to solve. */
 export interface StepConflicts {
   readonly conflicts: Pick<ChainAnswer, 'mergeConflicts' | 'isMergeInProgress'>;
 }
 
-/** One step after the other, up to the first that throws. What its error tells of conflicts is in the answer. */
+/** Runs the steps one after another until one throws. Details about conflicts are included in the result. */
 export const performActionChain = async (folder: string, steps: readonly ChainStep[]): Promise<ChainAnswer> => {
   const gitOperationStatuses: GitOperationStatus[] = [];
   let conflicts: Omit<ChainAnswer, 'gitOperationStatuses'> = {};
@@ -49,7 +49,7 @@ export const performActionChain = async (folder: string, steps: readonly ChainSt
 
 type RunGitStep = (step: GitStep) => ReturnType<ChainStep['run']>;
 
-/** The steps as the table of actions has them. Some need more than their commands: those come by their labels. */
+/** Runs the steps of an action. Steps that need more than their commands are given as functions, by their labels. */
 export const performSteps = (
   repository: Repository,
   steps: readonly GitStep[],

@@ -24,7 +24,7 @@ import { stopAtModels, type StopAtModels } from './stopAtModels.ts';
 import { isOnlyWaiting } from './stoppedOperation.ts';
 import { getStatus } from './status.ts';
 
-/** What a request says beside its repository. */
+/** The members of a request, without its repository. */
 type Words<Name extends keyof (ActionChannels & TagChannels)> = Omit<
   RequestOf<Name>,
   'repositoryFolderPath' | 'connectionOptions'
@@ -48,14 +48,14 @@ export const commitFiles = async (
 };
 
 /**
- * The person's own stage still has what came before: a part, or what a hook has formatted since. The commit is made,
- * whatever becomes of that.
+ * Removes the committed files from the person's own index, which still has their state from before the commit. The
+ * commit counts as successful even if this fails.
  */
 const unstageCommitted = async (repository: Repository, paths: readonly string[]): Promise<void> => {
   if (paths.length > 0) await orNothing(runCommand(repository, { args: ['reset', '--quiet'], paths }));
 };
 
-/** Made on a stage of its own: the files in the folder stay as they are. */
+/** Commits the given versions with a temporary index, so that the files in the folder stay as they are. */
 const commitVersions = async (
   repository: Repository,
   { filePaths, versions = [], commitMessage }: Words<'git:commitFiles'>,
@@ -75,15 +75,18 @@ const commitVersions = async (
         label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT',
         run: async () => {
           await repository.git(['commit', `--message=${commitMessage}`], options);
-          await checkNothingIsTakenBack(repository, base);
+          await checkNothingIsUndone(repository, base);
           await unstageCommitted(repository, filePaths);
         },
       },
     ]);
   });
 
-/** The stage was filled from `base`. On top of what another program has committed since, it would undo that. */
-const checkNothingIsTakenBack = async (repository: Repository, base: string | undefined): Promise<void> => {
+/**
+ * The index was filled from `base`. If another program has committed in the meantime, this commit would undo those
+ * changes, so it is removed again.
+ */
+const checkNothingIsUndone = async (repository: Repository, base: string | undefined): Promise<void> => {
   const [made = '', parent] = await Promise.all(['HEAD', 'HEAD^'].map((name) => findObject(repository, name)));
   if (parent === undefined || parent === base) return;
   await repository.git(['update-ref', '-m', 'commit: taken back', 'HEAD', parent, made]);
@@ -136,7 +139,7 @@ export const mergeBranch = async (
 
 interface NamedMerge {
   readonly step: GitStep;
-  /** What the commands of the step call it. */
+  /** The name of the branch in the step's commands. */
   readonly name: string;
   readonly reference: string;
 }
@@ -148,7 +151,7 @@ const mergeReference = async (repository: Repository, { step, name, reference }:
   return runMerge(repository, { ...step, commands });
 };
 
-/** Conflicts stay in the files, for the person to solve. */
+/** Runs a merge. Conflicts stay in the files, for the person to solve. */
 export const runMerge = async (repository: Repository, step: GitStep): ReturnType<ChainStep['run']> => {
   const isNewFolder = step.commands.length > 1;
   if (isNewFolder) await checkNothingIsStaged(repository);
@@ -160,7 +163,7 @@ export const runMerge = async (repository: Repository, step: GitStep): ReturnTyp
     if (data) {
       const failure = createGitError('mergeConflictsOnPull', (error as Error).message, { data });
       if (!data.mergeConflicts.every(({ incomingName }) => incomingName !== undefined)) throw failure;
-      // To git, nothing stands in the way of what comes next.
+      // Git itself would allow the next steps, so the chain isn't ended.
       return { error: { code: 'mergeConflictsOnPull', message: failure.message }, conflicts: data };
     }
     if (!isNewFolder) throw await explainRefusal(repository, error as Error);
@@ -184,7 +187,7 @@ const runMergeStep = (repository: Repository, step: GitStep, options: RunOptions
     });
   });
 
-/** The first pull into a new folder commits all that is staged, or takes it all back. */
+/** The first pull into a new folder would commit all staged changes, or discard them after a failure. */
 const checkNothingIsStaged = async ({ git }: Repository): Promise<void> => {
   if ((await git(['diff', '--cached', '--name-only'])) === '') return;
   throw refuse('Some changes are staged for the next commit. Please commit or discard them first.');
@@ -222,7 +225,7 @@ export const applyStash = async (
     } catch (error) {
       const data = await getConflictData(repository, models);
       if (!data) throw error;
-      // Git 2.32 and 2.33 leave out the new files where others are in conflict.
+      // Git 2.32 and 2.33 don't restore new files when others are in conflict.
       const args = ['restore', `--source=${ref}^3`, '--worktree'];
       if (paths.length > 0) await runCommand(repository, { args, paths });
       throw createGitError('applyStashConflicts', (error as Error).message, { data });

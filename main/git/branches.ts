@@ -9,15 +9,15 @@ interface Branches {
   readonly remoteBranches: readonly string[];
 }
 
-/** All that has a name: branches, tags, the last stash. */
+/** A branch, a tag or the last stash. */
 export interface Reference {
   /** "refs/heads/main" */
   readonly name: string;
-  /** What it stands for. */
+  /** The hash of its commit or tag object. */
   readonly hash: string;
-  /** Of a branch, the one that it follows. It may be gone. */
+  /** For a branch, the remote branch that it tracks, which may be deleted. */
   readonly upstream: string;
-  /** Another reference, in the place of a commit. */
+  /** For a symbolic reference, the name of the other reference. */
   readonly pointsTo: string;
 }
 
@@ -50,10 +50,10 @@ export const listBranches = (references: readonly Reference[]): Branches => {
 export const getBranches = async (repository: Repository): Promise<Branches> =>
   listBranches(await readReferences(repository));
 
-/** In which the source branch of a pull request is being updated. */
+/** Whether this is the temporary branch on which the source branch of a pull request is updated. */
 const isTemporaryBranch = (name: string): boolean => /^tmp-\d{14}$/i.test(name);
 
-/** Of branches and tags with this name, branches first. */
+/** Finds branches and tags with this name, branches first. */
 export const findReferences = async ({ git }: Repository, name: string): Promise<readonly string[]> => {
   if (name.startsWith('refs/')) return [name];
   const references = [toBranchReference, toRemoteReference, toTagReference].map((toReference) => toReference(name));
@@ -62,13 +62,16 @@ export const findReferences = async ({ git }: Repository, name: string): Promise
   return references.filter((reference) => found.includes(reference));
 };
 
-/** Git itself would take a tag that has the name of a branch. A hash, "HEAD" and "main~1" stay as they are. */
+/**
+ * Returns the full name of a branch, since git itself would prefer a tag with the same name. A hash, "HEAD" and
+ * "main~1" are returned as they are.
+ */
 export const toRevision = async (repository: Repository, name: string): Promise<string> =>
   name === 'HEAD' ? name : ((await findReferences(repository, name))[0] ?? name);
 
 /**
- * What a merge is told to bring this branch or tag: its name, which the message of the commit then has, unless git
- * would take that for something else: a tag of the same name, or its own "HEAD" and "stash".
+ * The name of a branch or tag for a merge. The short name is used, as it appears in the commit's message, unless git
+ * would read that differently: as a tag of the same name, or its own "HEAD" and "stash".
  */
 export const nameForMerge = async ({ git }: Repository, reference: string): Promise<string> => {
   const name = toShortName(reference);
@@ -77,7 +80,7 @@ export const nameForMerge = async ({ git }: Repository, reference: string): Prom
     : reference;
 };
 
-/** No name of a branch has a sign that would make a pattern of it. */
+/** Names of branches can't contain the special characters of patterns. */
 export const countOwnCommits = async (
   { git }: Repository,
   { branchName, remoteBranch }: Pick<RequestOf<'git:countOwnCommits'>, 'branchName' | 'remoteBranch'>,

@@ -1,6 +1,6 @@
 import { refuse } from '../../common/git/errorCodes.ts';
 
-/** Members of requests that git takes for the name of something: a branch, a commit, a tag, a remote, a stash. */
+/** The members of requests that contain the name of a branch, a commit, a tag, a remote or a stash. */
 const names: ReadonlySet<string> = new Set([
   'branch',
   'branchName',
@@ -21,7 +21,7 @@ const names: ReadonlySet<string> = new Set([
   'value',
 ]);
 
-/** A name that begins with "-" would be an option, and some options run programs. */
+/** Refuses names that begin with "-". Git would read them as options, and some options run programs. */
 export const checkNames = (request: unknown): void => {
   for (const [key, value] of Object.entries(request ?? {})) {
     if (typeof value === 'object') checkNames(value);

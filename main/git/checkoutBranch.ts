@@ -13,7 +13,8 @@ export const checkoutBranch = async (
   await checkNothingIsStopped(repository);
   if (createBranch) return void (await repository.git(['checkout', '-b', branchName]));
   await checkNothingIsLeftBehind(repository);
-  // A file may have the name of a branch, and one that git ignores here may be committed there.
+  // The branch is given unambiguously, since a file may have the same name. Ignored files that the branch contains
+  // aren't overwritten.
   const checkOut = (...words: readonly string[]) =>
     repository.git(['checkout', '--no-overwrite-ignore', ...words, '--']);
   if (!remoteBranch) return void (await checkOut(branchName));
@@ -23,6 +24,6 @@ export const checkoutBranch = async (
   if (following) return void (await checkOut(following.name));
   const remoteNames = (await getRemotes(repository)).map(({ name }) => name);
   const { name } = splitRemoteBranch(branchName, remoteNames) ?? { name: branchName };
-  // A tag may have the name of the remote's branch.
+  // The full reference is used, since a tag may have the same name as the remote branch.
   await checkOut('-b', name, '--track', toRemoteReference(branchName));
 };

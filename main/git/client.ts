@@ -9,7 +9,10 @@ import { writeGitLog } from './gitLog.ts';
 import { runGitProcess } from './gitProcess.ts';
 import { runProgram } from '../processes/runProgram.ts';
 
-/** Which git there is, and whether it runs. At the start of the application, one that isn't on the path is looked for. */
+/**
+ * Checks which git is installed and whether it runs. When the application starts, it is also looked for outside of the
+ * path.
+ */
 export const checkGitClient = async (request: RequestOf<'git:checkGitClient'>): Promise<GitClient> => {
   const { useSystemGitClient, gitBinaryPath = '', isInit = false } = request;
   if (!useSystemGitClient) await checkPath(gitBinaryPath);
@@ -29,15 +32,15 @@ const checkPath = async (path: string): Promise<void> => {
 };
 
 const readVersion = async (binary: string): Promise<GitClient> => {
-  if (process.platform === 'darwin') await refuseStandIn(binary);
+  if (process.platform === 'darwin') await checkDeveloperTools(binary);
   const said = await runGitProcess({ args: ['version'], binary }).catch((error: Error) => {
     throw createGitError('gitClientNotExecutable', error.message);
   });
   return { gitVersion: said.toString().replace(/^\D*/, '').trim() };
 };
 
-/** Without the developer tools, what a Mac has in place of git only opens a dialog that offers to install them. */
-const refuseStandIn = async (binary: string): Promise<void> => {
+/** On a Mac without the developer tools, "git" only opens a dialog that offers to install them. */
+const checkDeveloperTools = async (binary: string): Promise<void> => {
   const path = binary === 'git' ? await findOnPath() : binary;
   if (path !== '/usr/bin/git' || (await succeeds(runProgram('xcode-select', ['-p'])))) return;
   throw createGitError('gitClientNotExecutable', 'Git comes with the developer tools: run "xcode-select --install".');
@@ -51,7 +54,9 @@ const findElsewhere = async (error: unknown): Promise<GitClient> => {
   return { ...client, gitBinaryCustomFoundPath: path };
 };
 
-/** Git for Windows doesn't always join the path, and a desktop client brings a git of its own. */
+/**
+ * Finds git in its usual folders. On Windows it isn't always on the path, and some desktop clients include their own.
+ */
 const findGitBinaryPath = async (): Promise<string | undefined> => {
   if (process.platform !== 'win32') return undefined;
   const clientFolder = join(homedir(), String.raw`AppData\Local\GitHubDesktop`);

@@ -1,7 +1,7 @@
 import { commitGraphColorCount, type HistoryCommit, type HistoryRef } from '../../common/git/records.ts';
 import { toShortName } from '../../common/git/references.ts';
 
-/** As git prints it. */
+/** A commit in the format of git's log. */
 export interface LoggedCommit {
   readonly date: string;
   readonly author: string;
@@ -13,13 +13,13 @@ export interface LoggedCommit {
   readonly parents: string;
 }
 
-/** A line down to a commit that is still to come. */
+/** A line of the graph that leads to a commit further down. */
 interface Lane {
   readonly parent: string;
   readonly color: number;
 }
 
-/** Every line of the graph keeps its colour from one commit to the next. */
+/** Adds the colours of the graph. Each line keeps its colour from one commit to the next. */
 export const addColorsToCommits = (commits: readonly LoggedCommit[]): readonly HistoryCommit[] => {
   let lanes: readonly Lane[] = [];
   let lastColor = 0;

@@ -47,7 +47,10 @@ export const getCommitInfo = async ({ git }: Repository, commit: string): Promis
 export const getCommitsAuthors = async ({ git }: Repository): Promise<readonly string[]> =>
   (await git(['shortlog', '--summary', '--all'])).split('\n').flatMap((line) => line.split('\t')[1] ?? []);
 
-/** Without `from`, against the first parent. The first commit of all has none: there, everything was added. */
+/**
+ * Returns the files that a commit has changed. Without `from`, it is compared with its first parent. The first commit
+ * has none, so all its files were added.
+ */
 export const getCommitChangedFiles = async (
   repository: Repository,
   { from, to }: { readonly from?: string | undefined; readonly to: string },
@@ -62,7 +65,7 @@ interface RecentCommit {
   readonly commit: CommitDetails;
 }
 
-/** One walk through the history for all of them, which ends with the last that is found. */
+/** Finds the last commit of each file in a single pass through the history, which stops when all are found. */
 export const getRecentCommitForFiles = async (
   repository: Repository,
   filePaths: readonly string[],
@@ -72,10 +75,11 @@ export const getRecentCommitForFiles = async (
   const reader = createNameReader((filePath, commit) => {
     if (missing.delete(filePath)) found.push({ filePath, commit });
   });
-  // Git is quicker when it knows the files, but a command line is short.
+  // Git is faster when it only looks for these files, but the length of a command is limited.
   const paths = filePaths.length <= filesInCommand ? filePaths : [];
   if (filePaths.length === 0) return found;
-  // "-c": a merge has only what neither side has, like the files of another repository that came into a folder.
+  // With "-c", a merge only lists files that differ from both sides, such as those of another repository that was
+  // merged into a folder.
   await repository.git(['log', '-c', '--name-only', '-z', `--format=%x01%H%x00%aI%x00%an%x00%s`, '--', ...paths], {
     hasEnough: (piece) => {
       reader(piece);
@@ -87,7 +91,9 @@ export const getRecentCommitForFiles = async (
 
 const filesInCommand = 50;
 
-/** Of a commit come its four fields, the first marked by a sign of its own, then its files. */
+/**
+ * Reads the output piece by piece. Each commit consists of four fields, with a mark before the first, and its files.
+ */
 const createNameReader = (onFile: (filePath: string, commit: CommitDetails) => void) => {
   let rest = '';
   let fields: string[] = [];

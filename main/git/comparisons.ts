@@ -11,7 +11,7 @@ import { findObject, orNothing, splitAtNul, type Repository } from './repository
 import { getWorkTreeFiles } from './status.ts';
 import { findConflictStages } from './stoppedOperation.ts';
 
-/** Of each side, the sources in which a file may be. */
+/** For each side, the places where a file may be. */
 interface Sides {
   readonly current: readonly [Source];
   readonly incoming: readonly [Source, ...Source[]];
@@ -28,7 +28,7 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
     }
     case 'stash': {
       const { stash } = comparisonData;
-      // Files that git didn't know yet are in a commit of their own.
+      // Stashed files that were new to git are in a separate commit.
       return { current: [`${stash}^`], incoming: [stash, `${stash}^3`] };
     }
     case 'history':
@@ -36,7 +36,7 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
     case 'pr': {
       const { mergeCommitSha, mergeBaseSha } = comparisonData;
       if (mergeCommitSha) {
-        // A shallow clone may begin later.
+        // In a shallow clone, this commit may be missing.
         const base = mergeBaseSha && (await findObject(repository, `${mergeBaseSha}^{commit}`));
         return { current: [base || `${mergeCommitSha}^`], incoming: [mergeCommitSha] };
       }
@@ -44,7 +44,7 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
       const to = await toRevision(repository, comparisonData.to);
       const origin = await orNothing(repository.git(['merge-base', from, to]));
       if (origin === undefined) await checkBranches(repository, [from, to]);
-      // Branches that share nothing are compared as they are.
+      // Branches without a common commit are compared directly.
       return { current: [origin ?? from], incoming: [to] };
     }
     default:
@@ -52,7 +52,10 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
   }
 };
 
-/** Pull requests are often looked at after their branch was deleted. Git calls that a "bad revision". */
+/**
+ * Checks that the branches still exist. People often open pull requests whose branch was deleted, which git reports as
+ * a "bad revision".
+ */
 const checkBranches = async (repository: Repository, revisions: readonly string[]): Promise<void> => {
   for (const revision of revisions) {
     if (await findObject(repository, revision)) continue;
@@ -69,7 +72,7 @@ export const getFileVersions = async (
   const isConflict = comparison.compareType === 'conflicts';
   const findHash = async ([source]: readonly Source[]) =>
     isConflict ? undefined : findObject(repository, `${source}^{commit}`);
-  // Side by side: git takes a while to unpack a large model.
+  // All versions are read at the same time, since git needs a while to unpack a large model.
   const [currentText, incomingText, base, currentCommitHash, incomingCommitHash] = await Promise.all([
     read(current),
     read(incoming),
@@ -89,7 +92,10 @@ export const getFileVersions = async (
 const readBase = async (repository: Repository, filePath: string): Promise<string | Origins> =>
   (await readSeveralOrigins(repository, filePath)) ?? (await readText(repository, { sources: [':1'], filePath })) ?? '';
 
-/** Of several commits that both sides come from, git makes one text, with the marks of conflicts in it. */
+/**
+ * Reads the common version if both sides have several common ancestors. Git would join these into one text with marks
+ * of conflicts.
+ */
 export const readSeveralOrigins = async (
   repository: Repository,
   filePath: string,
@@ -104,11 +110,14 @@ const findOrigins = async ({ git }: Repository, ...commits: readonly string[]): 
 interface OriginsOfFile {
   readonly commits: readonly string[];
   readonly filePath: string;
-  /** Of branches that were merged both ways again and again. Each may be a large model. */
+  /**
+   * How often common ancestors of the ancestors are included. Each may be a large model, and branches that were merged
+   * in both directions have many.
+   */
   readonly levels?: number;
 }
 
-/** Nothing where a commit lacks the file. It may have it under another name, which git finds out. */
+/** Undefined if a commit doesn't have the file. Git then looks for it under another name. */
 const readOrigins = async (
   repository: Repository,
   { commits, filePath, levels = 3 }: OriginsOfFile,
@@ -122,7 +131,7 @@ const readOrigins = async (
   return { versions, before: origins ?? '' };
 };
 
-/** The files that differ, with what the incoming version does to them, and whether they are models by what they say. */
+/** Returns the files that differ, with their status in the incoming version, and whether their content is a model. */
 export const getDifferentFiles = async (
   repository: Repository,
   comparison: Comparison,
@@ -147,7 +156,10 @@ const listFiles = async (
   return [...changes, ...others];
 };
 
-/** Of files in conflict, git doesn't say it. A model is a text, and may be too large to be read once more. */
+/**
+ * Marks binary files among those in conflict, which git doesn't do. Models are texts, and may be too large to be read
+ * again.
+ */
 const markBinaryFiles = async (
   repository: Repository,
   files: readonly RepositoryFile[],
@@ -158,7 +170,7 @@ const markBinaryFiles = async (
   return files.map((file) => ({ ...file, isBinary: binary.get(file.filePath) ?? false }));
 };
 
-/** Without a commit to compare with, every file was added. */
+/** Compares two commits. Without `from`, all files were added. */
 export const getDifferences = async (
   repository: Repository,
   { from, to }: { readonly from?: string | undefined; readonly to: string },
@@ -167,7 +179,8 @@ export const getDifferences = async (
   const pieces = splitAtNul(
     await repository.git(['diff', '--raw', '--numstat', '--no-renames', '-z', beginning, to, '--']),
   );
-  // First two pieces a file, ":100644 100644 6b0c6cf 4b48dee M" and the path; then one, "-", "-" and the path by tabs.
+  // The first part has two pieces for each file: ":100644 100644 6b0c6cf 4b48dee M" and the path. The second part has
+  // one, with "-", "-" and the path separated by tabs.
   const firstCount = pieces.findIndex((piece, index) => index % 2 === 0 && !piece.startsWith(':'));
   const binary = new Set(
     pieces.slice(firstCount).flatMap((piece) => (piece.startsWith('-\t-\t') ? [piece.slice(4)] : [])),
@@ -179,7 +192,10 @@ export const getDifferences = async (
   });
 };
 
-/** What was there before the first commit. Its name depends on how the repository names things. */
+/**
+ * The object that represents an empty folder, for comparisons with the first commit. Its hash depends on the
+ * repository's format.
+ */
 export const getEmptyTree = async ({ git }: Repository): Promise<string> =>
   (await git(['hash-object', '-t', 'tree', '--stdin'], { input: '' })).trim();
 

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import type { Repository } from './repository.ts';
 
 /**
- * How many places of a file still have both sides in them. None in a file that is gone or no text. Each status asks for
- * it, so a large model is only looked through after it has changed.
+ * Counts the conflicts in a file that aren't solved yet. Returns 0 for a missing or binary file. Each status needs the
+ * number, so large models are only read again after a change.
  */
 export const countConflicts = async ({ folder }: Repository, filePath: string): Promise<number> => {
   const place = join(folder, filePath);
@@ -20,10 +20,10 @@ export const countConflicts = async ({ folder }: Repository, filePath: string): 
 
 const counted = new Map<string, { readonly state: string; readonly count: Promise<number> }>();
 
-/** Piece by piece: the file is never held as a whole. */
+/** Reads the file piece by piece, so that it is never in memory as a whole. */
 const countMarks = async (place: string): Promise<number> => {
   const buffer = Buffer.alloc(1024 * 1024);
-  // What a mark may begin with is kept from the piece before. The first line has none.
+  // The end of the previous piece is kept, since a mark may begin there. For the first line, a line break is added.
   let start = buffer.write('\n');
   let count = 0;
   const file = await open(place);
@@ -32,7 +32,8 @@ const countMarks = async (place: string): Promise<number> => {
       const { bytesRead } = await file.read(buffer, start, buffer.length - start);
       if (bytesRead === 0) return count;
       const bytes = buffer.subarray(0, start + bytesRead);
-      // Not looked for together with the end of the line before: there are too many of these.
+      // The line break before the mark is checked separately: searching for both together would be slow, as there are
+      // so many line breaks.
       for (let at = bytes.indexOf(mark); at !== -1; at = bytes.indexOf(mark, at + 1)) {
         if (bytes[at - 1] === lineFeed) count++;
       }

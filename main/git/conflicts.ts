@@ -37,7 +37,7 @@ export const retrieveConflictedModels = async (
   );
 };
 
-/** Takes one side of each file, and stages it. A side that deleted the file removes it. */
+/** Uses one side's version of each file, and stages it. If that side has deleted the file, it is removed. */
 export const applySide = async (
   repository: Repository,
   { filePaths, side }: { readonly filePaths: readonly string[]; readonly side: ConflictSide },
@@ -58,7 +58,7 @@ export const applySide = async (
   const removed = filePaths.filter((path) => inConflict.has(path) && !staged.has(path));
   if (kept.length > 0) {
     await runCommand(repository, { args: ['checkout', option], paths: kept });
-    // Not by "git add": of a repository inside of this one, that takes what is checked out there.
+    // "git add" isn't used, because for a submodule it would stage the commit that is checked out there.
     const input = kept.map((path) => staged.get(path)).join('');
     await repository.git(['update-index', '-z', '--index-info'], { input });
   }
@@ -66,7 +66,7 @@ export const applySide = async (
   await applyMergedSide(repository, { filePaths: filePaths.filter((path) => !inConflict.has(path)), side });
 };
 
-/** The index has no sides of a file that was solved before, but the commits that are merged still do. */
+/** Files that were already solved have no versions in the index any more, so they are read from the merged commits. */
 const applyMergedSide: typeof applySide = async (repository, { filePaths, side }) => {
   if (filePaths.length === 0 || (await findStoppedOperation(repository)) !== 'merge') return;
   const commit = side === 'keepIncomingChanges' ? 'MERGE_HEAD' : 'HEAD';
@@ -79,11 +79,11 @@ const applyMergedSide: typeof applySide = async (repository, { filePaths, side }
 
 interface Resolution extends SolvedCommit {
   readonly mergeType: Exclude<MergeType, 'solveConflicts'>;
-  /** The one that the conflicts come from, where it is known. */
+  /** The stash that has caused the conflicts, if known. */
   readonly stash?: string | undefined;
 }
 
-/** Applying a stash leaves conflicts with nothing to commit in the end. */
+/** Solves the conflicts. If they come from a stash, nothing is committed at the end. */
 export const resolveConflicts = async (
   repository: Repository,
   { mergeType, stash, ...solved }: Resolution,

@@ -15,14 +15,14 @@ export interface SolvedCommit {
 }
 
 /**
- * Commits what has been solved, with git's own message where none is given. A rebase then goes on, and may stop at the
- * conflicts of its next commit: these come back.
+ * Commits the solved files, by default with git's own message. A rebase continues and may stop at the conflicts of its
+ * next commit, which are returned.
  */
 export const continueOperation = async (
   repository: Repository,
   { commitMessage, isUnasked = false }: SolvedCommit = {},
 ): Promise<void | StepConflicts> => {
-  // A status would read all that was staged a moment ago once more, to be sure of it.
+  // This is faster than a status, which would read all staged files again.
   const isSolved = (await repository.git(['ls-files', '--unmerged'])) === '';
   const operation = (await findStoppedOperation(repository)) ?? 'merge';
   const hooks = isUnasked ? await createHooksOfMerge(repository) : undefined;
@@ -45,14 +45,16 @@ export const continueOperation = async (
   }
 };
 
-/** Nothing of the commit is left: git would ask what to do about it. A merge and a rebase know. */
+/** Whether the commit has become empty. Git would ask what to do about it, except in a merge or a rebase. */
 const isEmptied = async (repository: Repository, operation: StoppedOperation): Promise<boolean> =>
   operation !== 'merge' &&
   operation !== 'rebase' &&
   !(await isOnlyWaiting(repository)) &&
   (await repository.git(['diff', '--cached', '--name-only', 'HEAD', '--'])) === '';
 
-/** Where a hook reads the messages of commits, another message may be all that it takes. A rebase asks no hook. */
+/**
+ * Returns an error that lets the person change the message, if a hook may have refused it. A rebase runs no such hook.
+ */
 export const explainRefusal = async (repository: Repository, error: Error, commitMessage?: string): Promise<Error> => {
   const operation = await findStoppedOperation(repository);
   const isAsked = operation === 'merge' || operation === 'cherry-pick' || operation === 'revert';

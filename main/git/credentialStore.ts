@@ -1,7 +1,7 @@
 import type { Credentials } from '../../common/git/channels.ts';
 import { runGitProcess } from './gitProcess.ts';
 
-/** What the person's own git has stored for an address. Nobody is asked. */
+/** Reads the credentials that git has stored for an address, without asking the person. */
 export const extractGitCredentials = async (
   url: string,
 ): Promise<{ readonly username: string; readonly token: string } | undefined> => {
@@ -14,7 +14,7 @@ export const storeGitCredentials = async (login: Credentials & { readonly url: s
   await runCredentialCommand('approve', login);
 };
 
-/** Each member is a line, so none may hold one: it could name another server. */
+/** Each line is one value. Line breaks in a value are refused, since they could name another server. */
 const runCredentialCommand = (
   command: 'fill' | 'approve',
   members: Partial<Credentials> & { readonly url: string },

@@ -6,18 +6,23 @@ import { isLfsPointer } from '../../common/git/lfsPointer.ts';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import { orNothing, type Repository } from './repository.ts';
 
-/** Where a version of a file is: in a commit ("HEAD", a branch, a hash), in the index (":2" and ":3"), or as it is now. */
+/**
+ * A place of a file's version: a commit ("HEAD", a branch, a hash), the index (":2" and ":3"), or the working folder.
+ */
 export type Source = string;
 export const workTree: Source = './';
 
 interface Reading<Result> {
-  /** A file is taken from the first that has it. */
+  /** The file is read from the first of these that has it. */
   readonly sources: readonly Source[];
   readonly filePaths: readonly string[];
   readonly map: (text: string) => Result;
 }
 
-/** By path, for those that are there. Only a few texts are held at a time, since a repository may have gigabytes. */
+/**
+ * Maps the texts of existing files, by their paths. Only a few texts are in memory at the same time, since a repository
+ * may have gigabytes.
+ */
 export const mapTexts = async <Result>(
   repository: Repository,
   { sources, filePaths, map }: Reading<Result>,
@@ -61,7 +66,9 @@ const readPortion = async (
   );
 };
 
-/** As a checkout would. Only for models: nothing here reads what other large files hold. */
+/**
+ * Loads the file like a checkout. This is only done for models, since the content of other large files isn't needed.
+ */
 const fetchLargeFile = async (
   { gitBytes }: Repository,
   { name, pointer }: { readonly name: string; readonly pointer: string },
@@ -72,22 +79,26 @@ const fetchLargeFile = async (
   return content ? toText(content) : pointer;
 };
 
-/** Git reads names line by line. */
+/** Git reads one name per line, so a name with a line break is replaced by its hash. */
 const toLine = async ({ git }: Repository, name: string): Promise<string> =>
   name.includes('\n') ? ((await orNothing(git(['rev-parse', '--verify', name]))) ?? '') : name;
 
-/** To git, a link is the text of where it leads. A stranger's may lead anywhere, and to what never ends. */
+/**
+ * Reads a file of the working folder. For a link, git stores its destination as the text. Links in foreign repositories
+ * may lead to any file, or to a device that never ends, so they aren't opened.
+ */
 const readWorkTreeFile = async ({ folder }: Repository, path: string): Promise<string | undefined> => {
   const place = join(folder, path);
   try {
-    // Decoded in one piece: asked for a text, Node.js makes many, which are copied again when they are first read.
+    // Decoding the whole content in one piece is faster: Node.js would create a text of many pieces, which are copied
+    // again when they are first read.
     return (await lstat(place)).isSymbolicLink() ? await readlink(place) : toText(await readFile(place));
   } catch {
     return undefined;
   }
 };
 
-/** Each answer is a line with the size, that many bytes, and a line's end. */
+/** Each answer consists of a line with the size, the content and a line break. */
 const readObjects = async ({ gitBytes }: Repository, names: readonly string[]): Promise<Texts> => {
   const output = await gitBytes(['cat-file', '--batch'], { input: `${names.join('\n')}\n` });
   let position = 0;
@@ -100,6 +111,6 @@ const readObjects = async ({ gitBytes }: Repository, names: readonly string[]): 
   });
 };
 
-/** Some files are longer than any text can be. Such a one counts as binary, and the others beside it can still be read. */
+/** Decodes a text. If it is too long for a string, it counts as binary, so that the other files can still be read. */
 export const toText = (content: Buffer): string =>
   content.length > constants.MAX_STRING_LENGTH ? '\0' : content.toString();

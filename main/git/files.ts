@@ -6,7 +6,7 @@ import { getStatus, getWorkTreeFiles } from './status.ts';
 
 export interface Snapshot {
   readonly status: RepositoryStatus & { readonly workTreeFiles: readonly RepositoryFile[] };
-  /** All that git knows or could be told of. */
+  /** All tracked and new files that git doesn't ignore. */
   readonly files: readonly RepositoryFile[];
 }
 
@@ -16,7 +16,7 @@ export const readSnapshot = async (
   references?: Promise<readonly Reference[]>,
 ): Promise<Snapshot> => {
   const [tracked, status] = await Promise.all([repository.git(['ls-files', '-z']), getStatus(repository, references)]);
-  // A file in conflict stands in the index once for each side.
+  // The index has a file in conflict several times, once for each side.
   const found = new Map<string, RepositoryFile>(splitAtNul(tracked).map((filePath) => [filePath, { filePath }]));
   for (const file of status.workTreeFiles) found.set(file.filePath, file);
   const files = await markModels(repository, { files: [...found.values()], detection });

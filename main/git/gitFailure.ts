@@ -7,22 +7,28 @@ export interface Outcome {
   readonly errors: string;
 }
 
-/** Says what git said, and has a `GitErrorCode` where its words tell which. `command` is for the log. */
+/**
+ * Creates an error with git's own message, and with a `GitErrorCode` if the message is a known one. `command` is for
+ * the log.
+ */
 export const createGitFailure = (args: readonly string[], { status, output, errors }: Outcome): Error => {
   const command = describeCommand(args);
-  // A merge tells of its conflicts in its output.
+  // A merge reports its conflicts in its output.
   const said = [errors, output].map(withoutProgress).find(Boolean);
   const message = maskAddress(said ?? `${command} ended with ${status}`);
-  // Elsewhere, "Permission denied" tells of files of this computer.
+  // For other commands, "Permission denied" refers to files on this computer.
   const code = talksToRemote(args) ? findCode(message) : undefined;
   return Object.assign(new Error(message), { command, ...(code && { code }) });
 };
 
-/** The hook that runs after a checkout can't undo it. Git ends with its status, but says "error" only of its own. */
+/**
+ * Whether only a hook has failed. The hook after a checkout can't undo it: git returns its status, but only writes
+ * "error" for its own failures.
+ */
 export const isFailureOfHook = ([command = '']: readonly string[], { status, errors }: Outcome): boolean =>
   ['checkout', 'worktree'].includes(command) && status !== null && !/^(error|fatal): /m.test(errors);
 
-/** The folder is gone, or there is no git. */
+/** Explains why git couldn't be started: the folder doesn't exist, or git doesn't. */
 export const createStartFailure = (binary: string, isFolderThere: boolean): Error =>
   isFolderThere
     ? createGitError('gitClientNotFound', `Git can't be started: "${binary}"`)
@@ -30,7 +36,7 @@ export const createStartFailure = (binary: string, isFolderThere: boolean): Erro
 
 export const describeCommand = (args: readonly string[]): string => maskAddress(['git', ...args].join(' '));
 
-/** The last is also said by a push that was cut off before it had sent anything. */
+/** The last alternative is also printed by a push that was interrupted before it sent anything. */
 const progress = /^(Cloning into '|(remote: )?[A-Z][\w ]+: +(\d+% \(|\d+, done)|Everything up-to-date$)/;
 
 const withoutProgress = (said: string): string =>
@@ -43,7 +49,7 @@ const withoutProgress = (said: string): string =>
 export const talksToRemote = ([command = '']: readonly string[]): boolean =>
   ['clone', 'fetch', 'push', 'ls-remote'].includes(command);
 
-/** The last that fits decides. */
+/** The last matching entry counts. */
 const codesByWords: readonly (readonly [RegExp, GitErrorCode | undefined])[] = [
   [/Write access to repository not granted|permission.*denied/i, 'writeAccessToRepositoryNotGranted'],
   [/Repository not found/, 'repositoryNotFound'],
@@ -53,13 +59,13 @@ const codesByWords: readonly (readonly [RegExp, GitErrorCode | undefined])[] = [
   ],
   [/fatal: Could not read from remote repository/, 'couldNotReadFromRemoteRepository'],
   [/does not appear to be a git repository|repository '.*' not found/, 'repositoryNotFound'],
-  // Over SSH, the words above follow this.
+  // Over SSH, git adds the message above to these errors.
   [
     /Could not resolve (host|proxy)|Failed to connect to|Connection (refused|timed out)|Network is unreachable/,
     'remoteUnreachable',
   ],
   [/TF402455/, 'pushToProtectedBranchAzureDevOps'],
-  // The rights at the remote have nothing to do with a file of this computer, nor with a server that may be another one.
+  // Missing permissions on this computer, or a changed server, aren't missing permissions at the remote.
   [/(cannot open|Unable to create) '.*': Permission denied|HOST IDENTIFICATION HAS CHANGED/, undefined],
 ];
 

@@ -1,21 +1,24 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 
-// Where git keeps what is its own. Each reading of a repository needs it, so the files say it rather than another run of
-// git: their form is part of what git promises.
+// The folders of git's own files. They are needed whenever a repository is read, so they are found without running git,
+// in files whose format git guarantees.
 
-/** Of this work tree alone. A second one of the same repository, or one inside of another, has a file that names it. */
+/** Finds the folder of this work tree. For a second work tree or a submodule, a file contains its path. */
 export const findGitFolder = async (folder: string): Promise<string> => {
   const place = join(folder, '.git');
   const [, named] = /^gitdir: (.*)/.exec(await readText(place)) ?? [];
   return named ? resolve(folder, named) : place;
 };
 
-/** What all work trees of a repository share. */
+/** Finds the folder that all work trees of a repository share. */
 export const findSharedFolder = async (gitFolder: string): Promise<string> =>
   resolve(gitFolder, (await readText(join(gitFolder, 'commondir'))).trim());
 
-/** Another one after each change of the repository's own settings. Nothing where the folder isn't the root of one. */
+/**
+ * Returns a text that changes with the repository's own settings. Undefined if the folder isn't the root of a
+ * repository.
+ */
 export const findConfigurationVersion = async (folder: string): Promise<string | undefined> => {
   const path = join(await findSharedFolder(await findGitFolder(folder)), 'config');
   const file = await stat(path, { bigint: true }).catch(() => undefined);

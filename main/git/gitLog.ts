@@ -19,7 +19,10 @@ export const logGitError = (error: unknown, repositoryFolderPath?: string): void
   writeGitLog({ type: 'error', message: said, errorStack: stack, repositoryFolderPath });
 };
 
-/** For developers, with `NODE_DEBUG=log:*`: the background alone runs hundreds of commands an hour. */
+/**
+ * Prints commands for developers with `NODE_DEBUG=log:*`. They aren't written to the log, since hundreds run in the
+ * background each hour.
+ */
 export const showCommand = (command: string, folder?: string): void =>
   mirrorToConsole(fileName, folder ? `${folder}: ${command}` : command);
 

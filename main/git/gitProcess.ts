@@ -8,20 +8,20 @@ import { createGitFailure, createStartFailure, describeCommand, isFailureOfHook,
 import { logGitError, showCommand } from './gitLog.ts';
 
 export interface GitRun {
-  /** After "git", the command first. */
+  /** The arguments of git, with the command first. */
   readonly args: readonly string[];
   readonly folder?: string | undefined;
-  /** For this run alone: "user.name=ann". */
+  /** Settings for this run only: "user.name=ann". */
   readonly configuration?: readonly string[] | undefined;
   readonly environment?: NodeJS.ProcessEnv | undefined;
   readonly input?: string | undefined;
-  /** Gets the output piece by piece. Once it says so, git is ended, and that is a success. */
+  /** Receives the output piece by piece. When it returns true, git is ended, which counts as a success. */
   readonly hasEnough?: ((piece: string) => boolean) | undefined;
-  /** Of the window: when that is gone, transfers end. */
+  /** The signal of the window. Transfers end when it is closed. */
   readonly signal?: AbortSignal | undefined;
   /** While the person has to do something, git may be silent for as long as they need. */
   readonly isWaitingForPerson?: (() => boolean) | undefined;
-  /** Another git than the one that is set. */
+  /** Another git program than the configured one. */
   readonly binary?: string | undefined;
 }
 
@@ -30,7 +30,7 @@ export const setGitBinary = (path: string | null | undefined): void => {
   gitBinary = path || 'git';
 };
 
-/** Answers with what git prints. What fails rejects with git's own words. */
+/** Runs git and returns its output. Rejects with git's own message. */
 export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
   const { args, folder } = run;
   run.signal?.throwIfAborted();
@@ -60,7 +60,10 @@ export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
   }
 };
 
-/** A hook may leave a program running that keeps git's output open. What git itself has printed is read by then. */
+/**
+ * Waits for git itself. A hook may start a program that keeps git's output open, but git's own output is complete by
+ * then.
+ */
 const waitForEnd = (child: ChildProcessWithoutNullStreams): Promise<number | null> =>
   new Promise((resolve, reject) => {
     child.once('error', reject).once('close', resolve);
@@ -82,23 +85,26 @@ const startGit = ({ args, folder, configuration = [], environment, input, binary
   const child = spawn(binary, [...settings, ...args], {
     cwd: folder,
     env: { ...gitEnvironment(args, folder), ...environment },
-    // A group of its own, so that what git starts (ssh, a transfer) ends with it.
+    // Git gets its own process group, so that programs which it starts, such as ssh, end with it.
     detached: hasGroups,
     windowsHide: true,
     stdio: 'pipe',
   });
-  // Git may end without having read everything.
+  // Git may end before it has read all of the input.
   child.stdin.on('error', () => {}).end(input);
   return child;
 };
 
 /**
- * A stranger's repository may hold a folder that looks like a repository of its own, or name a program to run whenever
- * somebody asks for the status.
+ * Settings against foreign repositories, which could contain a folder that looks like another repository, or name a
+ * program to run for each status.
  */
 const safeConfiguration = ['safe.bareRepository=explicit', 'core.fsmonitor=false'];
 
-/** What people set for their terminal would add lines to the history, leave out commits, or change letters. */
+/**
+ * Settings of the person that would change the output: they could add lines to the history, leave out commits, or
+ * change letters.
+ */
 const plainConfiguration = [
   'log.showSignature=false',
   'log.showRoot=true',
@@ -111,31 +117,35 @@ const plainConfiguration = [
 ];
 
 /**
- * Read anew for each process, since tests and people change the environment. Messages are read by their English words.
- * Names of files are names, not patterns: else discarding "a[1].json" would delete "a1.json" too. Nobody sits at a
- * terminal, and an editor would wait for ever.
+ * The environment is read for each process, since tests and people change it. Messages must be in English to be
+ * recognised. File names must not be read as patterns, since discarding "a[1].json" would delete "a1.json", too. There
+ * is no terminal, so an editor would wait for ever.
  */
 const gitEnvironment = (args: readonly string[], folder: string | undefined): NodeJS.ProcessEnv => ({
-  // Git holds all versions of a large model at once. On Linux, it gets the memory for them sooner in large pages.
+  // Git holds all versions of a large model in memory. On Linux, large pages make this faster.
   GLIBC_TUNABLES: 'glibc.malloc.hugetlb=1',
   ...process.env,
-  // What needs no repository must not take the settings of one that this process happens to be in.
+  // Commands without a repository must not use the settings of the one in the current folder.
   GIT_DIR: folder === undefined || args[0] === 'clone' ? devNull : undefined,
   GIT_WORK_TREE: undefined,
   GIT_INDEX_FILE: undefined,
   GIT_PREFIX: undefined,
-  // For this process, which looks for git. A hook may start a batch file of the repository by its name.
+  // This setting is for the application's own search for git. Hooks may need to start a batch file of the repository by
+  // its name.
   NoDefaultCurrentDirectoryInExePath: undefined,
   LANGUAGE: 'en',
   GIT_LITERAL_PATHSPECS: runsHooks(args) ? undefined : '1',
   GIT_EDITOR: 'true',
   GIT_TERMINAL_PROMPT: '0',
   GIT_OPTIONAL_LOCKS: '0',
-  // Empty, or another program's way to ask would be used.
+  // If this were left out, git would use another program to ask.
   GIT_ASKPASS: '',
 });
 
-/** Hooks get this environment too, and many look for files by a pattern, which would find none. */
+/**
+ * Whether the command runs hooks. They get the same environment, and many of them find files by patterns, which must
+ * work there.
+ */
 export const runsHooks = ([command = '']: readonly string[]): boolean => commandsWithHooks.has(command);
 
 const commandsWithHooks = new Set(['commit', 'checkout', 'merge', 'push', 'rebase', 'cherry-pick', 'revert']);
@@ -143,7 +153,10 @@ const commandsWithHooks = new Set(['commit', 'checkout', 'merge', 'push', 'rebas
 const transfers = new Set<() => void>();
 process.once('exit', () => transfers.forEach((stop) => stop()));
 
-/** What changes files here is always let finish, also after the window and the application are gone. */
+/**
+ * Ends transfers when the window is closed. Commands that change local files are always completed, even after the
+ * application has ended.
+ */
 const stopTransferWith = ({ args, signal }: GitRun, stop: () => void): (() => void) => {
   if (!talksToRemote(args)) return () => {};
   transfers.add(stop);
@@ -154,7 +167,10 @@ const stopTransferWith = ({ args, signal }: GitRun, stop: () => void): (() => vo
   };
 };
 
-/** Asked to end, git takes its locks away. Killed, it would leave them, and the repository blocked. */
+/**
+ * Ends git with a signal that lets it remove its lock files. If it were killed, they would stay and block the
+ * repository.
+ */
 const end = ({ pid, exitCode, signalCode }: ChildProcess): void => {
   if (exitCode === null && signalCode === null) endTree(pid, 'SIGTERM');
 };

@@ -10,7 +10,7 @@ interface Page {
   readonly filters?: HistoryFilters | undefined;
 }
 
-/** One commit more than is shown tells whether others follow. */
+/** Returns a page of the history. One more commit is read, to know whether there is another page. */
 export const getCommitsLog = async (
   repository: Repository,
   { skip, maxCount, filters = {} }: Page,
@@ -41,7 +41,7 @@ const logOptions = [
   '--decorate=full',
 ];
 
-/** As texts, not as patterns: "[bot]" is part of many a name, and "[SHOP-12]" of many a message. */
+/** Filters are texts, not patterns: names may contain "[bot]", and messages "[SHOP-12]". */
 const toArguments = ({ author, commitMessage }: HistoryFilters): readonly string[] => [
   '--fixed-strings',
   ...(author ? [`--author=${author.value}`] : []),
@@ -62,7 +62,7 @@ const chooseCommits = async (
     '--date-order',
     ...(branchTag ? [] : ['--branches', '--tags', ...(remote ? [] : ['--remotes'])]),
     ...(remote && branchTag?.type !== 'branch' ? [`--remotes=${remote.value}`] : []),
-    // No branch may be checked out.
+    // Perhaps no branch is checked out.
     ...(branchTag ? [await findStart(repository, branchTag)] : head ? [head] : []),
   ];
   if (!fileName) return { args: [...start, '--'] };

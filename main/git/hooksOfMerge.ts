@@ -11,8 +11,8 @@ interface HooksOfMerge {
 }
 
 /**
- * Git asks another hook about a merge without conflicts than about a commit: many teams let nobody commit on their main
- * branch, but merge there. With these options, a commit is asked about as such a merge.
+ * Returns options with which a commit runs the hooks of a merge. Git runs different hooks for a commit and for a merge
+ * without conflicts: many teams forbid commits on their main branch, but allow merges.
  */
 export const createHooksOfMerge = async (repository: Repository): Promise<HooksOfMerge> => {
   const own = await findOwnFile(repository, 'hooks');
@@ -21,7 +21,8 @@ export const createHooksOfMerge = async (repository: Repository): Promise<HooksO
   for (const name of await readdir(own).catch(() => [])) {
     const path = join(own, name);
     if (name === 'pre-commit' || !(await isExecutable(path))) continue;
-    // Hooks look for other files beside their own, and know no other sign between folders.
+    // The hooks are called in their own folder, since they may use other files there. They only understand slashes in
+    // paths.
     const called = path.replaceAll(sep, '/').replaceAll("'", String.raw`'\''`);
     const script = `#!/bin/sh\nexec '${called}' "$@"\n`;
     await writeFile(join(created, name === 'pre-merge-commit' ? 'pre-commit' : name), script, { mode: 0o755 });
@@ -29,5 +30,5 @@ export const createHooksOfMerge = async (repository: Repository): Promise<HooksO
   return { options: { configuration: [`core.hooksPath=${created}`] }, remove: temporary.remove };
 };
 
-/** Git leaves out all others. */
+/** Git ignores hooks that aren't executable. */
 const isExecutable = (path: string): Promise<boolean> => succeeds(access(path, constants.X_OK));

@@ -6,7 +6,7 @@ import { forgetRemotes, logRepositoryRemotes } from './remotes.ts';
 import { watchRepository } from './watchRepository.ts';
 import type { WindowGit } from './windowGit.ts';
 
-/** Opens the repository for the window, in place of the one before, or reads the open one anew. */
+/** Opens a repository in the window instead of the previous one, or reads the open one again. */
 export const getLocalRepositoryData = async (
   request: RequestOf<'git:getLocalRepositoryData'>,
   { window, git }: { readonly window: Peer; readonly git: WindowGit },

@@ -4,7 +4,7 @@ import { isModelText } from '../../formats/modelFile/modelKinds.ts';
 import { mapTexts, workTree, type Source } from './fileTexts.ts';
 import type { Repository } from './repository.ts';
 
-/** Says of each file as it is now whether it is a model. One that was deleted is judged by what was committed. */
+/** Marks the files that are models at present. For a deleted file, its committed version decides. */
 export const markModels = async (
   repository: Repository,
   { files, detection }: { readonly files: readonly RepositoryFile[]; readonly detection: ModelDetectionType },
@@ -27,7 +27,7 @@ interface Compared {
   readonly incoming: readonly Source[];
 }
 
-/** `exists` tells of the incoming version. Where there is none, the current one says what the file was. */
+/** Marks files whose content is a model. If the incoming version doesn't exist, the current one decides. */
 export const markModelsByContent = async (
   repository: Repository,
   { files, current, incoming }: Compared,

@@ -18,7 +18,7 @@ import { getRepositoryTags } from './tags.ts';
 import { getUnjoinedVersions } from './unjoinedVersions.ts';
 import type { WindowGit } from './windowGit.ts';
 
-/** Pushes and questions go to the window. */
+/** The requests about a repository. The other channels are messages to the window. */
 export type GitOperation = Exclude<
   keyof GitChannels,
   'git:askCredentials' | 'git:askTrust' | 'git:statusChanged' | 'git:filesChanged'
@@ -36,7 +36,7 @@ type Operations = {
   ) => Promise<AnswerOf<Name>>;
 };
 
-/** What is done in the repository that the request names. */
+/** The operations on the repository that a request names. */
 export const repositoryOperations: Operations = {
   'git:getRepositoryFiles': async (repository, { quorvelanModelDetectionType }, git) => {
     git.detection = quorvelanModelDetectionType;
@@ -97,7 +97,7 @@ export const repositoryOperations: Operations = {
   'git:resolveConflicts': async (repository, { mergeType, commitMessage, isUnasked }, git) => {
     const stash = git.conflictingStash;
     const answer = await resolveConflicts(repository, { mergeType, commitMessage, isUnasked, stash });
-    // Undoing later conflicts must not take away what this one has brought.
+    // The stash is forgotten, so that undoing later conflicts doesn't remove its changes.
     if (!answer.error) git.conflictingStash = undefined;
     return answer;
   },

@@ -9,7 +9,7 @@ import type { AnswerOf } from '../../common/messages/channels.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
 import { openRepository, orNothing, type Repository } from './repository.ts';
 
-/** Fails with what is wrong about a folder that should be the root of a repository. */
+/** Fails with an explanation if the folder isn't the root of a repository. */
 export const checkIsRepository = async (folder: string): Promise<void> => {
   const isFolder = await stat(folder).then(
     (found) => found.isDirectory(),
@@ -23,7 +23,7 @@ export const checkIsRepository = async (folder: string): Promise<void> => {
       if (!/not a git repository|cannot use bare repository/i.test(error.message)) throw error;
       throw createGitError('isNotGitRepositoryFolder', 'Selected folder is not a Git repository');
     });
-  // Comparing paths would fail on links.
+  // Git reports the way to the root, since comparing paths would fail for links.
   if (steps.trim() === '') return;
   throw createGitError(
     'isGitRepositorySubFolder',
@@ -52,7 +52,7 @@ export const getRepositoryRemoteUrl = async (folder: string): Promise<AnswerOf<'
   };
 };
 
-/** Also one that git doesn't know yet counts. */
+/** Returns recent files that are in a repository, including those that git doesn't know yet. */
 export const getRecentFilesVersionedGit = async (
   recentFiles: readonly string[],
 ): Promise<AnswerOf<'git:getRecentFilesVersionedGit'>> => {
@@ -76,7 +76,10 @@ export const getCurrentHeadReference = async (folder: string): Promise<AnswerOf<
 export const hasUncommittedChanges = async (filePath: string): Promise<boolean> =>
   (await openRepository(dirname(filePath)).git(['status', '--porcelain', '--', basename(filePath)])) !== '';
 
-/** How far a file is from its remote, which is asked first. A branch that nobody has pushed is ahead with all of it. */
+/**
+ * Returns how far a file's branch is from its remote, after a fetch. If the branch was never pushed, all its commits
+ * count as ahead.
+ */
 export const getRepositoryEntrySyncStatus = async (
   repository: Repository,
   filePath: string,

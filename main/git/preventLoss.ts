@@ -9,7 +9,9 @@ import { listFoldersAbove } from '../../common/fileName.ts';
 
 // Checks for what git would lose silently. Each of them throws before anything is done.
 
-/** What was committed while no branch was checked out would be out of reach from any other place. */
+/**
+ * Checks for commits that were made without a branch: after a switch to another commit, nothing would refer to them.
+ */
 export const checkNothingIsLeftBehind = async ({ git }: Repository): Promise<void> => {
   if ((await orNothing(git(['symbolic-ref', '--quiet', 'HEAD']))) !== undefined) return;
   const count = Number(await git(['rev-list', '--count', 'HEAD', '--not', '--branches', '--remotes', '--tags', '--']));
@@ -17,13 +19,19 @@ export const checkNothingIsLeftBehind = async ({ git }: Repository): Promise<voi
   throw refuse(`${count} commit(s) made here are on no branch, and would be lost. Please create a branch here first.`);
 };
 
-/** Going to another branch, a new one too, forgets that the next commit would have been a merge. */
+/**
+ * Checks for a merge that isn't finished. After a switch to another branch, even a new one, git would forget that the
+ * next commit is a merge.
+ */
 export const checkNothingIsStopped = async (repository: Repository): Promise<void> => {
   const operation = await findStoppedOperation(repository);
   if (operation) throw refuse(`${operationNames[operation]} is not finished. Please finish or undo it first.`);
 };
 
-/** Git would refuse to bring anything more, and the conflicts that are there would be taken for those of that. */
+/**
+ * Checks for unsolved conflicts. Git would refuse to merge anything else, and the old conflicts would seem to be new
+ * ones.
+ */
 export const checkNothingIsInConflict = async (repository: Repository): Promise<void> => {
   await checkNothingIsStopped(repository);
   if ((await repository.git(['ls-files', '--unmerged'])) === '') return;
@@ -40,11 +48,11 @@ const operationNames: Readonly<Record<StoppedOperation, string>> = {
 
 interface Incoming {
   readonly reference: string;
-  /** Where its files come to lie, if not at the root. */
+  /** The folder for the merged files, if it isn't the root. */
   readonly subtreeFolderPath?: string | undefined;
 }
 
-/** A merge writes over files that git was told to ignore. */
+/** Checks that a merge wouldn't overwrite ignored files. */
 export const checkIgnoredFilesStay = async (
   repository: Repository,
   { reference, subtreeFolderPath = '' }: Incoming,
@@ -65,8 +73,8 @@ export const checkIgnoredFilesStay = async (
 };
 
 /**
- * Git would bring back all other files of the stash before it fails at a new one, and couldn't apply it again then.
- * Answers with the new ones.
+ * Checks that no new file of a stash exists already, and returns the new ones. Git would restore all other files before
+ * it fails, and couldn't apply the stash again.
  */
 export const checkStashedFilesFit = async ({ folder, git }: Repository, stash: string): Promise<readonly string[]> => {
   const added = splitAtNul(await git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]).catch(() => ''));
@@ -81,7 +89,10 @@ interface Discarding {
   readonly modifedFilePaths?: readonly string[] | undefined;
 }
 
-/** To bring a file back, git removes whatever has taken its place since: a folder of that name, or a file "sales". */
+/**
+ * Checks that discarding changes removes no other files. To restore a file, git removes what has replaced it: a folder
+ * of the same name, or a file with the name of its folder.
+ */
 export const checkOnlyNamedFilesGo = async (repository: Repository, discarding: Discarding): Promise<void> => {
   const { addedFilePaths = [], modifedFilePaths = [] } = discarding;
   const named = new Set([...addedFilePaths, ...modifedFilePaths]);
@@ -114,7 +125,7 @@ const checkFilesAbove = async (
   }
 };
 
-/** A link is a file to git, wherever it leads. */
+/** Returns the kind of an entry. For git, a link is a file, wherever it leads. */
 const findKind = (path: string): Promise<'folder' | 'file' | undefined> =>
   lstat(path).then(
     (entry) => (entry.isDirectory() ? 'folder' : 'file'),

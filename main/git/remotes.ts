@@ -8,14 +8,17 @@ import { writeGitLog } from './gitLog.ts';
 import type { Repository } from './repository.ts';
 
 interface KnownRemotes {
-  /** Of the file that names them. */
+  /** The version of the settings file from which they were read. */
   readonly version: string | undefined;
   readonly remotes: readonly RemoteRecord[];
 }
 
 const known = new Map<string, KnownRemotes>();
 
-/** Nearly every request needs them, and they hardly ever change: git is asked again once the file has that names them. */
+/**
+ * Returns the remotes. Nearly every request needs them and they rarely change, so git is only asked again when the file
+ * with the settings has changed.
+ */
 export const getRemotes = async (repository: Repository): Promise<readonly RemoteRecord[]> => {
   const { folder } = repository;
   const version = await findConfigurationVersion(folder);
@@ -26,7 +29,7 @@ export const getRemotes = async (repository: Repository): Promise<readonly Remot
   return remotes;
 };
 
-/** The person's own settings may give other addresses to the same remotes, and no file here would tell. */
+/** Removes the remembered remotes, since changes in the person's own settings may affect their addresses, too. */
 export const forgetRemotes = (folder: string): void => void known.delete(folder);
 
 const readRemotes = async ({ git }: Repository): Promise<readonly RemoteRecord[]> =>
@@ -35,7 +38,10 @@ const readRemotes = async ({ git }: Repository): Promise<readonly RemoteRecord[]
     return { name, ref, ...(refData && { refData }) };
   });
 
-/** One after the other: with several at once, git tells nothing of its progress. A remote that fails keeps no other up. */
+/**
+ * Fetches the remotes one after another, since git reports no progress for several at once. If one fails, the others
+ * are still fetched.
+ */
 export const fetchRemotes = async (repository: Repository): Promise<void> => {
   const failures: unknown[] = [];
   for (const { name } of await getRemotes(repository)) {
@@ -44,7 +50,7 @@ export const fetchRemotes = async (repository: Repository): Promise<void> => {
   if (failures.length > 0) throw failures[0];
 };
 
-/** Where branches and tags are pushed. */
+/** Returns the remote to which branches and tags are pushed. */
 export const getDefaultRemoteName = async (repository: Repository): Promise<string> => {
   const remote = getDefaultRemote(await getRemotes(repository));
   if (!remote) throw refuse('The repository has no remote to push to.');
@@ -56,7 +62,7 @@ const getRemotesAndBranches = async (repository: Repository): Promise<Remotes> =
   return { remotes, remoteBranches };
 };
 
-/** A remote that can't be reached is not kept, and the one that it should replace stays. */
+/** Adds or replaces a remote. If it can't be reached, the change is undone. */
 export const addNewRemote = async (
   repository: Repository,
   { remoteName, remoteUrl }: { readonly remoteName: string; readonly remoteUrl: string },

@@ -10,11 +10,11 @@ import { runGitProcess, runsHooks, type GitRun } from './gitProcess.ts';
 import { findIdentitySettings } from './identity.ts';
 import { guardCommand } from './trust.ts';
 
-/** A repository as its commands need it: nothing of it is kept between them. */
+/** Runs git in a repository. It stores nothing between commands. */
 export interface Repository {
   readonly folder: string;
   readonly access: Access;
-  /** Runs git there, and answers with what it prints. */
+  /** Runs git in the repository's folder, and returns its output. */
   readonly git: (args: readonly string[], more?: RunOptions) => Promise<string>;
   readonly gitBytes: (args: readonly string[], more?: RunOptions) => Promise<Buffer>;
 }
@@ -27,7 +27,10 @@ export interface Access {
   readonly signal?: AbortSignal | undefined;
 }
 
-/** With a login, each command may ask for a password: also a checkout, whose large files may lie on a server. */
+/**
+ * Opens a repository. With a login, any command may ask for a password: even a checkout may load large files from a
+ * server.
+ */
 export const openRepository = (folder: string, access: Access = {}): Repository => {
   const { login, connectionOptions, signal } = access;
   const trust = connectionOptions?.useCustomCa ? trustAuthority(connectionOptions) : undefined;
@@ -51,7 +54,7 @@ export const openRepository = (folder: string, access: Access = {}): Repository 
   return { folder, access, gitBytes, git: async (args, more) => (await gitBytes(args, more)).toString() };
 };
 
-/** Named by its public half, mostly. */
+/** Returns the path of the signing key. The setting mostly names its public part. */
 const findSigningKey = async (folder: string): Promise<string> => {
   const path = await runGitProcess({ args: ['config', '--type=path', '--get', 'user.signingKey'], folder });
   return path
@@ -60,7 +63,10 @@ const findSigningKey = async (folder: string): Promise<string> => {
     .replace(/\.pub$/, '');
 };
 
-/** The variable would win over the setting, and other servers have other authorities. Windows' own library needs leave. */
+/**
+ * Settings that trust the connection's certificate authority. The environment variable has priority over them, so it is
+ * replaced by a setting for other servers. On Windows, the system's own library needs permission to use the file.
+ */
 const trustAuthority = ({ domain, sslCustomCaPath = '' }: ConnectionOptions) => {
   const { GIT_SSL_CAINFO: others } = process.env;
   const server = `http.${parseDomain(domain).origin}`;
@@ -69,7 +75,7 @@ const trustAuthority = ({ domain, sslCustomCaPath = '' }: ConnectionOptions) => 
   return { environment: { GIT_SSL_CAINFO: undefined }, configuration };
 };
 
-/** Whenever another program looks at the repository, an editor or a second window, it may hold the index for a moment. */
+/** Repeats a command while another program, such as an editor or a second window, has locked the index. */
 const whenUnlocked = async <Result>(args: readonly string[], run: () => Promise<Result>): Promise<Result> => {
   for (const pause of [100, 300, 1000]) {
     try {
@@ -83,16 +89,20 @@ const whenUnlocked = async <Result>(args: readonly string[], run: () => Promise<
 };
 
 const mayRunAgain = (args: readonly string[], message: string): boolean => {
-  // Stashing is several commands to git, and some may have run.
+  // Git stashes in several steps, some of which may already have run.
   if (args[0] === 'stash') return false;
   if (/index\.lock': File exists/.test(message)) return true;
-  // Another commit came first. One of whole files begins anew on top of it; any other would take it back.
+  // Another program has committed first. A commit of whole files can be repeated on top of it, while any other would
+  // undo that commit.
   return args.includes('--only') && /cannot lock ref 'HEAD'/.test(message);
 };
 
 const lastTransfers = new Map<string, Promise<unknown>>();
 
-/** Two at once fail on each other's references: that of a person, and that of the background. */
+/**
+ * Runs transfers one after another. If a person's and one in the background ran at the same time, they would fail on
+ * each other's references.
+ */
 const inTurn = async <Result>(folder: string, transfer: () => Promise<Result>): Promise<Result> => {
   const turn = (lastTransfers.get(folder) ?? Promise.resolve()).then(transfer, transfer);
   lastTransfers.set(folder, turn);
@@ -107,7 +117,10 @@ const makesCommits = ([command = '']: readonly string[]): boolean => commandsWit
 
 const commandsWithAuthor = new Set(['commit', 'merge', 'tag', 'rebase', 'cherry-pick', 'revert', 'am']);
 
-/** Windows allows some 32,000 signs in a command line, so files go in through the input where git can read them there. */
+/**
+ * Runs a command with many files. Windows limits a command line to about 32,000 characters, so the files are passed by
+ * the input if git supports that.
+ */
 export const runCommand = async (
   { folder, git }: Repository,
   command: GitCommand,
@@ -152,8 +165,9 @@ interface Accepting<Result> {
 }
 
 /**
- * Models are written with LF. Told to guard line ends, git refuses such files where it checks out others: it can't give
- * back a file that has both kinds. Where each has one kind, nothing is lost.
+ * Models are written with LF. If git is set to protect line breaks, it refuses such files where it checks out others
+ * with CRLF, since it couldn't restore a file that contains both. When each file contains only one kind, nothing is
+ * lost, so the command is repeated without that protection.
  */
 export const acceptLineFeeds = async <Result>(
   folder: string,
@@ -175,33 +189,33 @@ const haveOneLineEnd = async (folder: string, paths: readonly string[]): Promise
     const text = await readFile(join(folder, path), 'latin1').catch((error: NodeJS.ErrnoException) =>
       error.code === 'ENOENT' ? '' : undefined,
     );
-    // Images have no line ends: git keeps them as they are.
+    // Binary files have no line breaks, and git doesn't change them.
     if (text?.includes('\0')) continue;
     if (text === undefined || (text.includes('\r\n') && /(^|[^\r])\n/.test(text))) return false;
   }
   return true;
 };
 
-/** Of output that was asked for with "-z". */
+/** Splits output that was requested with "-z". */
 export const splitAtNul = (output: string): readonly string[] => output.split('\0').filter(Boolean);
 
-/** At the first sign of this kind. */
+/** Splits a line at the first occurrence of a character. */
 export const splitOnce = (line: string, sign: string): [string, string] => {
   const end = line.indexOf(sign);
   return [line.slice(0, end), line.slice(end + 1)];
 };
 
-/** Of a command whose failure is an answer: there is no such commit, no such branch. */
+/** Returns undefined if the command fails, for questions such as whether a commit or a branch exists. */
 export const orNothing = (output: Promise<string>): Promise<string | undefined> =>
   output.then(
     (text) => text.trim(),
     () => undefined,
   );
 
-/** What a name stands for: "HEAD", "main^". */
+/** Returns the hash for a name such as "HEAD" or "main^". */
 export const findObject = ({ git }: Repository, name: string): Promise<string | undefined> =>
   orNothing(git(['rev-parse', '--quiet', '--verify', name]));
 
-/** Where git keeps something of its own: "MERGE_MSG", "hooks". */
+/** Returns the path of one of git's own files, such as "MERGE_MSG" or "hooks". */
 export const findOwnFile = async ({ folder, git }: Repository, name: string): Promise<string> =>
   resolve(folder, (await git(['rev-parse', '--git-path', name])).replace(/\n$/, ''));

@@ -13,12 +13,12 @@ import { openRepository, orNothing, type Repository } from './repository.ts';
 import { getStatus } from './status.ts';
 
 interface Branches {
-  /** Both of a remote: "origin/feature". */
+  /** The name of the branch with its remote: "origin/feature". */
   readonly sourceBranch: string;
   readonly targetBranch: string;
 }
 
-/** A merge that waits to be pushed, in a folder of its own. */
+/** A merge in a temporary folder that isn't pushed yet. */
 export interface PendingUpdate extends Branches {
   readonly repository: Repository;
   readonly worktreeFolder: string;
@@ -36,7 +36,10 @@ export const isSourceBranchOutOfDate = async (
     to: toRemoteReference(targetBranch),
   })) > 0;
 
-/** After conflicts the update is there too, since they wait in its folder, and so does a refused message. Any other failure leaves nothing behind. */
+/**
+ * Merges the target branch into the source branch in a temporary folder. If there are conflicts or a refused message,
+ * the update is returned, too, so that the person can continue there. After any other failure, it is removed.
+ */
 export const updateSourceBranch = async (
   repository: Repository,
   branches: Branches,
@@ -108,7 +111,7 @@ const pushToSource = async (update: PendingUpdate): Promise<void> => {
   await inWorktree(update).git(['push', '--progress', remoteName, `HEAD:${toBranchReference(name)}`]);
 };
 
-/** Also when the window goes, or closes the repository. */
+/** Removes the temporary folder and branch. This also happens when the window or the repository is closed. */
 export const removeUpdate = async (update: PendingUpdate): Promise<void> => {
   await removeWorktree(update);
   await removeBranch(update);

@@ -5,8 +5,8 @@ import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { findObject, runCommand, splitAtNul, type Repository, type RunOptions } from './repository.ts';
 
 /**
- * For commits and stashes of some files: other files that are staged would go along. `base` is the commit that this stage
- * was filled from.
+ * Runs the work with a temporary index, for commits and stashes of some files that must not include other staged ones.
+ * `base` is the commit from which the index was filled.
  */
 export const withEmptyStage = async <Result>(
   repository: Repository,
@@ -16,7 +16,7 @@ export const withEmptyStage = async <Result>(
   const folder = createTemporaryFolder('git-index');
   const environment = { GIT_INDEX_FILE: join(folder.get(), 'index') };
   try {
-    // Before the first commit, stashing itself says what is missing.
+    // Before the first commit there is nothing to read. Stashing then explains that a commit is missing.
     if (base) await repository.git(['read-tree', base], { environment });
     return await work({ environment }, base);
   } finally {
@@ -24,14 +24,17 @@ export const withEmptyStage = async <Result>(
   }
 };
 
-/** A file that is gone from the folder and from the index is staged already, and unknown to "git add". */
+/**
+ * Stages files. Those that are missing both in the folder and in the index are left out, since "git add" doesn't know
+ * them.
+ */
 export const stageFiles = async (repository: Repository, filePaths: readonly string[]): Promise<void | 'empty'> => {
   const isThere = await Promise.all(filePaths.map((path) => succeeds(lstat(join(repository.folder, path)))));
   const gone = filePaths.filter((_, index) => !isThere[index]);
   const listed = gone.length === 0 ? '' : await runCommand(repository, { args: ['ls-files', '-z'], paths: gone });
   const known = new Set(splitAtNul(listed));
   const paths = filePaths.filter((path, index) => isThere[index] || known.has(path));
-  // Without any, git would take all that there are.
+  // Without any paths, git would add all files.
   if (paths.length === 0) return 'empty';
   await runCommand(repository, { args: ['add'], paths });
   return undefined;

@@ -17,8 +17,8 @@ export const getStashes = async ({ git }: Repository): Promise<readonly Stash[]>
     });
 
 /**
- * Each new stash moves the others down, so their place is looked up when it is needed. A branch or a tag may be called
- * "stash" too.
+ * Returns the reference of a stash. It is looked up each time, since every new stash changes the numbers of the others.
+ * The full name is used, as a branch or a tag may also be named "stash".
  */
 export const findStashReference = async (repository: Repository, hash: string): Promise<string> => {
   const found = (await getStashes(repository)).find((stash) => stash.hash === hash);
@@ -30,22 +30,22 @@ export const stashFiles = async (
   repository: Repository,
   words: Omit<RequestOf<'git:stashFiles'>, 'repositoryFolderPath'>,
 ): Promise<ChainAnswer> => {
-  // To take a file out of the folder, git brings back the committed one.
+  // To remove a file's changes, git restores the committed version.
   if (words.filePaths) await checkOnlyNamedFilesGo(repository, { modifedFilePaths: words.filePaths });
   return performSteps(repository, gitActions.stashFiles(words), {
     GIT_CONTEXT_ACTIONS_COMMANDS_STASH: async (step) => {
       if (step.commands.length === 0) return 'empty';
       const last = await findObject(repository, 'refs/stash');
       const base = await (words.filePaths ? stashSome(repository, step) : stashAll(repository, step));
-      // Git says so, and calls it a success.
+      // Git reports that nothing was stashed, but with a successful status.
       if ((await findObject(repository, 'refs/stash')) === last) {
         throw refuse(
           'There was nothing to stash. Changes in a repository inside of this one have to be stashed there.',
         );
       }
       if (base) await restoreBaseOfStash(repository, base);
-      // The person's own stage knows the files by their sizes before. With other line ends, they would seem to have
-      // changed. The stash is made, whatever becomes of that.
+      // The person's own index still has the old sizes of the files. If their line breaks differ, they would seem to be
+      // changed. The stash is complete, so a failure here is ignored.
       if (words.filePaths) await stageFiles(repository, words.filePaths).catch(() => {});
       return undefined;
     },
@@ -53,9 +53,9 @@ export const stashFiles = async (
 };
 
 const stashAll = async (repository: Repository, step: GitStep): Promise<undefined> => {
-  // Waits until no other program holds the index, or says that one does: stashing would fail without a word.
+  // Waits until no other program has locked the index, or fails with a message: stashing itself would fail silently.
   await repository.git(['update-index', '--force-write-index']);
-  // To take new files out of the folder, git itself uses a pattern that means all.
+  // Git uses a pattern for all files to remove new ones from the folder.
   const environment = { GIT_LITERAL_PATHSPECS: '0' };
   const changed = ['ls-files', '--modified', '--others', '--exclude-standard', '-z'];
   await acceptLineFeeds(repository.folder, {
@@ -65,8 +65,8 @@ const stashAll = async (repository: Repository, step: GitStep): Promise<undefine
 };
 
 /**
- * With other files that are staged, applying the stash would meet them: they stay in the folder. Answers with the commit
- * that the stash was made on.
+ * Stashes some files with a temporary index. If the stash contained other staged files, which stay in the folder, it
+ * couldn't be applied there. Returns the commit on which the stash is based.
  */
 const stashSome = (repository: Repository, step: GitStep): Promise<string | undefined> =>
   withEmptyStage(repository, async (options, base) => {
@@ -75,8 +75,8 @@ const stashSome = (repository: Repository, step: GitStep): Promise<string | unde
   });
 
 /**
- * The stage was filled from `base`. If another program has committed since, the stash seems to have been made of that
- * commit, and applying it would take the commit back.
+ * Corrects the parent of the stash. The index was filled from `base`: if another program has committed since, the stash
+ * seems to be based on that commit, and applying it would undo it.
  */
 const restoreBaseOfStash = async (repository: Repository, base: string): Promise<void> => {
   const [stash = '', seeming = ''] = await Promise.all(

@@ -13,7 +13,7 @@ import { getRemotes } from './remotes.ts';
 import { orNothing, splitAtNul, splitOnce, type Repository } from './repository.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 
-/** What is checked out, how far it is from its remote, and which files differ from the last commit. */
+/** Returns the current branch, its distance from the remote, and the files that differ from the last commit. */
 export const getStatus = async (
   repository: Repository,
   reading = readReferences(repository),
@@ -26,7 +26,7 @@ export const getStatus = async (
   ]);
   const { workTreeFiles, ahead } = status;
   const branches = listBranches(references);
-  // The status would call it "remotes/origin/main" where a tag is called "origin/main".
+  // The short name is used, since git would write "remotes/origin/main" if there is a tag named "origin/main".
   const { name: currentName, isDetached } = status.currentBranch;
   const upstream = isDetached ? undefined : branches.localBranches.find(({ name }) => name === currentName)?.upstream;
   const currentBranch = { ...status.currentBranch, ...(upstream && { upstream }) };
@@ -80,9 +80,9 @@ const readFiles = (lines: readonly string[]): readonly RepositoryFile[] => {
   for (const line of lines) {
     const [kind = ''] = line;
     const fields = fieldsBeforePath[kind];
-    // A folder in the list is a repository of its own.
+    // Folders in the list are other repositories.
     if (fields === undefined || line.endsWith('/')) continue;
-    // Staged as new, and removed since: it is neither in the last commit nor in the folder.
+    // The file was staged as new and then deleted, so it is neither in the last commit nor in the folder.
     if (line.startsWith('1 AD ')) continue;
     const path = line.split(' ').slice(fields).join(' ');
     if (kind === '?' && isDraft(path)) continue;
@@ -94,14 +94,14 @@ const readFiles = (lines: readonly string[]): readonly RepositoryFile[] => {
 };
 
 /**
- * The application itself is writing it, and renames it in a moment: see `writeWholeFile.ts`. Or git is, while models are
- * merged.
+ * Whether a file is temporary: the application writes such files before it renames them (see `writeWholeFile.ts`), and
+ * so does git while it merges models.
  */
 const isDraft = (path: string): boolean => /(^|\/)\.quorvelan-|^\.merge_file_/.test(path);
 
 const fieldsBeforePath: Readonly<Record<string, number>> = { '1': 8, u: 10, '?': 1 };
 
-/** The first sign tells what is staged, the second what has changed since. */
+/** Reads the status: the first letter is for staged changes, the second for later ones. */
 const readChange = (signs: string): GitFileStatus => {
   if (signs.endsWith('D') || signs === 'D.') return 'deleted';
   return signs.startsWith('A') ? 'added' : 'modified';
@@ -109,15 +109,15 @@ const readChange = (signs: string): GitFileStatus => {
 
 interface Distance {
   readonly currentBranch: CurrentBranch;
-  /** Of the branch that it follows. */
+  /** The number of commits that the tracked branch doesn't have. */
   readonly ahead: number;
   readonly remote: RemoteRecord | undefined;
   readonly remoteBranches: readonly string[];
 }
 
 /**
- * Pushes go to the branch of the same name, whichever the current one follows. Until that is there, they bring what
- * nobody else has seen. Where there is nobody else, nothing has to be pushed.
+ * Counts the commits to push. Branches are pushed to the one with the same name, even if they track another. If that
+ * doesn't exist yet, all commits count that are on no remote branch. Without a remote, nothing can be pushed.
  */
 const compareWithRemote = async (
   repository: Repository,

@@ -8,19 +8,22 @@ import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { orNothing, runCommand, splitAtNul, splitOnce, type Repository, type RunOptions } from './repository.ts';
 
-/** What a merge runs with to leave models in conflict. */
+/** The options of a merge that leaves models in conflict. */
 export interface StopAtModels {
   readonly options: RunOptions;
-  /** Once the merge has stopped at these files: writes all versions of a model into it, and says which these are. */
+  /**
+   * Called after the merge has stopped with these conflicts. Writes all versions of a model into its file, and marks
+   * these files in the result.
+   */
   readonly showVersions: (conflicts: readonly RepositoryFile[]) => Promise<readonly RepositoryFile[]>;
   readonly remove: () => void;
 }
 
 /**
- * Where both sides have changed a model, git would join the lines, and what one side has removed may still be named by
- * the other. So such a file stays in conflict even where no line meets another, to be merged as a model. Joining the
- * lines of a large one takes seconds, and waits until somebody needs them (`joinLines`). Until then, the file holds all
- * versions as a whole. `incomingName` is what the marks of conflicts call the other side.
+ * Makes a merge stop at models that both sides have changed. Git would merge them by lines, and one side could still
+ * refer to items that the other has removed. So these files stay in conflict even if no lines overlap, to be merged as
+ * models. Merging the lines of a large model takes seconds, and is only done when needed (`joinLines`). Until then, the
+ * file contains all complete versions. `incomingName` is the name of the other side in the marks of conflicts.
  */
 export const stopAtModels = async (repository: Repository, incomingName: string): Promise<StopAtModels> => {
   const driver = await prepareDriver(repository, { incomingName, script: leaveModels });
@@ -41,13 +44,13 @@ export const stopAtModels = async (repository: Repository, incomingName: string)
 
 const nothing = { mode: 0, text: '' };
 
-/** Nothing of any other file. */
+/** Returns an empty text for any other file. */
 const readPlaceholder = async (path: string): Promise<typeof nothing> => {
   const entry = await lstat(path).catch(() => undefined);
   return entry?.isFile() && entry.size < 1000 ? { mode: entry.mode, text: await readFile(path, 'utf8') } : nothing;
 };
 
-/** Writes into each unjoined model what git makes of its lines. Answers with those in which no line has met another. */
+/** Merges the lines of models that still contain all versions. Returns the files without overlapping changes. */
 export const joinLines = async (
   repository: Repository,
   files: readonly RepositoryFile[],
@@ -59,13 +62,13 @@ export const joinLines = async (
   const driver = await prepareDriver(repository, { incomingName, script: joinText });
   try {
     for (const path of filePaths) {
-      // Older versions of git also leave models that each side has moved elsewhere. These keep all versions.
+      // Older versions of git also stop at models that each side has moved to another place. These keep all versions.
       await orNothing(runCommand(repository, { args: ['checkout', '--merge'], paths: [path] }, driver?.options));
     }
   } finally {
     driver?.remove();
   }
-  // Where git was told to remember how conflicts are solved, it has only seen the placeholder.
+  // If git is set to remember solutions of conflicts, it must do so now, since it has only seen the placeholder before.
   await repository.git(['rerere']);
   const counts = await Promise.all(filePaths.map((path) => countConflicts(repository, path)));
   return filePaths.filter((_, index) => counts[index] === 0);
@@ -76,7 +79,7 @@ interface Driver {
   readonly script: string;
 }
 
-/** Nothing where somebody merges all files with a program of their own. */
+/** Returns undefined if the person merges all files with another program. */
 const prepareDriver = async (repository: Repository, { incomingName, script }: Driver) => {
   const settings = await readSettings(repository);
   if (settings.get('merge.default')) return undefined;
@@ -86,13 +89,13 @@ const prepareDriver = async (repository: Repository, { incomingName, script }: D
   const attributes = join(folder.get(), 'attributes');
   const models = join(folder.get(), 'models');
   mkdirSync(models);
-  // The last line that speaks of a file counts, and those of the repository count before all of them.
+  // For each file, the last matching line counts, and the repository's own lines have priority over all of these.
   writeFileSync(attributes, `*.json merge=${driverName}\n${own}`);
   const options: RunOptions = {
     configuration: [
       `core.attributesFile=${attributes}`,
       `merge.${driverName}.driver=${script}`,
-      // Versions that git makes up, to have one that both sides come from.
+      // This applies to versions that git creates when there are several common ancestors.
       `merge.${driverName}.recursive=text`,
     ],
     environment: { QUORVELAN_INCOMING: incomingName, QUORVELAN_MODELS: models },
@@ -100,14 +103,14 @@ const prepareDriver = async (repository: Repository, { incomingName, script }: D
   return { options, models, remove: folder.remove };
 };
 
-/** By their names in small letters. Of a setting that is made twice, the last counts. */
+/** Returns the settings by their name in lower case. If one occurs several times, the last value counts. */
 const readSettings = async ({ git }: Repository): Promise<ReadonlyMap<string, string>> => {
   const names = '^(merge\\.default|core\\.attributesfile)$';
   const output = await orNothing(git(['config', '--null', '--type=path', '--get-regexp', names]));
   return new Map(splitAtNul(output ?? '').map((line) => splitOnce(line, '\n')));
 };
 
-/** Git reads one such file of a person, and ours takes its place. */
+/** Returns the person's own attributes, since git only reads one such file and this one is replaced. */
 const readOwnAttributes = ({ folder }: Repository, path: string | undefined): Promise<string> => {
   const { XDG_CONFIG_HOME, HOME } = process.env;
   const usual = join(XDG_CONFIG_HOME || join(HOME || homedir(), '.config'), 'git', 'attributes');
@@ -116,17 +119,17 @@ const readOwnAttributes = ({ folder }: Repository, path: string | undefined): Pr
 
 const driverName = 'quorvelan';
 
-// Git runs these in its own shell, on Windows too, where only git itself is sure to be there.
+// Git runs these commands in its own shell, also on Windows, where only programs that come with git are available.
 
 const joinText = 'git merge-file -q --marker-size=%L -L HEAD -L base -L "$QUORVELAN_INCOMING" %A %O %B || exit 1';
 
 /**
- * Git takes a while to keep what a driver makes and to write it into the folder, so all versions lie elsewhere until then,
- * and a placeholder names them. Longer marks say that git makes versions of what comes out, where both sides have moved
- * files: then it has to be the text itself.
+ * Git needs a while to store a driver's output and to write it into the folder. So the driver writes all versions to
+ * another place, and only returns a placeholder with their name. If the marks are longer than usual, git uses the
+ * result for another merge, because both sides have moved files: then it must be the text itself.
  */
 const leaveModels = [
-  // Nearly all models say it at the beginning, and git would read a large one as a whole.
+  // Nearly all models contain this word at the beginning. Searching a large model with git would read it as a whole.
   'findWord() { git grep --no-index -q persistenceSchemaVersion -- %A %B; }',
   'isModel() { case "$(head -c 1000 %A)" in *persistenceSchemaVersion*) true;; *) findWord;; esac; }',
   'isModel; isOther=$?',

@@ -5,10 +5,10 @@ import type { StoppedOperation } from '../../common/git/records.ts';
 import { findGitFolder } from './gitFolder.ts';
 import { findObject, type Repository } from './repository.ts';
 
-/** What each of them leaves in git's folder. A rebase also leaves what a cherry-pick does, so it comes first. */
+/** The files that show which operation has stopped. A rebase also creates that of a cherry-pick, so it comes first. */
 const traces: readonly (readonly [file: string, StoppedOperation])[] = [
   ['rebase-merge', 'rebase'],
-  // Patches that are applied lie in the folder of a rebase, with this file more.
+  // When patches are applied, git uses the folder of a rebase and adds this file.
   ['rebase-apply/applying', 'am'],
   ['rebase-apply', 'rebase'],
   ['MERGE_HEAD', 'merge'],
@@ -16,21 +16,24 @@ const traces: readonly (readonly [file: string, StoppedOperation])[] = [
   ['REVERT_HEAD', 'revert'],
 ];
 
-/** Conflicts may also be there without one: applying a stash leaves them so. */
+/** Finds the operation that has stopped. Conflicts can also exist without one, after a stash was applied. */
 export const findStoppedOperation = async ({ folder }: Repository): Promise<StoppedOperation | null> => {
   const gitFolder = await findGitFolder(folder);
   const trace = traces.find(([file]) => existsSync(join(gitFolder, file)));
   return trace?.[1] ?? findWaiting(join(gitFolder, 'sequencer/todo'));
 };
 
-/** Of several commits that are picked or reverted at once, a commit in a terminal ends only the one that has stopped. */
+/** Finds remaining commits when several are picked or reverted. A commit in a terminal only ends the current one. */
 const findWaiting = async (todo: string): Promise<StoppedOperation | null> => {
   const commands = await readFile(todo, 'utf8').catch(() => '');
   if (commands.startsWith('pick ')) return 'cherry-pick';
   return commands.startsWith('revert ') ? 'revert' : null;
 };
 
-/** The one that had stopped is committed: others wait, and nothing stands in the way of a commit of something else. */
+/**
+ * Whether an operation only has remaining commits, while the one that had stopped is committed. Other changes can then
+ * be committed, too.
+ */
 export const isOnlyWaiting = async (repository: Repository): Promise<boolean> => {
   const operation = await findStoppedOperation(repository);
   if (operation !== 'cherry-pick' && operation !== 'revert') return false;
@@ -38,8 +41,8 @@ export const isOnlyWaiting = async (repository: Repository): Promise<boolean> =>
 };
 
 /**
- * Where the index has the two sides of a conflict. A rebase puts the person's commits on top of those of others, so git
- * calls the person "them" there.
+ * Returns the numbers of both sides in the index. A rebase adds the person's commits to those of others, so the
+ * person's side is "theirs" there.
  */
 export const findConflictStages = async (
   repository: Repository,

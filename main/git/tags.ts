@@ -1,7 +1,7 @@
 import type { TagRecord } from '../../common/git/records.ts';
 import type { Repository } from './repository.ts';
 
-/** An annotated tag is an object of its own: what is tagged then stands behind the names with a star. */
+/** An annotated tag is a separate object. The fields with a star then belong to the tagged commit. */
 const fields = [
   '%(refname:lstrip=2)',
   '%(*objectname)',
@@ -18,7 +18,7 @@ const fields = [
   '%(contents:body)',
 ];
 
-/** With a sign behind each, since a description may have several lines. */
+/** A separator follows each field, since descriptions may have several lines. */
 const format = `--format=${fields.join('%00')}%00`;
 
 export const getRepositoryTags = async ({ git }: Repository): Promise<readonly TagRecord[]> => {

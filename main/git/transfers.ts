@@ -36,7 +36,7 @@ export const cloneRepository = async (request: RequestOf<'git:cloneRepository'>,
     await trustRepository(destinationFolderPath);
   } catch (error) {
     if (cloning.signal.aborted) {
-      // Windows ends git before that can tidy up, and nobody could clone into this folder again.
+      // On Windows, git is ended before it can remove its files, and a folder with files can't be used for a clone.
       for (const name of await listContent()) {
         const place = join(destinationFolderPath, name);
         await rm(place, { recursive: true, force: true, maxRetries: 5 }).catch(logGitError);

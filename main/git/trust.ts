@@ -4,9 +4,10 @@ import { openSettings, type Settings } from '../settings/settings.ts';
 import { runGitProcess } from './gitProcess.ts';
 import { findRealPath } from '../../workers/findRealPath.ts';
 
-// The settings inside of a repository name programs that git runs by itself: filters, hooks, ways to a server, and more
-// with each version of git. In a folder out of an archive or from a share, those are a stranger's. So git runs there only
-// once the person trusts it. Until then, it reads what can't run a program.
+// The settings in a repository name programs that git runs automatically: filters, hooks, connections to servers, and
+// more with each version of git. If the folder comes from an archive or a shared disk, strangers may have written them.
+// So git only runs there when the person trusts the folder. Until then, only commands that can't run programs are
+// allowed.
 
 let openedSettings: Settings | undefined;
 export const storeTrustIn = (settings: Settings): void => void (openedSettings = settings);
@@ -15,13 +16,13 @@ const getSettings = (): Settings => (openedSettings ??= openSettings());
 const settingsKey = 'trustedRepositories';
 const listTrusted = () => (getSettings().getSecret(settingsKey) ?? []) as readonly string[];
 
-/** What a command runs with. Fails where it could run what a stranger has chosen. */
+/** Returns the environment for a command. Fails if the command could run programs that a stranger has chosen. */
 export const guardCommand = async (folder: string, args: readonly string[]): Promise<NodeJS.ProcessEnv> => {
   const command = args.join(' ');
   if (readsSettings.test(command)) return {};
   const untrusted = await findUntrusted(folder);
   if (untrusted === undefined) return {};
-  // An object that is missing would be fetched, by a program that the settings name.
+  // For a missing object, git would otherwise run a program from the settings to fetch it.
   if (readsObjects.test(command)) return { GIT_ALLOW_PROTOCOL: 'none' };
   throw createGitError('untrustedRepository', explainDistrust(nameOf(untrusted)));
 };
@@ -34,7 +35,7 @@ const explainDistrust = (name: string): string =>
   'If you trust the people who made this folder, open it once as a repository in the window and say so, or run: ' +
   `git config --global --add safe.directory "${name}"`;
 
-/** Where the repository keeps what is its own, if nobody has said yet that they trust it. */
+/** Returns the path of the repository's own folder if nobody has trusted it yet. */
 export const findUntrusted = async (folder: string): Promise<string | undefined> => {
   if (knownFolders.has(folder)) return undefined;
   const place = await findPlace(folder);
@@ -44,7 +45,7 @@ export const findUntrusted = async (folder: string): Promise<string | undefined>
   return undefined;
 };
 
-/** Folders change hands too rarely to ask git before each command. */
+/** Trusted folders are remembered, since asking git before each command would be slow. */
 const knownFolders = new Set<string>();
 
 /**
@@ -61,7 +62,7 @@ const findPlace = async (folder: string): Promise<string | undefined> => {
   }
 };
 
-/** Other work trees and submodules have their places in that of the repository. */
+/** The folders of other work trees and of submodules are inside that of the repository. */
 const isWithin = (place: string, trusted: string): boolean => `${place}${sep}`.startsWith(`${trusted}${sep}`);
 
 /**
@@ -72,7 +73,7 @@ const isNamedToGit = async (place: string): Promise<boolean> => {
   const args = ['config', '--null', '--type=path', '--get-all', 'safe.directory'];
   const named = await runGitProcess({ args }).then(String, () => '');
   for (const path of named.split('\0').filter(Boolean)) {
-    // "*" only says that it doesn't matter to whom folders belong.
+    // "*" only means that folders of other users are allowed.
     const parent = /^(.+)[\\/]\*$/.exec(path)?.[1];
     const real = await findRealPath(parent ?? path).catch(() => undefined);
     if (real !== undefined && (isWithin(place, parent ? real : join(real, '.git')) || place === real)) return true;

@@ -7,13 +7,13 @@ import { stashFiles } from './stashes.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 
 /**
- * Takes back what has stopped on conflicts: a merge, a rebase, or the stash with this hash. What was changed beside the
- * conflicts stays.
+ * Undoes an operation that has stopped with conflicts: a merge, a rebase, or applying the stash with this hash. Other
+ * changes are kept.
  */
 export const undoOperation = async (repository: Repository, stash: string | undefined): Promise<void> => {
   const operation = await findStoppedOperation(repository);
   await unstageOwnFiles(repository);
-  // Git takes a file for changed that another program has only touched, and would refuse.
+  // If another program has touched a file without changing it, git would refuse to undo the operation.
   await orNothing(repository.git(['update-index', '-q', '--refresh']));
   if (operation === 'rebase') return abortRebase(repository);
   if (operation) return void (await repository.git([operation, '--abort']));
@@ -21,25 +21,28 @@ export const undoOperation = async (repository: Repository, stash: string | unde
   if (stash) await removeRestoredFiles(repository, stash);
 };
 
-/** Unlike the others, git takes back all that has changed since it stopped. */
+/** Ends a rebase. Other changes are stashed before, since git would discard them here, unlike for other operations. */
 const abortRebase = async (repository: Repository): Promise<void> => {
   const inConflict = new Set(await listChanges(repository, '--diff-filter=U'));
   const filePaths = (await listChanges(repository)).filter((path) => !inConflict.has(path));
-  const keepEdits = filePaths.length > 0;
-  if (keepEdits) {
+  const hasEdits = filePaths.length > 0;
+  if (hasEdits) {
     const { error } = await stashFiles(repository, { filePaths, stashMessage: 'Changed during a rebase' });
     if (error) throw new Error(error.message);
   }
   await repository.git(['rebase', '--abort']);
-  if (keepEdits) await repository.git(['stash', 'pop', 'refs/stash@{0}']);
+  if (hasEdits) await repository.git(['stash', 'pop', 'refs/stash@{0}']);
 };
 
 const listChanges = async ({ git }: Repository, ...range: readonly string[]): Promise<readonly string[]> =>
   splitAtNul(await git(['diff', '--name-only', '--no-renames', '-z', ...range, '--']));
 
-/** Ending a merge takes back all that is staged: also a new model, if a commit of it was refused. */
+/**
+ * Unstages files that don't come from the merge, since ending it discards all staged changes, such as a new model whose
+ * commit was refused.
+ */
 const unstageOwnFiles = async (repository: Repository): Promise<void> => {
-  // What git has made of the two sides by itself.
+  // The result of git's own merge of both sides.
   const merged = await findObject(repository, 'AUTO_MERGE');
   if (!merged) return;
   const brought = new Set(await listChanges(repository, 'HEAD', merged));
@@ -47,7 +50,9 @@ const unstageOwnFiles = async (repository: Repository): Promise<void> => {
   if (paths.length > 0) await runCommand(repository, { args: ['reset', '--quiet'], paths });
 };
 
-/** Only what the stash has brought: "git reset --merge" would also take back what was staged before. */
+/**
+ * Restores only the files that the stash has changed: "git reset --merge" would also discard what was staged before.
+ */
 const restoreCommitted = async (repository: Repository, stash: string | undefined): Promise<void> => {
   const stashed = new Set(stash ? await listChanges(repository, `${stash}^1`, stash) : []);
   const edited = new Set(await listChanges(repository));
@@ -65,11 +70,11 @@ const restoreCommitted = async (repository: Repository, stash: string | undefine
   for (const step of steps) await runStep(repository, step);
 };
 
-/** Files that were new when they were stashed would be in the way when the stash is applied again. */
+/** Removes new files that came from the stash, since the stash couldn't be applied again if they existed. */
 const removeRestoredFiles = async (repository: Repository, stash: string): Promise<void> => {
   const kept = await orNothing(repository.git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]));
   const filePaths = splitAtNul(kept ?? '');
-  // Git may write other line ends into files than it keeps.
+  // Git may write files with other line breaks than it stores.
   const map = (text: string) => text.replaceAll('\r\n', '\n');
   const read = (source: Source) => mapTexts(repository, { sources: [source], filePaths, map });
   const [stashed, now] = await Promise.all([read(`${stash}^3`), read(workTree)]);

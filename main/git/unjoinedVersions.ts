@@ -6,8 +6,8 @@ import { toText } from './fileTexts.ts';
 import type { Repository } from './repository.ts';
 
 /**
- * The versions of a model that `stopAtModels` has just left in conflict. All are in its file, which is read in less time
- * than git takes to unpack them. They are empty where it is too long, or somebody has changed it since.
+ * Returns the versions of a model that `stopAtModels` has left in conflict. Reading them from the file is faster than
+ * unpacking them with git. They are empty if the file is too long, or was changed since.
  */
 export const getUnjoinedVersions = async (repository: Repository, filePath: string): Promise<FileVersions> => {
   const [file, origins] = await Promise.all([
@@ -18,7 +18,9 @@ export const getUnjoinedVersions = async (repository: Repository, filePath: stri
   return { current, incoming, base: origins ?? base };
 };
 
-/** In parts side by side: getting the memory for a large file takes longer than reading it. */
+/**
+ * Reads a file in four parts at the same time, since getting the memory for a large file takes longer than reading it.
+ */
 const readAtOnce = async (path: string): Promise<Buffer> => {
   const file = await open(path);
   try {
@@ -32,7 +34,10 @@ const readAtOnce = async (path: string): Promise<Buffer> => {
   }
 };
 
-/** No line of the current and the incoming version is like a mark. A base that git has made of several may have some. */
+/**
+ * Splits the file at the marks. The current and the incoming version don't contain lines like these, but a common
+ * version that git has merged from several may do so.
+ */
 const splitVersions = (file: Buffer): readonly Buffer[] => {
   const marks = ['\n||||||| base\n', '\n=======\n', '\n>>>>>>> '] as const;
   const beforeBase = file.indexOf(marks[0]);

@@ -21,20 +21,20 @@ interface Watching {
 
 export interface RepositoryWatch {
   readonly folder: string;
-  /** Reads all of it anew, and tells the window what has changed. */
+  /** Reads the repository again, and sends changes to the window. */
   readonly update: () => Promise<View>;
   readonly stop: () => void;
 }
 
-/** What the window knows of the repository, once it was told. */
+/** The state that the window knows. */
 interface View extends Snapshot, Pick<LocalRepository, 'stashes' | 'tags'> {
-  /** Every commit and tag changes them, also one that leaves the status as it was. */
+  /** The references change with every commit and tag, even if the status stays the same. */
   readonly references: readonly Reference[];
 }
 
 /**
- * From now on, tells the window what has changed since it was last told, whoever did it. Events only say that there may
- * be something: a new folder comes without the files in it.
+ * Watches a repository, and sends the window all changes since the last ones, whoever has made them. Events only show
+ * that something may have changed: for a new folder, they don't include its files.
  */
 export const watchRepository = async ({ repository, window, getDetection }: Watching): Promise<RepositoryWatch> => {
   const { folder, access } = repository;
@@ -64,7 +64,10 @@ export const watchRepository = async ({ repository, window, getDetection }: Watc
   return { folder, update, stop };
 };
 
-/** Tags are read with what they stand for, which takes longer, and is only needed where one has changed. */
+/**
+ * Reads the current state. Tags are only read if a reference to one has changed, since they are read with their
+ * commits, which takes longer.
+ */
 const readView = async (
   repository: Repository,
   detection: ModelDetectionType,
@@ -114,7 +117,7 @@ const findFileChanges = (
   return updatedFiles.length + missing.size > 0 ? { updatedFiles, deletedPaths: [...missing.keys()] } : undefined;
 };
 
-/** One runs and one waits. With more, an older state could arrive last. */
+/** Runs the work one call at a time, with at most one waiting. With more of them, an older state could be sent last. */
 const oneAtATime = <Result>(work: () => Promise<Result>): (() => Promise<Result>) => {
   let running: Promise<Result> | undefined;
   let waiting: Promise<Result> | undefined;
@@ -126,8 +129,8 @@ const oneAtATime = <Result>(work: () => Promise<Result>): (() => Promise<Result>
 };
 
 /**
- * A fetch that brings nothing still writes its head. The older stashes are only in the log of their reference. What is
- * checked out in other work trees is theirs.
+ * Files that change without a visible effect, such as the head of a fetch without new commits. The log of the stash
+ * isn't among them, as older stashes are only listed there. Files of other work trees are ignored.
  */
 const ignoredOfGit = [
   'worktrees',
@@ -139,15 +142,20 @@ const ignoredOfGit = [
   '**/*.lock',
 ];
 
-/** A large model takes seconds to write, for git while it merges and for this application. Then it gets its own name. */
+/**
+ * Temporary files that git or this application writes before it renames them, which takes seconds for a large model.
+ */
 const ignoredOfFiles = ['.git', '.merge_file_*', '**/.quorvelan-*'];
 
-/** The repository's own folder may lie elsewhere, and that of a second work tree shares what is in the first. */
+/**
+ * Returns the folders to watch. The repository's own folder may be elsewhere, and a second work tree shares files with
+ * the first.
+ */
 const findFolders = async ({ folder, git }: Repository) => {
   const gitFolder = await findGitFolder(folder);
   const ownFolders = new Set([gitFolder, await findSharedFolder(gitFolder)]);
   const ignored = await git(['ls-files', '--others', '--ignored', '--exclude-standard', '--directory', '-z']);
-  // Installed packages alone could be more folders than a system watches.
+  // Installed packages alone can have more folders than the system can watch.
   const ignoredFolders = splitAtNul(ignored).filter((path) => path.endsWith('/'));
   return [
     {

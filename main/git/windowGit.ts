@@ -11,15 +11,15 @@ import { findUntrusted, nameOf, trustRepository } from './trust.ts';
 import type { RepositoryWatch } from './watchRepository.ts';
 
 interface Request {
-  /** Nothing while there is none yet. */
+  /** Undefined if there is no repository yet. */
   readonly repositoryFolderPath?: string;
   readonly connectionOptions?: ConnectionOptions | undefined;
   readonly silent?: boolean | undefined;
-  /** Ends its transfers before the window does. */
+  /** Cancels the transfers of this request, even if the window stays open. */
   readonly signal?: AbortSignal | undefined;
 }
 
-/** What a window's requests have in common. It all ends with the window, at the latest. */
+/** The state that the requests of a window share. It ends with the window at the latest. */
 export interface WindowGit {
   detection: ModelDetectionType;
   update?: PendingUpdate | undefined;
@@ -27,11 +27,14 @@ export interface WindowGit {
   /** The hash of the stash that was applied last, if it has left conflicts. */
   conflictingStash?: string | undefined;
   cloning?: AbortController | undefined;
-  /** Its commands ask this window for passwords. */
+  /** Opens a repository whose commands ask this window for passwords. */
   readonly open: (request: Request, sent?: Credentials & { readonly host: string }) => Repository;
-  /** Before the first command that could run what a stranger has chosen. A "no" is a cancellation. */
+  /**
+   * Asks whether the person trusts a folder, before the first command that could run foreign programs. "No" cancels the
+   * operation.
+   */
   readonly askForTrust: (folder: string) => Promise<void>;
-  /** The repository that it works on. */
+  /** Closes the window's current repository. */
   readonly close: () => Promise<void>;
 }
 

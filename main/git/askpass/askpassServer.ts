@@ -3,12 +3,12 @@ import { once } from 'node:events';
 import { createServer, type AddressInfo, type Socket } from 'node:net';
 import { join } from 'node:path';
 
-/** Answers a question of git or ssh. An empty answer is a refusal. */
+/** Answers a question of git or ssh. An empty answer means a refusal. */
 export type AnswerQuestion = (question: string) => Promise<string>;
 
 /**
- * Runs the work with an environment in which git asks through this process. Only programs that were started with that
- * environment know its token, and it counts as long as the work lasts.
+ * Runs the work with an environment that sends git's questions to this process. Only programs that were started with
+ * this environment know the token, which is valid until the work ends.
  */
 export const withAskpass = async <Result>(
   answer: AnswerQuestion,
@@ -25,7 +25,7 @@ export const withAskpass = async <Result>(
       QUORVELAN_ASKPASS: join(import.meta.dirname, 'askpass.js'),
       GIT_ASKPASS: program,
       SSH_ASKPASS: program,
-      // Also where there is neither a terminal nor a display.
+      // Makes ssh use this program even without a terminal or a display.
       SSH_ASKPASS_REQUIRE: 'force',
     });
   } finally {
@@ -37,7 +37,7 @@ const answers = new Map<string, AnswerQuestion>();
 let port: Promise<number> | undefined;
 
 const startServer = async (): Promise<number> => {
-  // The other side has said all when it ends, and then waits for the answer.
+  // The client ends its side after the question, and then waits for the answer.
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     let message = '';
     socket.setEncoding('utf8').on('data', (piece: string) => (message += piece));
@@ -52,6 +52,6 @@ const respond = async (socket: Socket, message: string): Promise<void> => {
   const { token, question } = JSON.parse(message) as { readonly token: string; readonly question: string };
   const answer = answers.get(token);
   if (!answer) return void socket.destroy();
-  // More than one line would be more than one answer.
+  // Only the first line is sent, since others would answer the next questions.
   socket.end(`${(await answer(question)).replace(/[\r\n].*/s, '')}\n`);
 };

@@ -2,31 +2,33 @@ import type { CredentialAnswer, CredentialQuestion, Credentials } from '../../..
 import { parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
 import { readQuestion } from './readQuestion.ts';
 
-/** How one operation gets past the locks of a remote. */
+/** The ways to log in for one operation on a remote. */
 export interface Login {
   /** Asks the person. When left out, nobody is asked. */
   readonly ask?: ((question: CredentialQuestion) => Promise<CredentialAnswer | undefined>) | undefined;
   /** When silent, the credential manager that many have beside git opens no window of its own either. */
   readonly silent?: boolean | undefined;
-  /** Tried first, and only at this host: another remote may ask first. */
+  /** Credentials that are tried first, only for this host, since the operation may also use other remotes. */
   readonly sent?: (Credentials & { readonly host: string }) | undefined;
   readonly passphrases?: PassphraseStore | undefined;
-  /** The key that commits are signed with. */
+  /** Finds the key with which commits are signed. */
   readonly findSigningKey?: (() => Promise<string>) | undefined;
 }
 
-/** Of the keys whose passphrase the person wants to type but once. */
+/** Stores the passphrases of keys that the person wants to type only once. */
 export interface PassphraseStore {
   readonly get: (keyPath: string) => string | undefined;
   readonly set: (keyPath: string, passphrase: string) => Promise<void>;
 }
 
-/** One run of a command, from its first question to its end. */
+/** A single run of a command, with its answers. */
 interface Attempt {
   readonly login: Login;
-  /** What the server said to the attempt before. */
+  /** The error of the previous attempt. */
   readonly errorMessage: string | undefined;
-  /** By address or key. Git asks for user and password one after the other: to the person, that is one question. */
+  /**
+   * The answers by address or key. Git asks for user and password separately, while the person answers both together.
+   */
   readonly given: Map<string, Credentials & { isUsed: boolean }>;
   readonly passphrasesToSave: Map<string, string>;
   openQuestions: number;
@@ -44,7 +46,10 @@ export const createAttempt = (login: Login, errorMessage: string | undefined): A
   isCancelled: false,
 });
 
-/** After a refusal, all further questions get an empty answer: git then says that the login has failed. */
+/**
+ * Answers a question of git or ssh. After a refusal, all further ones get an empty answer, so that git reports a failed
+ * login.
+ */
 export const answerQuestion = async (attempt: Attempt, text: string): Promise<string> => {
   const asked = readQuestion(text.trim() === 'Enter passphrase:' ? await nameSigningKey(attempt) : text);
   if (!asked || attempt.isCancelled) return '';
@@ -65,7 +70,7 @@ const nameSigningKey = async ({ login }: Attempt): Promise<string> =>
 
 const askPerson = async (attempt: Attempt, question: CredentialQuestion): Promise<CredentialAnswer | undefined> => {
   attempt.openQuestions++;
-  // A window that is gone refuses.
+  // A closed window counts as a refusal.
   const answer = await attempt.login.ask?.(question).catch(() => undefined);
   attempt.openQuestions--;
   if (answer) attempt.wasAnswered = true;
@@ -93,7 +98,7 @@ const findSecret = async (attempt: Attempt, question: SecretQuestion) => {
   return next;
 };
 
-/** What ssh means when it asks once more, up to three times. */
+/** The messages for a repeated question. Ssh asks up to three times. */
 const refusals = {
   login: 'Permission denied, please try again.',
   sshPassphrase: 'The passphrase is wrong, please try again.',
@@ -114,8 +119,8 @@ const askForSecret = async (attempt: Attempt, question: SecretQuestion): Promise
 };
 
 /**
- * What has worked since the application started. A pull alone asks the server twice, and not every git has a store of
- * its own.
+ * The logins that have worked since the application was started. A single pull needs the login twice, and not every git
+ * stores it.
  */
 const remembered = new Map<string, Credentials>();
 

@@ -2,15 +2,15 @@ import { createGitError } from '../../../common/git/errorCodes.ts';
 import { withAskpass } from './askpassServer.ts';
 import { answerQuestion, createAttempt, forgetLogins, rememberLogins, type Login } from './attempt.ts';
 
-/** What a command runs with while it may ask. */
+/** The options of a command that may need a login. */
 export interface Asking {
   readonly environment: NodeJS.ProcessEnv;
   readonly isWaitingForPerson: () => boolean;
 }
 
 /**
- * Runs a command that may need a login. After a wrong password it runs again, as often as the person answers; and once
- * more after an attempt in which nobody was asked, since git has then dropped the stale password that it had stored.
+ * Runs a command that may need a login. It is repeated after a wrong password, as long as the person answers, and once
+ * after an attempt without a question, since git then has removed an outdated password from its store.
  */
 export const withLogin = async <Result>(
   login: Login,
@@ -20,7 +20,7 @@ export const withLogin = async <Result>(
   let wasRepeatedUnasked = false;
   for (let errorMessage: string | undefined; ;) {
     const attempt = createAttempt({ ...login, sent }, errorMessage);
-    // What was stored is outdated by the second attempt, and only the person can renew that.
+    // In the second attempt, stored logins are known to be outdated, and only the person can renew them.
     const manager = login.silent && errorMessage === undefined ? { GCM_INTERACTIVE: '0' } : {};
     try {
       const result = await withAskpass(

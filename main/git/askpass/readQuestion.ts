@@ -1,12 +1,12 @@
 import type { CredentialQuestion } from '../../../common/git/channels.ts';
 
 export interface AskedFor {
-  /** Everything but a user's name is a secret, or a yes. */
+  /** What the answer is: a user's name, or a secret or "yes". */
   readonly wants: 'username' | 'secret';
   readonly question: CredentialQuestion;
 }
 
-/** What git or ssh wants to know, or nothing for what only its own terminal could answer. */
+/** Parses a question of git or ssh. Returns undefined for those that can only be answered in a terminal. */
 export const readQuestion = (text: string): AskedFor | undefined => {
   for (const [words, read] of questions) {
     const found = words.exec(text);
@@ -23,7 +23,7 @@ const questions: readonly (readonly [RegExp, (parts: readonly string[]) => Asked
     ([, keyPath = '']) => ({ wants: 'secret', question: { kind: 'sshPassphrase', keyPath } }),
   ],
   [
-    // "ann@example.com's password:", or a question of the server's own: "(ann@example.com) Password:".
+    // "ann@example.com's password:", or a question that the server has written: "(ann@example.com) Password:".
     /^\(?([^\s@]+)@([^\s)]+?)(?:'s password|\) .*?): *$/s,
     ([, username = '', host = '']) => ({
       wants: 'secret',
@@ -39,7 +39,7 @@ const questions: readonly (readonly [RegExp, (parts: readonly string[]) => Asked
   ],
 ];
 
-/** Git puts the user into the address once it knows who that is. */
+/** Git includes the user in the address once it is known. */
 const readLogin = (address: string): CredentialQuestion => {
   const [, scheme = '', user, rest = address] = /^([a-z]+:\/\/)(?:([^/@]*)@)?(.*)$/i.exec(address) ?? [];
   return {

@@ -3,13 +3,15 @@ import type { HttpAnswer, HttpClient, HttpOptions } from '../../http/httpClient.
 import type { PathWords, Route } from './routes.ts';
 import { createPageError, isWebPage } from './webPage.ts';
 
-/** Asks a provider. Each word of the path is encoded, so that no name of a file or a branch leads elsewhere. */
+/**
+ * Sends requests to a provider. All parts of a path are encoded, so that names of files or branches can't change it.
+ */
 export interface Api<Routes> {
   <Name extends keyof Routes & string>(
     name: Name,
     ...words: WordsOf<Name, Routes[Name]>
   ): Promise<HttpAnswer<AnswerOf<Routes[Name]>>>;
-  /** For files: what looks like data stays the text that it is. */
+  /** Returns the text of a file, even if it is JSON. */
   getText<Name extends keyof Routes & `GET ${string}`>(
     name: Name,
     ...words: WordsOf<Name, Routes[Name]>
@@ -22,11 +24,11 @@ type WordsOf<Name extends string, Known> = [PathWords<Name>] extends [never]
   ? [words?: RequestOf<Known>]
   : [words: RequestOf<Known> & { readonly path: Readonly<Record<PathWords<Name>, PathWord>> }];
 
-/** A list stands for several steps of the path. */
+/** A part of a path. A list represents several parts. */
 type PathWord = string | number | readonly string[];
 
 interface RequestOf<Known> extends Pick<HttpOptions, 'headers' | 'timeout'> {
-  /** What is missing isn't sent. */
+  /** Parameters that are undefined aren't sent. */
   readonly query?: Known extends { query?: infer Query } ? Query : never;
   readonly body?: Known extends { body?: infer Body } ? Body : never;
   readonly form?: Known extends { form?: infer Form } ? Form : never;
@@ -34,7 +36,7 @@ interface RequestOf<Known> extends Pick<HttpOptions, 'headers' | 'timeout'> {
 
 export interface ApiOptions extends Pick<HttpOptions, 'certificateAuthority'> {
   readonly http: HttpClient;
-  /** Without a slash at its end. */
+  /** The server's address, without a slash at the end. */
   readonly address: string;
   readonly headers: Readonly<Record<string, string>>;
 }
@@ -103,7 +105,7 @@ const largestFile = 512 * 1024 * 1024;
 
 const encodePath = (word: PathWord | undefined): string => {
   const steps = (typeof word === 'object' ? word : [String(word ?? '')]).map(encodeURIComponent);
-  // Encoded or not, these lead to another place, where the same request may mean something else.
+  // Such a path leads to another resource, even if it is encoded.
   if (steps.some((step) => /(^|%2F)\.\.?(%2F|$)/.test(step))) throw new Error(`"${steps.join('/')}" names nothing.`);
   return steps.join('/');
 };

@@ -4,13 +4,19 @@ import { writeLog } from '../../log/writeLog.ts';
 import { isResponseError } from '../../http/responses.ts';
 import { findProviderMessage } from './explainFailure.ts';
 
-/** Some providers say the whole name of a branch. */
+/** Removes the prefix of a full reference, which some providers return. */
 export const toBranchName = (ref = ''): string => ref.replace(/^refs\/heads\//, '');
 
-/** In place of a fork's owner, where both are gone. The branch is none of the repository's own, whatever its name. */
+/**
+ * The owner of a deleted fork whose name isn't known any more. It makes clear that the branch isn't one of the
+ * repository itself.
+ */
 export const unknownOwner = 'unknown';
 
-/** For `catch`: each provider has statuses of its own for a name that is taken or not allowed. */
+/**
+ * Creates a handler for `catch` that explains why a branch can't be created. Each provider has its own statuses for a
+ * name that exists or isn't allowed.
+ */
 export const refuseBranch =
   (...statuses: readonly number[]) =>
   (error: unknown): never => {
@@ -18,12 +24,15 @@ export const refuseBranch =
     throw createGitError('createBranchValidationError', findProviderMessage(error.body) || error.message);
   };
 
-/** A failure is only logged: the pull request is merged all the same, and the person can delete the branch at any time. */
+/**
+ * Deletes the branch after a merge. A failure is only logged, since the pull request is merged and the person can
+ * delete the branch later.
+ */
 export const deleteMergedBranch = async (
   { sourceBranch, sourceBranchOwner }: PullRequest,
   deleteBranch: (name: string) => Promise<unknown>,
 ): Promise<void> => {
-  // A branch of that name in this repository is another one.
+  // The branch belongs to a fork. One with the same name in this repository must not be deleted.
   if (sourceBranchOwner) return;
   await deleteBranch(sourceBranch).catch(({ message }: Error) =>
     writeLog({ kind: 'warn', data: `${sourceBranch} is merged but not deleted: ${message}` }),

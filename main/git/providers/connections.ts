@@ -4,14 +4,14 @@ import type { Settings } from '../../settings/settings.ts';
 
 export type Tokens = Pick<GitProviderConnection, 'accessToken' | 'refreshToken' | 'accessTokenExpiration'>;
 
-/** The person's accounts at hosting providers, as all windows and instances of the application share them. */
+/** The person's accounts at hosting providers, which all windows and instances of the application share. */
 export interface ProviderConnections {
   getAll(): readonly GitProviderConnection[];
   save(connection: GitProviderConnection): Promise<void>;
   remove(id: string): Promise<void>;
-  /** Only if it was the kept one: a form may try another token for the same connection. */
+  /** Marks a connection as refused if it is the stored one. A form may test another token for the same connection. */
   markAsRefused(tried: GitProviderConnection, isRefused: boolean): Promise<void>;
-  /** With an access token that still holds. When there is none to be had, the provider will say so. */
+  /** Returns the connection with a valid access token. If there is none, the provider will refuse the next request. */
   freshen(given: ConnectionData): Promise<ConnectionData>;
 }
 
@@ -38,7 +38,7 @@ export const createConnections = ({ settings, renewTokens }: ConnectionSources):
       await update(connection.id, tokens);
       return { ...connection, ...tokens };
     } catch {
-      // Another instance may have been quicker.
+      // Another instance may have renewed the token in the meantime.
       return find(connection.id) ?? connection;
     }
   };

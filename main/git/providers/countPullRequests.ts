@@ -2,7 +2,7 @@ import type { OpenPullRequestCounts, PullRequestList } from '../../../common/git
 
 interface Counter {
   readonly countOpen: (list: PullRequestList) => Promise<number>;
-  /** Some providers know none. */
+  /** Whether the provider supports assignees. */
   readonly hasAssignees?: boolean;
 }
 

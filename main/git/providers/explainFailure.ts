@@ -5,20 +5,20 @@ import type { ConnectionData } from '../../../common/git/providers.ts';
 import { findText, getTargetText, getText } from '../../../config/texts/getText.ts';
 import { titleOfProvider, wordingOfProvider } from '../../../config/texts/providerWording.ts';
 import { isResponseError, type HttpResponseError } from '../../http/responses.ts';
-import { createTakenError } from './savedOver.ts';
+import { createTakenError } from './checkFileIsUnchanged.ts';
 import { createPageError, isWebPage } from './webPage.ts';
 
 export interface ProviderCall {
   readonly connectionData: ConnectionData;
-  /** Its name. */
+  /** The name of the operation. */
   readonly operation: string;
-  /** Where the request names a repository of its own. */
+  /** The repository of the request, if it names one. */
   readonly place?: Partial<RepositoryPlace>;
 }
 
 /**
- * What a provider's refusal or a broken connection means to the person: an error with a code for those who decide by it,
- * and a sentence that says what to do. What a client has explained itself, and what no rule knows, stays as it is.
+ * Translates a provider's refusal or a broken connection into an error with a code, and with a message that says what
+ * to do. Errors that a client has already explained, and unknown ones, are returned unchanged.
  */
 export const explainFailure = (error: unknown, call: ProviderCall): unknown => {
   if (isResponseError(error)) return explainResponse(error, call);
@@ -46,7 +46,9 @@ const isConnecting = ({ operation }: ProviderCall): boolean => operation === 'co
 const rightsText = (call: ProviderCall) =>
   isConnecting(call) ? 'DATA_SOURCE_MANAGER__ERROR_BAD_CREDENTIALS' : 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS';
 
-/** As TLS libraries name what is wrong with one: "DEPTH_ZERO_SELF_SIGNED_CERT", "UNABLE_TO_VERIFY_LEAF_SIGNATURE". */
+/**
+ * The codes of TLS libraries for faulty certificates: "DEPTH_ZERO_SELF_SIGNED_CERT", "UNABLE_TO_VERIFY_LEAF_SIGNATURE".
+ */
 const certificateFault = /CERT|LEAF_SIGNATURE/;
 
 export const createCertificateError = ({ connectionData }: Pick<ProviderCall, 'connectionData'>): Error => {
@@ -96,7 +98,7 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
         const key = 'GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_DISABLED_BASIC_AUTH';
         return fail('basicAuthIsDisabled', getText(key));
       }
-      // Only the provider knows whether the token, its owner or the whole organization lacks it.
+      // Only the provider knows whether the permission is missing for the token, its owner or the whole organization.
       return fail('providerPermissionsError', `${getTargetText(wording, rightsText(call))} ${quote}`.trim());
     case 404: {
       const { domain } = connectionData;
@@ -127,15 +129,15 @@ const explainResponse = (error: HttpResponseError, call: ProviderCall): Error =>
     status < 500
       ? `${provider} has refused this (${kind}).`
       : `${provider} can’t answer now (${kind}). Try again later.`;
-  // Each provider has a status of its own for a merge that it won't do.
+  // Each provider uses another status when it refuses a merge.
   if (operation === 'mergePR' && status < 500) return fail('providerMergePRIssue', said || silence);
   return Object.assign(new Error(quote || silence), { status });
 };
 
-/** Some providers leave empty lines between their sentences, and the end of a sentence out. */
+/** Some providers write empty lines between sentences, and leave out the last full stop. */
 const toSentences = (said: string): string => said.trim().replace(/\.*\s*\n\s*\n\s*/g, '. ');
 
-/** What the server refuses then is a request without a login. */
+/** Whether the request was redirected to https. The login isn't sent there, so the server refuses it. */
 const isSentOnToHttps = ({ url }: HttpResponseError, { domain }: ConnectionData): boolean =>
   /^http:/i.test(domain) && url.startsWith('https:') && new URL(url).hostname === new URL(domain).hostname;
 
@@ -149,22 +151,22 @@ export const createCredentialsError = (connectionData: ConnectionData, added: ob
   return findExpiry(connectionData) ?? createGitError('providerBadCredentials', message ?? '', added);
 };
 
-/** Bitbucket Server has one status for a wrong token and for a missing right, and tells them apart by this name. */
+/** Bitbucket Server uses the same status for an invalid token and for a missing permission, which has this name. */
 const lacksRight = /\bAuthorisationException\b/;
 
 /**
- * "The Personal Access Token used has expired", "Token is expired." Bitbucket Cloud says the same of every refusal,
- * "Token is invalid, expired, or not supported for this endpoint", which tells nothing.
+ * "The Personal Access Token used has expired", "Token is expired." Bitbucket Cloud's message must not match, since it
+ * is the same for every refusal: "Token is invalid, expired, or not supported for this endpoint".
  */
 const expiredToken = /\btoken\b[^.",]{0,20}\bexpired\b/i;
 
-/** GitHub misses the version that would be replaced: "sha" wasn't supplied. */
+/** GitHub reports an existing file by the missing hash of the version to replace: "sha" wasn't supplied. */
 const takenName = /already exists|"sha" wasn't supplied/i;
 
 /** "Basic Authentication has been disabled on this instance." */
 const disabledPasswords = /\bbasic auth\w* .*disabled/i;
 
-/** A token that had an end is refused because of that, not because it was mistyped. */
+/** If the token has an expiry date that has passed, this is the reason for the refusal, and not a typing error. */
 const findExpiry = ({ tokenExpirationDate }: ConnectionData): Error | undefined =>
   tokenExpirationDate && Date.parse(tokenExpirationDate) < Date.now()
     ? createExpiryError(tokenExpirationDate)
@@ -184,7 +186,7 @@ const findRepository = ({ connectionData: { targetRepoData, currentRepo }, place
   return [place?.repoOwner ?? owner, place?.repoName ?? name].filter(Boolean);
 };
 
-/** GitHub doesn't always say in the headers that there were too many at once. */
+/** GitHub doesn't always use the headers for too many requests. */
 const isRateLimited = ({ status, headers, body }: HttpResponseError): boolean =>
   status === 429 ||
   ((status === 401 || status === 403) &&
@@ -192,7 +194,7 @@ const isRateLimited = ({ status, headers, body }: HttpResponseError): boolean =>
       'retry-after' in headers ||
       /\brate limit/i.test(findProviderMessage(body))));
 
-/** In seconds. Servers name a span, or the time when a new hour begins for them. */
+/** Returns the seconds to wait. Servers either send a duration, or the time when requests are allowed again. */
 const getRetryAfter = ({ headers }: HttpResponseError): number => {
   const span = Number(headers['retry-after']);
   if (span > 0) return Math.ceil(span);
@@ -203,8 +205,8 @@ const getRetryAfter = ({ headers }: HttpResponseError): number => {
 const defaultWait = 60;
 
 /**
- * The sentences in a provider's refusal: `{ message, errors: [{ message }] }`, `{ error: { message, detail } }`,
- * `{ error_description }`, or lists of them by field. Bitbucket Server adds the `vetoes` of those checks that forbid a merge.
+ * Returns the messages of a provider's refusal: `{ message, errors: [{ message }] }`, `{ error: { message, detail } }`,
+ * `{ error_description }`, or lists of them by field. Bitbucket Server adds `vetoes` of checks that prevent a merge.
  */
 export const findProviderMessage = (body: unknown): string => [...new Set(findSentences(body))].join('\n');
 

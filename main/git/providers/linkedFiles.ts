@@ -6,7 +6,8 @@ import type { ClientContext, ProviderClient } from './providerClient.ts';
 type Reader = Required<ProviderClient>['getRepositoryFileFromUrl'];
 
 /**
- * The token goes to the API alone, and with a link to anywhere else, to nobody.
+ * Reads the file of a link. The token is only sent to the provider's API, never with requests to other addresses.
+ *
  * @param findFile the file of the connection's own server to which a link leads, as people copy it from the browser
  */
 export const createLinkReader =
@@ -20,7 +21,7 @@ export const createLinkReader =
     return file ? getFile(file) : { fileTextContent: await readFileText({ http, address: url }) };
   };
 
-/** Nothing for a link that leaves the server. */
+/** Returns undefined if the link leads to another server. */
 export const findPathOnServer = (
   url: string,
   domain: string,

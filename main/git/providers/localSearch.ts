@@ -1,6 +1,6 @@
 import type { ListPage, PagedList } from '../../../common/git/providers.ts';
 
-/** For lists that a provider doesn't search by name. Without a search, everything is found. */
+/** Whether a name matches the search, for lists that a provider can't search. Without a search, all names match. */
 export const isFoundBy = (search: string | undefined, ...names: readonly string[]): boolean => {
   const wanted = search?.trim().toLowerCase() ?? '';
   return names.some((name) => name.toLowerCase().includes(wanted));
@@ -9,11 +9,11 @@ export const isFoundBy = (search: string | undefined, ...names: readonly string[
 interface Pages<Entry, Page extends ListPage> {
   readonly page: Page;
   readonly searchName: string | undefined;
-  /** With what is found on it. */
+  /** Returns the matching entries of a page. */
   readonly getPage: (page: Page) => Promise<{ readonly found: readonly Entry[]; readonly next: Page | undefined }>;
 }
 
-/** Goes through such a list until there is something to show, and in a search until that is enough for a start. */
+/** Reads pages until there is an entry to show, or in a search, enough of them for a start. */
 export const searchPages = async <Entry, Page extends ListPage>({
   page,
   searchName,

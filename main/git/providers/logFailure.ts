@@ -5,11 +5,11 @@ import { writeLog } from '../../log/writeLog.ts';
 import type { ProviderCall } from './explainFailure.ts';
 
 interface FailedCall extends ProviderCall {
-  /** What else was sent that lets somebody in. Servers quote what they don't understand. */
+  /** Other secrets of the request, since servers may quote what they don't understand. */
   readonly secrets?: readonly string[];
 }
 
-/** One record for a failed operation, with whatever helps to find out why, and with none of the connection's secrets. */
+/** Logs a failed operation with all details that help to find the cause, but without the connection's secrets. */
 export const logFailure = (error: unknown, { connectionData, operation, secrets = [] }: FailedCall): void => {
   const hide = createTextHider([...listSecrets(connectionData), ...secrets]);
   const { provider, connectWith, domain, username, organizationName, tokenExpirationDate } = connectionData;

@@ -4,15 +4,15 @@ import { whenGone } from './whenGone.ts';
 interface Commit {
   readonly hash: string | undefined;
   readonly message?: string | undefined;
-  /** When its author has written it: a rebase keeps that, and a squash is as young as the merge. */
+  /** The date when the commit was written. A rebase keeps it, while a squash has the date of the merge. */
   readonly written: string | number | undefined;
-  /** How many. */
+  /** The number of parents. */
   readonly parents: number;
 }
 
 interface Page<Next> {
   readonly commits: readonly Commit[];
-  /** Asks for the page after it. */
+  /** The query for the next page. */
   readonly next?: Next | undefined;
 }
 
@@ -23,16 +23,17 @@ interface Merge<Next> {
   readonly getOwn: ReadPage<Next>;
   /** The commits of the target branch, from the newest that the merge has brought. */
   readonly getMerged: ReadPage<Next>;
-  /** The provider names no more of a pull request's commits, and doesn't say so. */
+  /** The number of commits after which the provider silently ends the list. */
   readonly listedAtMost?: number;
 }
 
 /**
- * A rebase or a fast-forward puts each commit on top of the target branch. Some providers name the last of them like a
- * merge commit, and don't say which it is: only what the commits say tells it from a squash. A rebase leaves out merges.
+ * Finds the commit on which a merged pull request is based. A rebase or a fast-forward adds each commit to the target
+ * branch, and a squash adds one for all. Some providers return the last of them like a merge commit, without saying
+ * which it is, so it is found out by comparing the commits. A rebase leaves out merge commits.
  */
 export const findMergeBase = async <Next>(merge: Merge<Next>): Promise<MergeBase> => {
-  // Commits may be gone, or hidden from this person.
+  // The commits may be deleted, or hidden from this person.
   const own = await readOwn(merge).catch(whenGone({ count: Infinity, names: new Set<string>(), isWhole: false }));
   if (own.count === 1) return {};
   return findFirstOther(own, listCommits(merge.getMerged)).catch(whenGone({ isUnclear: true }));
@@ -73,7 +74,10 @@ const findFirstOther = async (own: OwnCommits, merged: AsyncIterable<Commit>): P
   return {};
 };
 
-/** A rebased commit has another hash, and many commits say the same. */
+/**
+ * Returns what identifies a commit: its hash, which a rebase changes, or its date and message, since many commits have
+ * the same message.
+ */
 const namesOf = ({ hash, message, written }: Commit): readonly string[] => [hash ?? [], `${written} ${message}`].flat();
 
 const listCommits = async function* <Next>(getPage: ReadPage<Next>): AsyncGenerator<Commit> {

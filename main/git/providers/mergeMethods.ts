@@ -1,6 +1,6 @@
 import type { MergeMethod } from '../../../common/git/providers.ts';
 
-/** What the person chose last, where the repository still allows it. */
+/** Returns the allowed methods, with the one that the person chose last as the default if it is still allowed. */
 export const offerMergeMethods = (
   enabledMergeMethods: readonly MergeMethod[],
   recent: MergeMethod | undefined,
@@ -9,7 +9,10 @@ export const offerMergeMethods = (
   return { enabledMergeMethods, ...(defaultMergeMethod && { defaultMergeMethod }) };
 };
 
-/** What a provider's word for a way to merge stands for. Of two names for one way, the last in the table. */
+/**
+ * Finds the method for a provider's name. If several names stand for the same method, the last one in the table is
+ * used.
+ */
 export const findMergeMethod = (
   words: Readonly<Partial<Record<MergeMethod, string>>>,
   wanted: string | undefined,

@@ -1,6 +1,6 @@
 import type { CursorPaging, PageInfo, WithCursor } from '../../../common/git/providers.ts';
 
-/** For providers that page by numbers: the cursor of an entry is its place in the whole list. */
+/** Converts a cursor for providers with numbered pages: it is the entry's index in the whole list. */
 export const toOffset = ({
   first,
   last,

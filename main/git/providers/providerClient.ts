@@ -3,14 +3,14 @@ import type { ConnectionData } from '../../../common/git/providers.ts';
 import type { HttpClient } from '../../http/httpClient.ts';
 
 /**
- * One provider's way to do what all of them can, for one connection and repository. It keeps nothing between calls, and
- * throws what its requests throw: `explainFailure.ts` finds the words, once for all.
+ * The operations of one provider for a connection and a repository. A client stores nothing between calls, and throws
+ * the errors of its requests, which `explainFailure.ts` translates for all providers.
  */
 export interface ProviderClient extends Answering<CommonOperations>, Partial<Answering<SpecialOperations>> {
   getUser(): Promise<ProviderUser>;
-  /** Where the server tells it. */
+  /** Returns the server's version, if the provider reports it. */
   getServerVersion?(): Promise<string | undefined>;
-  /** From a public repository, with a connection that has no credentials. */
+  /** Reads a file from a public repository, without credentials. */
   getPublicRepositoryFile?: Answering<CommonOperations>['getRepositoryFile'];
 }
 
@@ -24,20 +24,20 @@ export interface ProviderUser {
   readonly username: string;
   readonly userId?: string;
   readonly displayName?: string;
-  /** Of a personal access token, where the provider tells: whether it may do what is asked of it. */
+  /** For a personal access token, whether it has the required scope, if the provider reports it. */
   readonly isScopeValid?: boolean;
-  /** An ISO date. */
+  /** The expiry date in ISO format. */
   readonly tokenExpirationDate?: string;
 }
 
 export interface ClientContext {
   readonly http: HttpClient;
   readonly connectionData: ConnectionData;
-  /** In PEM form, where the connection names one. */
+  /** The certificate authority in PEM format, if the connection has its own. */
   readonly certificateAuthority?: string;
 }
 
 export type CreateClient = (context: ClientContext) => ProviderClient;
 
-/** Beside the first page of a pull request's story that has more, this many of its newest entries are shown. */
+/** If a pull request has more than one page of events, this number of its newest ones is shown below the first page. */
 export const mostRecentEvents = 10;

@@ -20,7 +20,9 @@ const azureDevOps = () => import('./azureDevOps/azureDevOps.ts');
 const bitbucketCloud = () => import('./bitbucketCloud/bitbucketCloud.ts');
 const bitbucketServer = () => import('./bitbucketServer/bitbucketServer.ts');
 
-/** One client may serve a provider's cloud and its servers. It is loaded when it is first asked. */
+/**
+ * The clients by provider. Some serve both a provider's cloud and its servers. Each is loaded when it is first used.
+ */
 const clients: Readonly<Record<GitProviderId, () => Promise<{ readonly createClient: CreateClient }>>> = {
   github,
   githubServer: github,
@@ -65,7 +67,7 @@ export const createProviders = ({
       const certificateAuthority = await readAuthority(connectionData);
       const client = createClient({ connectionData, http, certificateAuthority });
       const answer = await act(client);
-      // A server may refuse a good login once, while it starts or is being mended.
+      // The connection works again. A server may refuse a valid login while it starts or is being repaired.
       if (connectionData.error) await connections.markAsRefused(connectionData, false);
       return answer;
     } catch (error) {
@@ -119,7 +121,7 @@ const readAuthority = async (connectionData: ConnectionData): Promise<string | u
   });
 };
 
-/** A page that wants a login of its own answers with a success, too. */
+/** Reads the user. Some web pages ask for a login with a successful status, so an answer without a name is an error. */
 const getUser = async (client: ProviderClient): Promise<ProviderUser> => {
   const user = await client.getUser();
   if (user.username) return user;

@@ -1,15 +1,15 @@
-/** What a provider's own description says of one request. */
+/** The types of one request, from the provider's own description. */
 export interface Route {
   readonly query?: object | undefined;
   readonly body?: unknown;
-  /** Goes as a form in place of a body. */
+  /** The fields of a form, which is sent instead of a body. */
   readonly form?: object | undefined;
   readonly answer: unknown;
 }
 
 /**
- * The routes of a description in the form that `openapi-typescript` gives it, by method and path:
- * "GET /projects/{id}/forks". The compiler then refuses what the provider doesn't know.
+ * The routes of a description that `openapi-typescript` has converted, by method and path: "GET /projects/{id}/forks".
+ * This lets the compiler refuse unknown routes and parameters.
  */
 export type RoutesOf<Paths> = HeadsOf<Paths> &
   WithMethod<Paths, 'get'> &
@@ -26,7 +26,7 @@ type WithMethod<Paths, Method extends string> = {
   ]: Paths[Path] extends Readonly<Record<Method, infer Description>> ? RouteOf<Description> : never;
 };
 
-/** Descriptions leave them out: whatever can be read can also be asked for without its content. */
+/** Adds HEAD requests, which the descriptions leave out, for everything that can be read. */
 type HeadsOf<Paths> = {
   readonly [Path in keyof Paths & string as Paths[Path] extends { readonly get: object } ? `HEAD ${Path}` : never]: {
     readonly query?: Paths[Path] extends { readonly get: infer Description }
@@ -48,19 +48,19 @@ type SuccessOf<Responses> = {
 
 type JsonOf<Message> = Message extends { content: { 'application/json': infer Json } } ? Json : undefined;
 
-/** The names in braces. */
+/** The names of parameters in a path. */
 export type PathWords<Name extends string> = Name extends `${string}{${infer Word}}${infer Rest}`
   ? Word | PathWords<Rest>
   : never;
 
-/** Without the index signature, which would let any name pass. */
+/** Removes index signatures, which would allow any name. */
 export type Exact<Schema> = Schema extends readonly (infer Item)[]
   ? Exact<Item>[]
   : Schema extends object
     ? { [Name in keyof Schema as string extends Name ? never : Name]: Exact<Schema[Name]> }
     : Schema;
 
-/** Of a record that is sent, only what it says. */
+/** Makes all members optional, for records that only contain the changed ones. */
 export type Said<Value> = Value extends readonly (infer Item)[]
   ? readonly Said<Item>[]
   : Value extends object

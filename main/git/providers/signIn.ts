@@ -11,14 +11,14 @@ import type { Tokens } from './connections.ts';
 import { findProviderMessage } from './explainFailure.ts';
 import { logFailure } from './logFailure.ts';
 
-/** A provider's own sign-in, by OAuth 2 with PKCE. */
+/** The service for a provider's own sign-in, by OAuth 2 with PKCE. */
 interface SignInService {
-  /** "/authorize" and "/token" follow. */
+  /** The address without "/authorize" and "/token". */
   readonly address: string;
   readonly scope: string;
-  /** As the application is registered there, for any port. */
+  /** The host that is registered at the provider, where any port is allowed. */
   readonly host: 'localhost' | '127.0.0.1';
-  /** With what else it wants to be asked for tokens. */
+  /** Additional headers for requests of tokens. */
   readonly headers?: Readonly<Record<string, string>>;
   /** The refresh tokens of the service soon end themselves: the person then signs in once more. */
   readonly endsSoon?: boolean;
@@ -28,7 +28,7 @@ const services: Readonly<Partial<Record<GitProviderId, SignInService>>> = {
   gitlab: { address: 'https://gitlab.com/oauth', scope: 'api', host: '127.0.0.1' },
   azureDevOps: {
     address: 'https://login.microsoftonline.com/common/oauth2/v2.0',
-    // Azure DevOps, whatever the person may do there.
+    // The scope for all that the person may do in Azure DevOps.
     scope: '499b84ac-1321-427f-aa17-267ca6975798/user_impersonation offline_access',
     host: 'localhost',
     headers: { origin: 'http://localhost' },
@@ -65,7 +65,7 @@ export const createSignIn = ({ settings, loadHttp, listen = listenForRedirect }:
     }
     return { ...service, clientId };
   };
-  /** All of it goes into the body: addresses end up in logs. */
+  /** Requests tokens. All values are sent in the body, since addresses are often logged. */
   const askForTokens = async (connection: GitProviderConnection, grant: Readonly<Record<string, string>>) => {
     const { address, scope, clientId, headers } = findService(connection);
     const http = await loadHttp();
@@ -134,12 +134,12 @@ const longestWait = 10 * 60_000;
 interface TokenAnswer {
   readonly access_token: string;
   readonly refresh_token?: string;
-  /** In seconds. */
+  /** The duration in seconds. */
   readonly expires_in: number;
   readonly created_at?: number;
 }
 
-/** Renewed early, so that no token runs out on its way. */
+/** Seconds before the expiry at which a token is renewed, so that it doesn't expire during a request. */
 const margin = 120;
 
 const toTokens = ({ access_token, refresh_token, expires_in, created_at }: TokenAnswer): Tokens => ({
@@ -152,7 +152,7 @@ const explainSignInFailure = (error: unknown): Error => {
   const { message } = error as Error;
   if (isCancellation(error) || message.includes('access_denied'))
     return createGitError('oAuthRequestCanceled', message);
-  // Codes last for some minutes only, and serve once.
+  // Codes are only valid for some minutes, and can be used once.
   if (hasEnded(error)) return createGitError('oAuthConnectionError', 'This sign-in has expired. Connect once more.');
   const said = isResponseError(error) ? findProviderMessage(error.body) : '';
   return createGitError('oAuthConnectionError', said || message);

@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises';
 
-/** For providers that go on merging after they have answered: asks until there is an end. */
+/** Waits until a merge has ended, for providers that merge in the background. */
 export const waitForMerge = async <Merged>(readEnd: () => Promise<Merged | undefined>): Promise<Merged> => {
   const deadline = Date.now() + longestWait;
   for (let pause = shortestPause; Date.now() < deadline; pause = Math.min(pause * 1.3, longestPause)) {
@@ -11,7 +11,7 @@ export const waitForMerge = async <Merged>(readEnd: () => Promise<Merged | undef
   throw new Error('The pull request is still being merged. Refresh it in a while.');
 };
 
-/** Milliseconds. */
+/** The first pause, in milliseconds. */
 const shortestPause = 500;
 const longestPause = 5000;
 const longestWait = 5 * 60_000;

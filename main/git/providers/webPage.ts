@@ -1,6 +1,9 @@
 import { createGitError } from '../../../common/git/errorCodes.ts';
 
-/** Services answer with data. A page comes from somebody who stands in between, often as if all were well. */
+/**
+ * Whether the answer is a web page. Services answer with data, so a page comes from a proxy or a login in between,
+ * often with a successful status.
+ */
 export const isWebPage = (body: unknown): boolean => typeof body === 'string' && /^\s*</.test(body);
 
 export const createPageError = (address: string): Error => {

@@ -1,6 +1,6 @@
 import { isResponseError } from '../../http/responses.ts';
 
-/** For `catch`, where what was asked for may have been deleted, or be hidden from this person. */
+/** Creates a handler for `catch` that replaces data which was deleted, or is hidden from this person. */
 export const whenGone =
   <Instead>(instead: Instead) =>
   (error: unknown): Instead => {

@@ -9,9 +9,9 @@ export interface AzureApi {
   readonly ask: Api<AzureRoutes>;
   readonly askGraph: Api<GraphRoutes>;
   readonly askProfile: Api<ProfileRoutes>;
-  /** The repository whose pull requests are meant. */
+  /** The repository that contains the pull requests. */
   readonly target: AzurePlace;
-  /** The id of the fork from which they come, where they do. */
+  /** The id of the fork, if the pull requests come from one. */
   readonly forkId: string | undefined;
   toPath(place: RepositoryPlace): AzurePlace;
 }

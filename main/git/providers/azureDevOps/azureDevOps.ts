@@ -35,7 +35,7 @@ export const createClient: CreateClient = (context) => {
     ...createRepositories(api, connectionData),
     getUser: async () => {
       try {
-        // A token belongs to one organization, and has no right to a profile.
+        // A token belongs to one organization, and doesn't allow to read a profile.
         const profile = connectionData.connectWith === 'oAuth' ? await findProfile() : undefined;
         return profile ?? (await findMember());
       } catch (error) {

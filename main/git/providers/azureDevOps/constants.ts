@@ -1,11 +1,11 @@
-/** What no test can prove, in one place. The sign-in is a line in `signIn.ts`. */
+/** Facts about the service that tests can't verify, in one place. Those about the sign-in are in `signIn.ts`. */
 export const hosts = {
   service: 'https://dev.azure.com',
   graph: 'https://vssps.dev.azure.com',
   profile: 'https://app.vssps.visualstudio.com',
 };
 
-/** Some routes are still a preview to their makers. */
+/** This version is required, since the provider still calls some routes a preview. */
 export const accept = 'application/json;api-version=7.1';
 export const acceptPreview = 'application/json;api-version=7.1-preview.1';
 
@@ -19,18 +19,18 @@ export const unknownInOrganization = /TF401444/;
 export const nobody = 'aaaaaaaa-aaaa-aaaa-aaaa-aaaaaaaaaaaa';
 export const nobodyAnywhere = '00000000-0000-0000-0000-000000000000';
 
-/** Stands for the commit that a new branch doesn't have. */
+/** The hash that represents the missing commit of a new branch. */
 export const noCommit = '0'.repeat(40);
 
-/** The rights at repositories, and that to push. */
+/** The id of the permissions for repositories, and the one for pushing. */
 export const repositoryRights = '2e9eb7ed-3c0a-47d4-87c1-0ffdb275fd87';
 export const contribute = 4;
 
-/** The policy of a branch that says how it takes pull requests. */
+/** The id of the branch policy that restricts how pull requests are merged. */
 export const mergePolicy = 'fa4e907d-c16b-4a4c-9dfa-4916e5d171ab';
 
 /** The service counts no further than its pages reach. */
 export const countedAtMost = 26;
 
-/** What a thread calls the vote, and the new state, that it tells of. */
+/** The properties of threads that report a vote or a new state. */
 export const threadProperties = { vote: 'CodeReviewVoteResult', status: 'CodeReviewStatus' };

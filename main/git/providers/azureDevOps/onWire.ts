@@ -9,7 +9,7 @@ type WordOf<Member> = {
   }[keyof Enums[Enum] & string];
 }[keyof Enums];
 
-/** The library that describes Azure DevOps has numbers and dates where the wire has words. */
+/** Converts the types of the library that describes Azure DevOps: it has numbers and dates where the JSON has texts. */
 export type OnWire<Value> = Value extends Date
   ? string
   : Value extends number

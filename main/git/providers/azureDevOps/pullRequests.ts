@@ -63,7 +63,7 @@ export const createPullRequests = (
           'searchCriteria.status': 'active',
         },
       });
-      // Forks have branches of that name, too.
+      // Forks may have branches with the same name.
       return (body.value ?? []).filter(({ forkSource }) => forkId || !forkSource).map(toRecord);
     },
     getPullRequests: async ({ list = 'allReviews', state = 'open', ...paging }) => {
@@ -71,7 +71,7 @@ export const createPullRequests = (
       const { value = [] } = (
         await ask(`GET ${repository}/pullrequests`, {
           path: target,
-          // The one that is too many tells that there is another page.
+          // One more is requested, to know whether there is another page.
           query: { ...filters[list], 'searchCriteria.status': wireStates[state], $skip: start, $top: size + 1 },
         })
       ).body;
@@ -92,7 +92,7 @@ export const createPullRequests = (
         completionOptions: { deleteSourceBranch, mergeStrategy: mergeMethod && strategies[mergeMethod]?.name },
         lastMergeSourceCommit: { commitId: pullRequest.lastMergeSourceCommitId },
       });
-      // Azure merges when it has time for it.
+      // Azure merges in the background.
       return toRecord(findMerged(given) ?? (await waitForMerge(async () => findMerged(await read(number)))));
     },
     getDefaultMergeMethod: async ({ targetBranchName, recentMergeMethod, defaultEnabledMethods }) => {
@@ -136,7 +136,7 @@ export const createPullRequests = (
         const some = people.slice(start, start + elementsPerPage).map(async (person): Promise<AssignableUser> => {
           const { descriptor = '', displayName = '', principalName: login = displayName } = person;
           const path = { organization, descriptor };
-          // Reviewers go by another id.
+          // Reviewers have a different id.
           const { value = '' } = (await askGraph('GET /{organization}/_apis/graph/storagekeys/{descriptor}', { path }))
             .body;
           return { userId: value, login, displayName };
@@ -169,7 +169,7 @@ const toNewReviewers = ({ reviewers = [], optionalReviewers = [] }: Reviewers): 
   ...optionalReviewers.map(({ userId: id }) => ({ id })),
 ];
 
-/** As a merge asks for them, and as a policy allows them. */
+/** The merge methods, with their names in a merge request and in a policy. */
 const strategies: Readonly<Partial<Record<MergeMethod, { readonly name: Strategy; readonly setting: string }>>> = {
   merge: { name: 'noFastForward', setting: 'allowNoFastForward' },
   squash: { name: 'squash', setting: 'allowSquash' },
@@ -179,7 +179,7 @@ const strategies: Readonly<Partial<Record<MergeMethod, { readonly name: Strategy
 
 type Strategy = NonNullable<NonNullable<AzurePullRequest['completionOptions']>['mergeStrategy']>;
 
-/** Nothing while Azure is at it. */
+/** Undefined while Azure is still merging. */
 const findMerged = (given: AzurePullRequest): AzurePullRequest | undefined => {
   if (given.status !== 'active') return given;
   if (given.mergeStatus && refusals.includes(given.mergeStatus)) {

@@ -7,7 +7,7 @@ import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
 import { isFoundBy } from '../localSearch.ts';
 import type { ProviderClient } from '../providerClient.ts';
-import { refuseToSaveOver } from '../savedOver.ts';
+import { checkFileIsUnchanged } from '../checkFileIsUnchanged.ts';
 import { whenGone } from '../whenGone.ts';
 import type { AzureApi } from './api.ts';
 import { noCommit } from './constants.ts';
@@ -15,7 +15,7 @@ import { repository } from './routes.ts';
 
 type Person = Pick<ConnectionData, 'connectWith' | 'userId' | 'organizationName'>;
 
-/** Files and branches of any repository, without a clone. Its lists come whole. */
+/** Reads and changes files and branches of any repository, without a clone. The service returns complete lists. */
 export const createRepositories = (
   { ask, askProfile, target, toPath }: AzureApi,
   { connectWith, userId, organizationName }: Person,
@@ -43,13 +43,13 @@ export const createRepositories = (
     const version = toVersion({ branchName, commitHash });
     return (await ask(`GET ${repository}/items`, { path: toPath(place), query: { ...query, ...version } })).body;
   };
-  /** The same for the same content. */
+  /** Finds the object's id, which is the same for the same content. */
   const findObjectId = async (file: FilePlace) => (await getItem(file).catch(whenGone(undefined)))?.objectId;
 
   return {
     getRepositoryLocationHeadReference,
     getOrganizations: async ({ searchName }) => {
-      // A token belongs to one of them, and may not ask for others.
+      // A token belongs to one organization, and may not list others.
       const readAll = async () => (await askProfile('GET /_apis/accounts', { query: { memberId: userId } })).body.value;
       const accounts =
         connectWith === 'token' && organizationName ? [{ accountName: organizationName }] : ((await readAll()) ?? []);
@@ -87,7 +87,7 @@ export const createRepositories = (
       return {
         list: directoriesFirst(
           (body.value ?? [])
-            // The folder itself is in the list, and a submodule is a commit.
+            // The list contains the folder itself, and submodules as commits.
             .filter(({ path, gitObjectType }) => path !== scopePath && gitObjectType !== 'commit')
             .map(({ path = '', gitObjectType }) => ({
               name: path.replace(/^.*\//s, ''),
@@ -114,9 +114,9 @@ export const createRepositories = (
       const name = toBranchReference(branchName);
       const seen = given.parentCommitSHA;
       const { body: refs } = await ask(`GET ${repository}/refs`, { path, query: { filter: `heads/${branchName}` } });
-      // The filter lets through whatever begins so.
+      // The filter also returns branches that only begin with this name.
       const head = refs.value?.find((ref) => ref.name === name)?.objectId;
-      await refuseToSaveOver({
+      await checkFileIsUnchanged({
         filePath,
         seen,
         head,
@@ -191,10 +191,10 @@ export const createRepositories = (
   } satisfies Partial<ProviderClient>;
 };
 
-/** Azure's paths begin at the root. */
+/** In Azure, paths begin with a slash. */
 const toItemPath = (path: string): string => `/${path.replace(/^\/+/, '')}`;
 
-/** Nothing for the default branch. */
+/** Undefined for the default branch. */
 const toVersion = ({ branchName, commitHash }: Pick<FilePlace, 'branchName' | 'commitHash'>) => {
   const version = commitHash ?? branchName;
   return version === undefined

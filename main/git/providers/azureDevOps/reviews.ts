@@ -29,7 +29,7 @@ export const createReviews = ({ ask, target }: AzureApi, { userId = '' }: { read
       });
       const { value: threads = [] } = (await ask(`GET ${onePullRequest}/threads`, { path })).body;
       const reviewEvents: ReviewEvent[] = [];
-      // One after the other, so that each page of commits is asked for once.
+      // The threads are read one after another, so that each page of commits is only requested once.
       for (const thread of threads.toReversed()) reviewEvents.push(...(await readThread(thread, findCommits)));
       return { reviewEvents, hasMoreReviewEvents: false };
     },
@@ -37,7 +37,7 @@ export const createReviews = ({ ask, target }: AzureApi, { userId = '' }: { read
       if (body) await createPRComment({ pullRequest, body });
       const path = pathOf(pullRequest.number);
       const { value: reviewers = [] } = (await ask(`GET ${onePullRequest}/reviewers`, { path })).body;
-      // A vote takes the place of the whole record: without this, a required reviewer would be one no longer.
+      // A vote replaces the reviewer's whole record, so a required reviewer must be marked as such again.
       const isRequired = reviewers.some((reviewer) => reviewer.id === userId && reviewer.isRequired);
       await ask(`PUT ${onePullRequest}/reviewers/{reviewer}`, {
         path: { ...path, reviewer: userId },
@@ -72,7 +72,7 @@ interface CommitPage {
   readonly next: string | undefined;
 }
 
-/** Threads name commits by their ids only. Pages of them are asked for until all are known, or there are no more. */
+/** Finds commits by their ids, since threads contain nothing else. Pages are requested until all are found. */
 const createCommitFinder = (getPage: (token: string | undefined) => Promise<CommitPage>) => {
   const known = new Map<string, ReviewCommit>();
   let [next, isAtEnd]: [string | undefined, boolean] = [undefined, false];

@@ -17,7 +17,7 @@ export interface AzureThread extends OnWire<
   Pick<Git.GitPullRequestCommentThread, 'id' | 'publishedDate' | 'isDeleted'>
 > {
   readonly comments?: readonly AzureComment[];
-  /** By the numbers with which properties name them. */
+  /** The people to whom properties refer, by number. */
   readonly identities?: Readonly<Record<string, Pick<IdentityRef, 'id' | 'uniqueName' | 'displayName'>>>;
   readonly properties?: Readonly<Record<string, { readonly $value?: string | number }>>;
 }
@@ -111,7 +111,7 @@ interface NewPush {
   }[];
 }
 
-/** The place from which most routes go on. */
+/** The first part of most routes. */
 export const repository = '/{organization}/{project}/_apis/git/repositories/{repository}';
 export const pullRequest = `${repository}/pullrequests/{number}` as const;
 
@@ -154,7 +154,7 @@ export interface GraphRoutes {
 }
 
 export interface ProfileRoutes {
-  /** The description leaves out all but the id. */
+  /** The service's documentation only mentions the id. */
   'GET /_apis/profile/profiles/me': Answer<{
     readonly id?: string;
     readonly displayName?: string;

@@ -13,7 +13,7 @@ interface CloudPlace {
 
 export interface CloudApi {
   readonly ask: Api<CloudRoutes>;
-  /** The repository whose pull requests are meant. */
+  /** The repository that contains the pull requests. */
   readonly target: CloudPlace;
 }
 
@@ -44,7 +44,7 @@ export const toCloneAddresses = ({ links }: Pick<CloudRepository, 'links'>) => {
   return { ssh: find('ssh'), https: find('https') };
 };
 
-/** `source.branch.name="orders"`. Nothing for a value that isn't given. */
+/** Creates a term such as `source.branch.name="orders"`. Returns undefined without a value. */
 export const toTerm = (
   key: string,
   value: string | undefined,
@@ -64,17 +64,17 @@ export const toUser = (user: CloudUser | undefined): AssignableUser => {
   };
 };
 
-/** By its whole name, which may have a slash: paths don't take those. */
+/** Finds a branch by its full name with a search, since names with a slash can't be used in paths. */
 export const findBranch = async (ask: Api<CloudRoutes>, path: CloudPlace, name: string) =>
   (await ask(`GET ${repository}/refs/branches`, { path, query: { q: toTerm('name', name) } })).body.values?.[0];
 
 /**
- * What the next page is asked with. Some lists number their pages, and others name them, so that only the address in the
- * answer tells. Nothing else is taken from it: it must not lead to another server.
+ * Returns the query for the next page. Some lists number their pages and others name them, so it is taken from the
+ * address in the answer. The rest of that address is ignored, since it could lead to another server.
  */
 export const findNextPage = ({ next }: CloudPage<unknown>): string | undefined =>
   next ? new URL(next).search : undefined;
 
-/** The question that `findNextPage` has found, or that for the first page. */
+/** The query that `findNextPage` has returned, or that for the first page. */
 export const toPageQuery = <Query extends object>(page: ListPage | undefined, first: Query): Query =>
   page === undefined ? first : (Object.fromEntries(new URLSearchParams(String(page))) as Query);

@@ -4,13 +4,13 @@ import type { CloudPage } from './routes.ts';
 interface Source<Entry, Found> {
   readonly getPage: (query: object) => Promise<{ readonly body: CloudPage<Entry> }>;
   readonly toFound: (entry: Entry) => readonly Found[];
-  /** For the first page. */
+  /** The query for the first page. */
   readonly query: object;
   /** Stop after so many entries. */
   readonly wanted?: number;
 }
 
-/** For lists that are wanted whole, or until enough is found. `next` asks for the rest. */
+/** Reads all pages of a list, or enough for the wanted number. `next` is the query for the rest. */
 export const collectPages = async <Entry, Found>({
   getPage,
   toFound,

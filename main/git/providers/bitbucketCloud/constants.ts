@@ -1,20 +1,20 @@
-/** What no test can prove, in one place. */
+/** Facts about the service that tests can't verify, in one place. */
 export const apiHost = (host: string): string => `api.${host}`;
 export const apiPath = '/2.0';
 
-/** Of whatever is listed. Pull requests have shorter pages. */
+/** The length of pages. Those of pull requests are shorter. */
 export const perPage = 100;
 export const perActivityPage = 50;
-/** A folder's listing ends here. */
+/** The largest number of entries that are read from a folder. */
 export const mostEntries = 1000;
 
-/** How values are compared in a query. */
+/** The operators for values in a query. */
 export const operators = { equals: '=', contains: '~' } as const;
 
-/** A new commit is only told by the address that it has. */
+/** Finds the hash of a new commit, which the service only returns as a part of its address. */
 export const findCommitInAddress = (address: string | null): string | undefined =>
   /\/commits?\/([\da-f]+)/i.exec(address ?? '')?.[1];
 
-/** Of a merge that hasn't ended yet. */
+/** Finds the id of a merge that is still running. */
 export const findMergeTask = (address: string | null): string | undefined =>
   /\/task-status\/([^/?]+)/.exec(address ?? '')?.[1];

@@ -50,7 +50,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
     const query = { q: joinTerms(states.open, filters[list]), pagelen: 0 };
     return (await ask(`GET ${pullRequests}`, { path: target, query })).body.size ?? 0;
   };
-  /** A pull request names a fork, but not where it is cloned from. */
+  /** Adds the addresses of a fork, which the pull request itself doesn't contain. */
   const addFork = async (given: CloudPullRequest): Promise<PullRequest> => {
     const pullRequest = toPullRequest(given);
     const [repoOwner = '', repoName] = pullRequest.sourceBranchOwner.split('/');
@@ -64,7 +64,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
     const path = { ...pathOf(number), task_id: task };
     return (await ask(`GET ${onePullRequest}/merge/task-status/{task_id}`, { path })).body.merge_result;
   };
-  /** Bitbucket takes the pull request as a whole, with all of its reviewers, and wants a title each time. */
+  /** Changes a pull request. Bitbucket expects all of its reviewers and its title each time. */
   const change = async (number: number, toChanges: (now: PullRequest) => Change): Promise<PullRequest> => {
     const given = await read(number);
     const now = toPullRequest(given);
@@ -106,7 +106,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
         states.open,
       );
       const { body } = await ask(`GET ${pullRequests}`, { path: target, query: { q } });
-      // Other forks have branches of that name, too.
+      // Other forks may have branches with the same name.
       const own = currentRepo && `${currentRepo.owner}/${currentRepo.name}`.toLowerCase();
       return (body.values ?? [])
         .filter(({ source }) => source?.repository?.full_name?.toLowerCase() === own)
@@ -154,7 +154,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
         path: pathOf(number),
         body: { merge_strategy: mergeMethod && strategies[mergeMethod], close_source_branch: deleteSourceBranch },
       });
-      // A merge that takes long goes on, and only this address tells of its end.
+      // A slow merge continues in the background, and only this address reports its end.
       const task = findMergeTask(headers.get('location'));
       const given = task === undefined ? body : await waitForMerge(() => readMerged(number, task));
       return toPullRequest(given ?? (await read(number)));
@@ -179,7 +179,7 @@ export const createPullRequests = ({ ask, target }: CloudApi, { userId, currentR
       throw createGitError('providerNotEnoughPermissions', `You may not write to ${name}.`);
     },
 
-    // Bitbucket doesn't search them by name.
+    // Bitbucket can't search members by name.
     getAssignableUsers: async ({ searchQuery, elementsPerPage, after }) => {
       const { found, next } = await collectPages({
         getPage: (query) =>

@@ -9,13 +9,13 @@ import { findPathOnServer } from '../linkedFiles.ts';
 import { isFoundBy } from '../localSearch.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
-import { createTakenError, refuseToSaveOver } from '../savedOver.ts';
+import { createTakenError, checkFileIsUnchanged } from '../checkFileIsUnchanged.ts';
 import { findBranch, findNextPage, toCloneAddresses, toPageQuery, toPath, toTerm, type CloudApi } from './api.ts';
 import { collectPages } from './collectPages.ts';
 import { repository, type CloudEntry, type CloudRepository } from './routes.ts';
 import { findCommitInAddress, mostEntries, perPage } from './constants.ts';
 
-/** Files and branches of any repository, without a clone. */
+/** Reads and changes files and branches of any repository, without a clone. */
 export const createRepositories = ({ ask, target }: CloudApi) => {
   const findDefaultBranch = async (place: RepositoryPlace) =>
     (await ask(`GET ${repository}`, { path: toPath(place) })).body.mainbranch?.name;
@@ -29,7 +29,7 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
     const { body } = await ask(`GET ${repository}/commits`, { path: toPath(place), query });
     return { commitSHA: body.values?.[0]?.hash };
   };
-  /** Paths take no name of a branch that has a slash. */
+  /** The commit is used if the branch has a slash in its name, which isn't possible in paths. */
   const toFilePath = async ({ filePath, commitHash, ...branch }: FilePlace) => ({
     ...toPath(branch),
     commit: commitHash ?? (await getRepositoryLocationHeadReference(branch)).commitSHA ?? '',
@@ -46,7 +46,7 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
 
   return {
     getRepositoryLocationHeadReference,
-    // Bitbucket neither sorts nor searches them.
+    // Bitbucket can't sort or search workspaces.
     getOrganizations: async ({ searchName }) => {
       const { found } = await collectPages({
         getPage: (query) => ask('GET /user/workspaces', { query }),
@@ -103,7 +103,7 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
         const { exists } = await checkRepositoryFileExists({ ...given, filePath, commitHash: head });
         if (exists) throw createTakenError();
       }
-      await refuseToSaveOver({
+      await checkFileIsUnchanged({
         filePath,
         seen,
         head,
@@ -112,14 +112,14 @@ export const createRepositories = ({ ask, target }: CloudApi) => {
           return Boolean((await ask(`GET ${repository}/commits`, { path, query })).body.values?.length);
         },
       });
-      // Bitbucket writes over any file, but only if this is still the end of the branch.
+      // Bitbucket overwrites any file, but only if this commit is still the last one of the branch.
       const parents = head ?? seen;
       const { headers } = await ask(`POST ${repository}/src`, {
         path,
         form: {
           branch: branchName,
           message: commitMessage,
-          // The slash tells it from the fields that have a meaning of their own.
+          // The slash distinguishes the file from fields with a special meaning.
           [`/${filePath.replace(/^\/+/, '')}`]: new File([fileTextContent], 'file'),
           ...(parents && { parents }),
         },
@@ -177,7 +177,10 @@ const toFork = (given: CloudRepository): RepoFork => {
   return { nameWithOwner: given.full_name ?? '', url, sshUrl };
 };
 
-/** ".../shop/models/src/main/crm/a.json". Where the name of a branch has a slash, its commit stands there. */
+/**
+ * Parses links like ".../shop/models/src/main/crm/a.json". If the branch has a slash in its name, the link contains a
+ * commit instead.
+ */
 export const findLinkedFile = (url: string, { domain }: { readonly domain: string }): FilePlace | undefined => {
   const { path = '' } = findPathOnServer(url, domain) ?? {};
   const [, ...words] = /^\/([^/]+)\/([^/]+)\/(?:src|raw)\/([^/]+)\/(.+)$/.exec(path) ?? [];

@@ -23,7 +23,7 @@ export const createReviews = ({ ask, target }: CloudApi) => {
 
   return {
     createPRComment,
-    // What was said and what was pushed are two lists, with nothing in common but their dates.
+    // The activities and the commits are separate lists, which are sorted together by date.
     getReviewEvents: async ({ prNumber, reviewEventsPage, elementsPerPage }) => {
       const path = pathOf(prNumber);
       const end = reviewEventsPage * elementsPerPage;
@@ -36,7 +36,7 @@ export const createReviews = ({ ask, target }: CloudApi) => {
           // The newest come first.
           wanted: end,
         }),
-        // With a fork, its commits are gone, but not what was said about them.
+        // If the fork was deleted, its commits are missing, but the activities aren't.
         collectPages({
           getPage: (query) => ask(`GET ${onePullRequest}/commits`, { path, query }).catch(whenGone({ body: {} })),
           toFound: toCommitEvent,
@@ -73,8 +73,8 @@ export const createReviews = ({ ask, target }: CloudApi) => {
 const timeOf = ({ created = '' }: ReviewEvent): number => Date.parse(created) || 0;
 
 /**
- * An update only says how the pull request was afterwards. What it has changed shows beside the one before it, which comes
- * next: the newest come first.
+ * Finds the changes of each update. An update only contains the new state of the pull request, so it is compared with
+ * the previous one, which comes next in the list.
  */
 const createActivityReader = () => {
   let waiting: CloudUpdate | undefined;
@@ -85,7 +85,7 @@ const createActivityReader = () => {
   };
   return {
     read: (activity: CloudActivity) => (activity.update ? describeWaiting(activity.update) : toReviewEvents(activity)),
-    /** After the last page: nothing has come before what still waits. */
+    /** After the last page, the remaining update is the first one. */
     finish: () => describeWaiting(),
   };
 };
@@ -101,7 +101,7 @@ const toReviewEvents = ({ approval, changes_requested: refusal, comment }: Cloud
   return comment && !comment.deleted ? [toComment(comment)] : [];
 };
 
-/** What was pushed is told by the commits themselves. */
+/** Finds what an update has changed, except for new commits, which are listed separately. */
 const findChanges = (now: CloudUpdate, before: CloudUpdate = {}): CloudChanges => {
   if (now.changes) return now.changes;
   const isIn = (users: readonly CloudUser[]) => (user: CloudUser) => users.some(({ uuid }) => uuid === user.uuid);
@@ -115,7 +115,7 @@ const findChanges = (now: CloudUpdate, before: CloudUpdate = {}): CloudChanges =
   };
 };
 
-/** An update that changes several things is told by the first of them. */
+/** If an update changes several things, only the first one is shown. */
 const toUpdateEvents = (
   { date: created, author }: CloudUpdate,
   { reviewers, title, status }: CloudChanges,
@@ -138,7 +138,7 @@ const toUpdateEvents = (
   return event ? [{ ...base, event }] : [];
 };
 
-/** By the words for what has changed, and for what it is. */
+/** The states by the service's words for the change and for the state. */
 const states: Readonly<Record<string, 'opened' | 'closed' | 'merged'>> = {
   open: 'opened',
   rejected: 'closed',

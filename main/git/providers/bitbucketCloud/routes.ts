@@ -3,10 +3,13 @@ import type { Exact, RoutesOf, Said } from '../routes.ts';
 
 type Records = components['schemas'];
 
-/** The description knows neither name by which people call each other. */
+/** The service's documentation lacks both names that people see. */
 export type CloudUser = Exact<Records['account']> & { readonly nickname?: string; readonly username?: string };
 export type CloudRepository = Exact<Records['repository']>;
-/** The description has its text as `summary` only, though it comes as both, and is changed as this. */
+/**
+ * In the documentation, the text is only called `summary`. It is also returned as `description`, and can only be
+ * changed as such.
+ */
 export type CloudPullRequest = Exact<Records['pullrequest']> & { readonly description?: string };
 export type CloudComment = Exact<Records['comment']>;
 export type CloudCommit = Exact<Records['base_commit']>;
@@ -15,12 +18,12 @@ export type CloudEntry = Exact<Records['treeentry']> & {
   readonly attributes?: readonly Records['commit_file']['attributes'][];
 };
 
-/** The places from which most routes go on. */
+/** The first parts of most routes. */
 export const repository = '/repositories/{workspace}/{repo_slug}';
 export const pullRequests = `${repository}/pullrequests` as const;
 export const pullRequest = `${pullRequests}/{pull_request_id}` as const;
 
-/** Lists know these, whatever the description says of each. */
+/** All lists accept these parameters, although the documentation doesn't always mention them. */
 interface ListQuery {
   readonly q?: string;
   readonly sort?: string;
@@ -30,7 +33,7 @@ interface ListQuery {
 
 export interface CloudPage<Entry> {
   readonly values?: readonly Entry[];
-  /** The address of another page. */
+  /** The address of the next page. */
   readonly next?: string;
 }
 
@@ -44,7 +47,7 @@ interface Verdict {
   readonly user?: CloudUser;
 }
 
-/** One of these. */
+/** An activity. It has one of these members. */
 export interface CloudActivity {
   readonly approval?: Verdict;
   readonly changes_requested?: Verdict;
@@ -52,12 +55,12 @@ export interface CloudActivity {
   readonly update?: CloudUpdate;
 }
 
-/** The pull request as it was afterwards. */
+/** The new state of the pull request. */
 export interface CloudUpdate extends Pick<CloudPullRequest, 'title' | 'state'> {
   readonly date?: string;
   readonly author?: CloudUser;
   readonly reviewers?: readonly CloudUser[];
-  /** Not every answer has them. */
+  /** Only some answers contain the changes. */
   readonly changes?: CloudChanges;
 }
 
@@ -67,7 +70,7 @@ export interface CloudChanges {
   readonly status?: Changed<string>;
 }
 
-/** The description still has these, but the service has removed them: it answers 410. */
+/** The documentation still contains these routes, but the service has removed them and answers with 410. */
 type Removed =
   `GET ${'/workspaces' | '/repositories' | '/user/permissions/workspaces' | '/user/permissions/repositories'}`;
 
@@ -80,7 +83,7 @@ type DescribedInFull = {
   };
 };
 
-/** The description tells of these in words only. */
+/** The documentation only mentions these in its text. */
 type ToldInWords = Record<
   `POST ${typeof pullRequests}` | `PUT ${typeof pullRequest}`,
   { readonly body: Said<CloudPullRequest>; readonly answer: CloudPullRequest }
@@ -92,7 +95,7 @@ type ToldInWords = Record<
       readonly answer: CloudComment;
     }
   > &
-  // Neither of these two is searched or sorted.
+  // Neither of these lists can be searched or sorted.
   Record<
     'GET /workspaces/{workspace}/members',
     {

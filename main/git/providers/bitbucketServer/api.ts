@@ -13,7 +13,7 @@ interface ServerPlace {
 
 export interface ServerApi {
   readonly ask: Api<ServerRoutes>;
-  /** The repository whose pull requests are meant. */
+  /** The repository that contains the pull requests. */
   readonly target: ServerPlace;
   /** The repository of the open clone: the same one, but for a fork. */
   readonly source: ServerPlace;
@@ -41,12 +41,12 @@ export const toPath = ({ repoOwner, repoName }: RepositoryPlace): ServerPlace =>
   repositorySlug: repoName,
 });
 
-/** The server takes names in bodies, and these in paths. */
+/** The form of a user's name in paths. */
 export const toSlug = (username: string): string => username.replace(/[^\w\s.-]/g, '_');
 
 export const toDate = (milliseconds: number | undefined): string | undefined =>
   milliseconds === undefined ? undefined : new Date(milliseconds).toISOString();
 
-/** Where the next page starts. Nothing at the end of the list. */
+/** Returns the start of the next page, or undefined after the last one. */
 export const findNextStart = ({ isLastPage, nextPageStart }: ServerPage<unknown>): number | undefined =>
   isLastPage === false ? nextPageStart : undefined;

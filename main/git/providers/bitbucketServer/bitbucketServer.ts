@@ -16,7 +16,7 @@ export const createClient: CreateClient = (context) => {
   const api = createServerApi(context);
   const repositories = createRepositories(api);
 
-  /** The API has no route for it. */
+  /** The name is read from another page, since the API can't return it. */
   const findUsername = async () => {
     const { origin, basePath } = parseDomain(connectionData.domain);
     const server = createApi<{ readonly [whoAmI]: { readonly answer: string } }>({

@@ -1,7 +1,7 @@
-/** What no test can prove, in one place. */
+/** Facts about the service that tests can't verify, in one place. */
 export const apiPath = '/rest';
 
-/** Says who is signed in. It stands outside of the API, which has no such route. */
+/** Returns the name of the current user. This route is outside of the API, which has none for it. */
 export const whoAmI = 'GET /plugins/servlet/applinks/whoami';
 
 /** Without it, the server suspects that a stranger's page has sent the form. */
@@ -18,5 +18,5 @@ export const countedAtMost = 26;
 
 export const perPage = 100;
 
-/** Of branches, and of a folder's entries. */
+/** The length of pages with branches, or with entries of a folder. */
 export const perLongPage = 1000;

@@ -118,7 +118,7 @@ export const createPullRequests = (
     },
     getOpenPullRequestCounts: () => countPullRequests({ countOpen }),
     updatePR: async ({ pullRequest: { number, title, description, version } }) => {
-      // The server takes the whole list of reviewers, and an absent one for an empty one.
+      // The server expects the whole list of reviewers, and would remove all if it were left out.
       const reviewers = ((await read(number)).reviewers ?? []).map(({ user }) => ({ user: { name: user?.name } }));
       const body = { title, description, version, reviewers };
       return toPullRequest((await ask(`PUT ${onePullRequest}`, { path: pathOf(number), body })).body);
@@ -132,7 +132,7 @@ export const createPullRequests = (
       const { number, version } = pullRequest;
       const { body } = await ask(`POST ${onePullRequest}/merge`, {
         path: pathOf(number),
-        // Older servers read it here, newer ones in the body.
+        // Older servers read the version from the query, and newer ones from the body.
         query: { version: version === undefined ? undefined : String(version) },
         body: { strategyId: mergeMethod && strategies[mergeMethod], version },
       });
@@ -157,7 +157,7 @@ export const createPullRequests = (
     },
     checkRepositoryPermissions: async () => {
       const { id, name } = (await ask(`GET ${repository}`, { path: target })).body;
-      // Other projects may have many of that name.
+      // Other projects may have many repositories with this name.
       for (let start: number | undefined = 0; start !== undefined;) {
         const query = { name, permission: 'REPO_WRITE', start, limit: perPage } as const;
         const { body }: HttpAnswer<ServerPage<ServerRepository>> = await ask('GET /api/latest/repos', { query });
@@ -228,7 +228,7 @@ export const createPullRequests = (
   } satisfies Partial<ProviderClient>;
 };
 
-/** Addresses of clones have the keys of projects in small letters. */
+/** In the addresses of clones, the keys of projects are in lower case. */
 const describePlace = (projectKey = '', slug = ''): string => `${projectKey}/${slug}`.toLowerCase();
 
 const strategies: Readonly<Partial<Record<MergeMethod, string>>> = {
@@ -242,7 +242,7 @@ const strategies: Readonly<Partial<Record<MergeMethod, string>>> = {
   rebaseAndFastForwardOnly: 'rebase-ff-only',
 };
 
-/** The description has all of it but the author. */
+/** The documentation lacks the author. */
 interface Given extends Omit<ServerRecords['RestPullRequest'], 'reviewers'> {
   readonly author?: Pick<ServerRecords['RestPullRequestParticipant'], 'user'>;
   readonly reviewers?: readonly Pick<ServerRecords['RestPullRequestParticipant'], 'user'>[];

@@ -17,7 +17,10 @@ import { repository, type ServerEntry } from './routes.ts';
 import { forgeryRefusal, noDefaultBranch, perLongPage, perPage } from './constants.ts';
 import { findLink, toCloneAddresses } from './links.ts';
 
-/** Files and branches of any repository, without a clone. The number of a page is the place where it starts. */
+/**
+ * Reads and changes files and branches of any repository, without a clone. Pages are identified by the index of their
+ * first entry.
+ */
 export const createRepositories = ({ ask, target }: ServerApi) => {
   const getRepositoryLocationHeadReference: ProviderClient['getRepositoryLocationHeadReference'] = async ({
     branchName,
@@ -31,9 +34,9 @@ export const createRepositories = ({ ask, target }: ServerApi) => {
   const findDefaultBranch = async (place: RepositoryPlace): Promise<string | undefined> => {
     const path = toPath(place);
     const found = await ask(`GET ${repository}/default-branch`, { path }).catch(whenGone(undefined));
-    // Older servers have only this one, and newer ones won't have it for ever.
+    // Older servers only have this route, which newer ones will remove.
     const { body } = found ?? (await ask(`GET ${repository}/branches/default`, { path }));
-    // An empty repository has no branch: the answer is empty, too.
+    // An empty repository has no branch, and the answer is empty.
     return (body as typeof body | undefined)?.displayId;
   };
   const findLatestBranch = async (place: RepositoryPlace): Promise<string | undefined> => {
@@ -73,7 +76,7 @@ export const createRepositories = ({ ask, target }: ServerApi) => {
         paginationData: { nextPage: findNextStart(body) },
       };
     },
-    // The list of all repositories is searched by name, but older servers don't know it by project.
+    // The list of all repositories can be searched by name, but on older servers not by project.
     getRepositories: ({ groupId: projectKey = '', searchName, page = 0 }) =>
       searchPages({
         searchName,

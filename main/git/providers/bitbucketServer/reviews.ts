@@ -50,7 +50,10 @@ const verdicts: Readonly<Partial<Record<ReviewType, 'APPROVED' | 'NEEDS_WORK' | 
   resetReview: 'UNAPPROVED',
 };
 
-/** Nothing for what only the server's own pages show: unfinished reviews, automatic merges, a new description. */
+/**
+ * Converts an activity. Returns nothing for those that only the server's own pages show: unfinished reviews, automatic
+ * merges, changed descriptions.
+ */
 const toReviewEvent = (activity: ServerActivity): readonly ReviewEvent[] => {
   const base = { id: String(activity.id), created: toDate(activity.createdDate), author: toAuthor(activity.user) };
   const toReviewers = (event: 'reviewRequested' | 'reviewRequestRemoved', users: readonly ServerUser[] = []) =>

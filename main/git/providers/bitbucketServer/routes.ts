@@ -5,7 +5,7 @@ export type ServerRecords = components['schemas'];
 export type ServerUser = ServerRecords['RestApplicationUser'];
 export type ServerRepository = ServerRecords['RestRepository'];
 
-/** The places from which most routes go on. */
+/** The first parts of most routes. */
 export const repository = '/api/latest/projects/{projectKey}/repos/{repositorySlug}';
 export const pullRequests = `${repository}/pull-requests` as const;
 export const pullRequest = `${pullRequests}/{pullRequestId}` as const;
@@ -21,16 +21,16 @@ export interface ServerPage<Entry> {
 export interface ServerActivity extends Omit<ServerRecords['RestPullRequestActivity'], 'user'> {
   readonly user?: ServerUser;
   readonly comment?: ServerRecords['RestComment'];
-  /** The one that a merge has made. */
+  /** The merge commit. */
   readonly commit?: ServerRecords['RestCommit'];
-  /** What a push has brought. */
+  /** The commits of a push. */
   readonly added?: { readonly commits?: readonly ServerRecords['RestCommit'][] };
   readonly addedReviewers?: readonly ServerUser[];
   readonly removedReviewers?: readonly ServerUser[];
 }
 
 export interface ServerEntry {
-  /** Has several components where a folder holds nothing but one other. */
+  /** The path of an entry. It has several components if a folder only contains another folder. */
   readonly path: { readonly components: readonly string[] };
   readonly type: 'DIRECTORY' | 'FILE' | 'SUBMODULE';
 }
@@ -47,7 +47,7 @@ interface Folder {
 
 type Described = RoutesOf<paths>;
 
-/** The description tells of these in words only, or leaves their answers open. */
+/** The documentation only mentions these in its text, or doesn't describe their answers. */
 type ToldInWords = Record<
   `GET ${typeof pullRequests}`,
   {
@@ -70,7 +70,7 @@ type ToldInWords = Record<
       readonly answer: ServerRecords['RestCommit'];
     }
   > & {
-    /** Without what older servers don't know: they would answer with the repositories of all projects. */
+    /** Parameters that older servers don't know are left out: they would return the repositories of all projects. */
     readonly 'GET /api/latest/repos': {
       readonly query?: Omit<NonNullable<Described['GET /api/latest/repos']['query']>, 'projectkey' | 'archived'>;
       readonly answer: ServerPage<ServerRepository>;

@@ -19,7 +19,7 @@ export type GithubRecords = components['schemas'];
 export interface GithubApi {
   readonly rest: Api<GithubRoutes>;
   readonly askGraphql: <Data>(query: string, variables: object) => Promise<Data>;
-  /** Of the repository whose pull requests are meant. */
+  /** The repository that contains the pull requests. */
   readonly repository: { readonly owner: string; readonly repo: string };
 }
 
@@ -47,7 +47,7 @@ export const createGithubApi = ({ connectionData, ...context }: ClientContext): 
   };
 };
 
-/** In lists, GitHub puts null where something isn't for this person to see, and says in an error what it was. */
+/** GitHub's lists contain null for items that the person may not see, and an error that names them. */
 const withoutHidden = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.filter((entry) => entry !== null && entry?.node !== null).map(withoutHidden);
   return isRecord(value) ? mapValues(value, withoutHidden) : value;
@@ -70,8 +70,8 @@ const getAddresses = ({ provider, domain }: ConnectionData) => {
 };
 
 /**
- * The file of this server to which a link leads, as people copy it from the browser. The link doesn't tell where the name
- * of a branch ends, so it is taken to have no slash.
+ * Parses a link to a file on this server, as people copy it from the browser. Such a link doesn't show where the name
+ * of the branch ends, so names with a slash aren't supported.
  */
 export const findLinkedFile = (url: string, { domain }: Pick<ConnectionData, 'domain'>): LinkedFile | undefined => {
   const isOnCloud = parseDomain(domain).origin === 'https://github.com';

@@ -1,17 +1,17 @@
-/** What no test can prove, in one place. */
+/** Facts about the service that tests can't verify, in one place. */
 export const accept = 'application/vnd.github+json';
 export const acceptRawFile = 'application/vnd.github.raw+json';
-/** Enterprise in the cloud, at a host of the company's own: "shop.ghe.com". */
+/** The address of a company's own GitHub Enterprise in the cloud: "shop.ghe.com". */
 export const companyHost = /\.ghe\.com$/i;
-/** Below the address of an Enterprise Server. */
+/** The paths on an Enterprise Server. */
 export const serverPaths = { rest: '/api/v3', graphql: '/api' };
 export const apiVersion = '2022-11-28';
-/** Where links to bare files of github.com lead. */
+/** The address of plain files on github.com. */
 export const rawFiles = 'https://raw.githubusercontent.com';
 
-/** Of whatever is listed. */
+/** The length of pages. */
 export const perPage = 100;
-/** A folder's listing ends here. */
+/** The largest number of entries that GitHub lists for a folder. */
 export const mostEntries = 1000;
-/** The commits of a pull request end here. */
+/** The largest number of commits that GitHub lists for a pull request. */
 export const mostListedCommits = 250;

@@ -23,7 +23,7 @@ export const createClient: CreateClient = (context) => {
     getPublicRepositoryFile: repositories.getRepositoryFile,
     getUser: async () => {
       const { body, headers } = await api.rest('GET /user');
-      // Fine-grained tokens have none, and what they may do shows when it is done.
+      // Fine-grained tokens have no scopes. Missing permissions only show when they are needed.
       const scopes = headers.get('x-oauth-scopes');
       return {
         username: body.login,

@@ -100,7 +100,7 @@ export const createPullRequests = ({ rest, repository }: GithubApi) => {
         body: { reviewers: loginsOf(reviewers) },
       });
     },
-    // Both answer with the issue behind the pull request, which knows no branches.
+    // Both requests return the issue of the pull request, which has no branches.
     addAssignees: async ({ pullRequest, assignees }) => {
       await rest(
         'POST /repos/{owner}/{repo}/issues/{issue_number}/assignees',
@@ -139,7 +139,7 @@ type GithubPullRequest = GithubRecords['pull-request'] | GithubRecords['pull-req
 
 const toPullRequest = (given: GithubPullRequest): PullRequest => {
   const { user, head, base, merged_at: mergedAt, merge_commit_sha: mergeCommitSha } = given;
-  // A fork that was deleted since has no repository any more.
+  // After a fork was deleted, the repository is missing here.
   const isFromFork = head.repo?.id !== base.repo.id;
   return {
     url: given.html_url,

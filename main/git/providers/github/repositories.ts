@@ -11,7 +11,7 @@ import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi, GithubRecords, GithubRoutes } from './api.ts';
 import { acceptRawFile, mostEntries, perPage } from './constants.ts';
 
-/** Files and branches of any repository, without a clone. */
+/** Reads and changes files and branches of any repository, without a clone. */
 export const createRepositories = ({ rest, repository }: GithubApi) => {
   const getRepositoryLocationHeadReference = async ({
     branchName,
@@ -33,7 +33,7 @@ export const createRepositories = ({ rest, repository }: GithubApi) => {
 
   return {
     getRepositoryLocationHeadReference,
-    // A search by name would need the person's organizations, which most tokens may not read.
+    // The names are filtered here: a search would need the person's organizations, which most tokens may not read.
     getRepositories: ({ searchName, page = 1 }) =>
       searchPages({
         searchName,
@@ -85,11 +85,11 @@ export const createRepositories = ({ rest, repository }: GithubApi) => {
     },
     getRepositoryFile: async (file) => {
       const commitSHA = await findCommit(file);
-      // Without either, GitHub would answer with the file of the default branch.
+      // Without a branch or a commit, GitHub would return the file of the default branch.
       const ref = commitSHA ?? file.branchName;
       const content = await getContent(file, ref);
       if (!isFile(content)) throw createGitError('providerHostIssue', `${file.filePath} is no file.`);
-      // Above a megabyte, the content is left out.
+      // For files above a megabyte, GitHub leaves out the content.
       const isWhole = content.encoding === 'base64';
       const fileTextContent = isWhole
         ? new TextDecoder().decode(Buffer.from(content.content, 'base64'))
@@ -102,7 +102,7 @@ export const createRepositories = ({ rest, repository }: GithubApi) => {
     },
     createCommitInRemoteRepository: async ({ filePath, fileTextContent, commitMessage, branchName, ...given }) => {
       const isEdit = given.changeType === 'edit';
-      // GitHub compares files, and not commits.
+      // GitHub checks the hash of the file that is replaced, and not the commit.
       const findReplaced = async () => {
         const content = await getContent({ ...given, filePath }, given.parentCommitSHA ?? branchName);
         return isFile(content) ? content.sha : undefined;
@@ -142,7 +142,7 @@ export const createRepositories = ({ rest, repository }: GithubApi) => {
   } satisfies Partial<ProviderClient>;
 };
 
-/** GitHub has no list of commits where there are none, and calls that a conflict. */
+/** For an empty repository, GitHub refuses to list commits with the status of a conflict. */
 const whenEmpty = (error: unknown): { readonly body: GithubRoutes['GET /repos/{owner}/{repo}/commits']['answer'] } => {
   if (!isResponseError(error) || error.status !== 409) throw error;
   return { body: [] };
@@ -155,6 +155,6 @@ type Content = GithubRecords['content-directory'] | GithubRecords['content-file'
 const isFile = (content: Content): content is GithubRecords['content-file'] =>
   !Array.isArray(content) && (content as { readonly type: string }).type === 'file';
 
-/** A submodule is listed as a file, but there is nothing to load. */
+/** Submodules are listed as files, but have no content. */
 const isOpenable = ({ type, download_url: address }: GithubRecords['content-directory'][number]): boolean =>
   type === 'dir' || (type === 'file' && address !== null);

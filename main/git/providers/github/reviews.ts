@@ -63,7 +63,9 @@ const verdicts: Partial<Record<ReviewType, 'APPROVE' | 'REQUEST_CHANGES'>> = {
 
 type TimelineEntry = GithubRecords['timeline-issue-events'];
 
-/** Nothing for the many kinds that say nothing about the review: labels, milestones, mentions. */
+/**
+ * Converts an entry. Returns nothing for the many kinds that don't belong to the review: labels, milestones, mentions.
+ */
 const toReviewEvent = (entry: TimelineEntry): readonly ReviewEvent[] => {
   const { event = '' } = entry as { readonly event?: string };
   const reader = Object.hasOwn(readers, event) ? readers[event as keyof typeof readers] : undefined;

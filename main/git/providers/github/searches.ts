@@ -4,7 +4,7 @@ import { unknownOwner } from '../branches.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import type { GithubApi } from './api.ts';
 
-/** What GitHub answers in one GraphQL request, where REST would take many. */
+/** Requests to GraphQL, where REST would need many. */
 export const createSearches = ({ askGraphql, repository }: GithubApi) => {
   const getCountQueries = (named: Repository) => {
     const countOf = (list: PullRequestList) => toSearchText(named, { list, state: 'open' });
@@ -16,7 +16,10 @@ export const createSearches = ({ askGraphql, repository }: GithubApi) => {
       allReviewsQuery: countOf('allReviews'),
     };
   };
-  /** A repository that was renamed is found by its old name everywhere but in a search, which then finds nothing. */
+  /**
+   * After a repository was renamed, GitHub finds it by its old name everywhere except in searches, which return
+   * nothing.
+   */
   const search = async <Data>(query: string, getVariables: (named: Repository) => object): Promise<Data> => {
     const ask = (named: Repository) => askGraphql<Data & { repository: Named }>(query, getVariables(named));
     const answer = await ask(repository);
@@ -76,13 +79,13 @@ type Repository = GithubApi['repository'];
 
 const toVariables = ({ owner, repo }: Repository) => ({ repoOwner: owner, repoName: repo });
 
-/** Counts are always of open pull requests, whatever the list shows. */
+/** Counts always refer to open pull requests, whatever the list shows. */
 const toSearchText = ({ owner, repo }: Repository, { list, state = 'open', sort, order = 'desc' }: PullRequestQuery) =>
   [`repo:${owner}/${repo}`, 'type:pr', stateFilters[state], list && listFilters[list], sort && `sort:${sort}-${order}`]
     .filter(Boolean)
     .join(' ');
 
-/** For GitHub, one that is merged is closed as well. */
+/** GitHub also counts merged pull requests as closed. */
 const stateFilters = { open: 'state:open', closed: 'state:closed is:unmerged', merged: 'is:merged', all: '' };
 
 const listFilters: Readonly<Record<PullRequestList, string>> = {

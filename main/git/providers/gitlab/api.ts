@@ -29,7 +29,7 @@ import type { Exact } from '../routes.ts';
 import { parseDomain } from '../../../../common/git/providerAddress.ts';
 import { apiPath } from './constants.ts';
 
-/** The library that describes GitLab writes "refName" where the wire has "ref_name". */
+/** Converts names of the library that describes GitLab, such as "refName", to those in the JSON: "ref_name". */
 type OnWire<Options> = { [Name in keyof Options & string as ToSnakeCase<Name>]?: Options[Name] };
 type ToSnakeCase<Name extends string> = Name extends `${infer Letter}${infer Rest}`
   ? `${Letter extends Lowercase<Letter> ? Letter : `_${Lowercase<Letter>}`}${ToSnakeCase<Rest>}`
@@ -42,11 +42,11 @@ interface Paged {
 
 export type GitlabUser = Exact<Pick<SimpleUserSchema, 'id' | 'name' | 'username' | 'avatar_url'>>;
 export type GitlabProject = Exact<SimpleProjectSchema>;
-/** Lists leave some of it out. */
+/** Some members are missing in lists. */
 export type GitlabMergeRequest = Exact<MergeRequestSchema & Partial<Pick<ExpandedMergeRequestSchema, 'diff_refs'>>>;
 export type GitlabDiscussion = Exact<DiscussionSchema>;
 export type GitlabNote = Exact<DiscussionNoteSchema>;
-/** The library has those of issues. */
+/** The library only has the events of issues. */
 export interface GitlabStateEvent extends Exact<Pick<StateEventSchema, 'id' | 'created_at'>> {
   readonly user: Pick<GitlabUser, 'username' | 'name'> | null;
   readonly state: 'closed' | 'reopened' | 'merged';
@@ -69,7 +69,7 @@ interface FileChange {
   readonly last_commit_id?: string;
 }
 
-/** Ids of projects are their whole paths: "group/subgroup/models". */
+/** Projects are identified by their full path: "group/subgroup/models". */
 export interface GitlabRoutes {
   'GET /user': { answer: GitlabUser };
   'GET /personal_access_tokens/self': { answer: Exact<PersonalAccessTokenSchema> };
@@ -132,7 +132,7 @@ export interface GitlabRoutes {
 
 export interface GitlabApi {
   readonly ask: Api<GitlabRoutes>;
-  /** The project of the open clone, and that whose merge requests are meant: the same one, but for a fork. */
+  /** The project of the open clone, and the one that contains the merge requests. They only differ for a fork. */
   readonly source: string;
   readonly target: string;
 }
@@ -147,7 +147,7 @@ export const createGitlabApi = ({ connectionData, ...context }: ClientContext): 
   };
 };
 
-/** Unlike GitLab's own header for tokens, this one doesn't follow a redirect to another host. */
+/** Unlike GitLab's own header for tokens, this one isn't sent to another host after a redirect. */
 const getHeaders = ({ accessToken }: ConnectionData) => ({ authorization: `Bearer ${accessToken ?? ''}` });
 
 const toProjectId = (repository: ProviderRepository | undefined): string =>

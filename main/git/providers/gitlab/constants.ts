@@ -1,27 +1,27 @@
-/** What no test can prove, in one place. */
+/** Facts about the service that tests can't verify, in one place. */
 export const apiPath = '/api/v4';
 
 /** The right that a token needs. */
 export const scope = 'api';
-/** Stands in its place where a token has single rights. */
+/** The scope of tokens with individual permissions. */
 export const fineGrained = 'granular';
 
 /** The lowest role that may push. */
 export const developer = 30;
 
-/** GitLab searches people from the third letter on. */
+/** GitLab only searches people by three letters or more. */
 export const shortestSearch = 3;
 
 /** No merge request is closed and reopened more often than that. */
 export const mostStateEvents = 100;
 
-/** Files can't be asked for without a branch: this is the default one. */
+/** Requests for files need a branch. This one is the default branch. */
 export const defaultBranch = 'HEAD';
 
-/** Of a merge that has to wait for something, whatever that is. */
+/** The statuses of a merge that isn't possible yet. */
 export const mergeRefusals: readonly number[] = [405, 406, 422];
 
-/** By the detailed status of a merge request. */
+/** The explanations by the detailed status of a merge request. */
 export const mergeObstacles: Readonly<Record<string, string>> = {
   blocked_status: 'Another merge request has to be merged first.',
   broken_status: 'There are conflicts with the target branch.',

@@ -10,14 +10,17 @@ export const createClient: CreateClient = (context) => {
   const api = createGitlabApi(context);
   const { connectionData } = context;
 
-  /** Servers before 15.5, and tokens of a sign-in, know nothing of themselves. */
+  /**
+   * Reads the scopes and the expiry date of a token. Servers before 15.5 don't support this, and tokens of a sign-in
+   * neither.
+   */
   const readToken = async () => {
     if (connectionData.connectWith !== 'token') return {};
     const token = await api.ask('GET /personal_access_tokens/self').catch(() => undefined);
     if (!token) return {};
     const { scopes } = token.body;
     return {
-      // What a fine-grained token may do shows when it is done.
+      // Missing permissions of a fine-grained token only show when they are needed.
       isScopeValid: scopes?.includes(fineGrained) ? undefined : scopes?.includes(scope),
       tokenExpirationDate: token.body.expires_at ?? undefined,
     };

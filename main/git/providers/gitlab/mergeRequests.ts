@@ -17,7 +17,7 @@ import type { GitlabApi, GitlabMergeRequest, GitlabRoutes, GitlabUser } from './
 import { developer, mergeObstacles, mergeRefusals, shortestSearch } from './constants.ts';
 import { explainRefusal } from './explainRefusal.ts';
 
-/** GitLab's name for pull requests. */
+/** Reads and changes merge requests, which is GitLab's name for pull requests. */
 export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId, targetRepoData }: ConnectionData) => {
   const filters: Readonly<Record<PullRequestList, object>> = {
     openByMe: { author_id: userId },
@@ -28,10 +28,10 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
   const countOpen = async (list: PullRequestList): Promise<number> => {
     const query = { ...filters[list], scope: 'all', state: 'opened', per_page: 1 } as const;
     const { headers } = await ask('GET /projects/{id}/merge_requests', { path: { id: target }, query });
-    // GitLab stops counting there, and then says nothing.
+    // Above this number, GitLab leaves out the header.
     return Number(headers.get('x-total') ?? 10_000);
   };
-  /** A merge request names a fork only by its number. */
+  /** Adds the fork, of which a merge request only contains the id. */
   const addFork = async (given: GitlabMergeRequest): Promise<PullRequest> => {
     const { source_project_id: fork, target_project_id: own } = given;
     if (fork === own) return toPullRequest(given);
@@ -46,7 +46,7 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
     return addFork((await ask('PUT /projects/{id}/merge_requests/{iid}', { path, body })).body);
   };
 
-  /** The refusal itself says no more than "405 Method Not Allowed". */
+  /** Explains why a merge was refused, since the answer only says "405 Method Not Allowed". */
   const explainObstacle =
     ({ number }: PullRequest) =>
     async (error: unknown): Promise<never> => {
@@ -57,7 +57,7 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
       throw obstacle ? createGitError('providerMergePRIssue', obstacle) : error;
     };
 
-  // GitLab takes whole lists, and somebody else may have changed them.
+  // Reads the current people first. GitLab replaces whole lists, which somebody else may have changed.
   const readPeople = async ({ number }: PullRequest) => {
     const path = { id: target, iid: number };
     const { reviewers, assignees } = toPullRequest(
@@ -88,7 +88,7 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
       const query = { state: 'opened', source_branch: headBranch, target_branch: baseBranch } as const;
       const { body } = await ask('GET /projects/{id}/merge_requests', { path: { id: target }, query });
       if (!body?.length) return [];
-      // Other forks have branches of that name, too.
+      // Other forks may have branches with the same name.
       const fork = source === target ? undefined : (await ask('GET /projects/{id}', { path: { id: source } })).body.id;
       return body.filter((each) => each.source_project_id === (fork ?? each.target_project_id)).map(toPullRequest);
     },
@@ -200,7 +200,7 @@ type Change = GitlabRoutes['PUT /projects/{id}/merge_requests/{iid}']['body'];
 
 const wireStates = { open: 'opened', closed: 'closed', merged: 'merged', all: undefined } as const;
 
-/** A project has one way to merge. */
+/** The methods by the setting of the project, which only allows one. */
 const mergeMethods: Readonly<Record<string, MergeMethod>> = {
   merge: 'merge',
   rebase_merge: 'rebaseAndMerge',
@@ -228,7 +228,7 @@ const toPullRequest = (given: GitlabMergeRequest): PullRequest => ({
   sourceBranchOwner: '',
 });
 
-/** A fast-forward makes no commit of its own. */
+/** A fast-forward doesn't create a merge commit. */
 const findMerge = (given: GitlabMergeRequest): Pick<PullRequest, 'mergeCommitSha' | 'mergeBaseSha'> => {
   const mergeCommitSha = given.merge_commit_sha ?? given.squash_commit_sha;
   if (mergeCommitSha) return { mergeCommitSha };

@@ -13,7 +13,7 @@ import { defaultBranch } from './constants.ts';
 
 const perPage = 100;
 
-/** Files and branches of any project, without a clone. */
+/** Reads and changes files and branches of any project, without a clone. */
 export const createRepositories = ({ ask, target }: GitlabApi) => {
   const getRepositoryLocationHeadReference: ProviderClient['getRepositoryLocationHeadReference'] = async ({
     pathToLocation,
@@ -66,7 +66,7 @@ export const createRepositories = ({ ask, target }: GitlabApi) => {
         query: { ref: branchName, path: directoryPath, per_page: perPage, page: Number(page) },
       });
       return {
-        // Submodules are neither.
+        // Submodules have another type and are left out.
         list: directoriesFirst(
           body
             .filter(({ type }) => type === 'tree' || type === 'blob')

@@ -41,7 +41,7 @@ export const createReviews = ({ ask, target }: GitlabApi) => {
       const hasMoreReviewEvents = Boolean(headers.get('x-next-page'));
       const lastPage = Number(headers.get('x-total-pages'));
       const newest = hasMoreReviewEvents && lastPage ? (await getPage(lastPage)).body.slice(-mostRecentEvents) : [];
-      // Each page has what has happened since the one before it.
+      // Each page contains the changes since the last discussion of the previous one.
       const countBefore = (reviewEventsPage - 1) * elementsPerPage;
       const [before] = countBefore > 0 && changes.length > 0 ? (await getPage(countBefore, 1)).body : [];
       return {
@@ -90,7 +90,7 @@ interface Part {
   readonly hasMore?: boolean;
 }
 
-/** A part of the discussions, with the changes of state that lie between them. */
+/** Returns these discussions together with the changes of state between them, by date. */
 const orderEvents = (
   discussions: readonly GitlabDiscussion[],
   changes: readonly ReviewEvent[],
@@ -104,7 +104,10 @@ const orderEvents = (
 
 const timeOf = (date = ''): number => Date.parse(date) || 0;
 
-/** What people write is a discussion, also when nobody has answered; what has happened is one with a note of the system. */
+/**
+ * Converts a discussion. Comments are discussions even without any answer, while events are discussions with a system
+ * note.
+ */
 const toReviewEvent = ({ id, notes = [] }: GitlabDiscussion): readonly ReviewEvent[] => {
   const [first] = notes;
   if (!first) return [];

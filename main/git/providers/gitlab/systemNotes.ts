@@ -5,7 +5,7 @@ interface SystemNote extends Pick<GitlabNote, 'id' | 'body' | 'created_at'> {
   readonly author: Pick<GitlabUser, 'username' | 'name'>;
 }
 
-/** GitLab tells what has happened in sentences only. What it says about labels, tasks and mentions is left out. */
+/** Parses the sentences in which GitLab reports events. Those about labels, tasks and mentions are ignored. */
 export const readSystemNote = (note: SystemNote): readonly ReviewEvent[] => {
   const base = { id: String(note.id), created: note.created_at, author: toAuthor(note.author) };
   const text = note.body.trim();

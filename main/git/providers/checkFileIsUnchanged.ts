@@ -2,23 +2,23 @@ import { createGitError } from '../../../common/git/errorCodes.ts';
 
 interface SeenFile {
   readonly filePath: string;
-  /** The commit that the person has seen last. */
+  /** The last commit that the person has seen. */
   readonly seen: string | undefined;
-  /** The latest one of the branch, if that is there. */
+  /** The latest commit of the branch, if it exists. */
   readonly head: string | undefined;
   readonly hasChanged: () => Promise<boolean>;
 }
 
 /**
- * For providers that take a commit only on top of the branch: whatever else was committed there since is no conflict, but
- * a new version of the file is.
+ * Fails if somebody else has changed the file. This is for providers that only accept commits on top of the branch,
+ * where other new commits are no conflict.
  */
-export const refuseToSaveOver = async ({ filePath, seen, head, hasChanged }: SeenFile): Promise<void> => {
+export const checkFileIsUnchanged = async ({ filePath, seen, head, hasChanged }: SeenFile): Promise<void> => {
   if (!seen || !head || seen === head || !(await hasChanged())) return;
   throw createGitError('requestConflictError', `Somebody else has changed ${filePath} since you have opened it.`);
 };
 
-/** Instead of a new file that would take the place of another. */
+/** The error for a new file whose name was used by somebody else in the meantime. */
 export const createTakenError = (): Error =>
   createGitError(
     'requestConflictError',
