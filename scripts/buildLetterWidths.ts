@@ -7,8 +7,8 @@ const fontFiles = 'node_modules/@fontsource-variable/ibm-plex-sans/files/*-wght-
 const table = join(projectRoot, 'diagrams/scene/letterWidths.ts');
 
 /**
- * Writes down how wide the letters of the page's font are, so that texts are measured without a page. The table is
- * kept with the sources: a font whose widths change would change the size of every box, and that should be seen.
+ * Writes the widths of the font's letters into a table, so that texts can be measured without a page. The table is
+ * committed, so that a changed font, which would change the size of every box, is noticed.
  */
 export const buildLetterWidths = (): Promise<void> =>
   whenChanged({ stamp: 'build/.letterWidths', sources: [fontFiles, 'scripts/buildLetterWidths.ts'] }, async () => {

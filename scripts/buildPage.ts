@@ -2,10 +2,10 @@ import { join } from 'node:path';
 import { topOrder } from './folderOrder.ts';
 import { projectRoot, whenChanged } from './freshness.ts';
 
-/** The page may hold what lies in any of them: of what comes after `ui/`, it imports nothing. */
+/** The page may contain files from these folders. It imports nothing from folders after `ui/`. */
 const folders = topOrder.slice(0, topOrder.indexOf('ui') + 1);
 
-/** Bundles the window's page. The one made for measuring shows its inside to the bench and to tests. */
+/** Bundles the window's page. The version for measuring gives benchmarks and tests access to its state. */
 export const buildPage = (purpose: 'production' | 'measuring' = 'production'): Promise<void> => {
   const folder = purpose === 'production' ? 'build/page' : 'build/page-measuring';
   return whenChanged(

@@ -16,7 +16,7 @@ import { retryWhileInUseSync } from '../main/files/retryWhileInUse.ts';
 import { projectRoot, whenChanged } from './freshness.ts';
 
 const run = promisify(execFile);
-/** As JavaScript: what npm puts into `.bin` is a script of the system's own shell, which can't be started everywhere. */
+/** Runs a tool by its JavaScript file, since the scripts that npm creates in `.bin` don't run on every system. */
 const runTool = (file: string, words: readonly string[], cwd?: string) =>
   run(process.execPath, [join(projectRoot, 'node_modules', file), ...words], { cwd });
 
@@ -54,7 +54,7 @@ const buildParser = (language: string): Promise<void> =>
       const compiled = join(workshop, 'compiled');
       mkdirSync(generated);
       try {
-        // The generator looks for imported grammars in the folder in which it also finds the tokens.
+        // The generator looks for imported grammars in the same folder as for tokens.
         for (const file of findImportedRules(language)) {
           copyFileSync(join(projectRoot, file), join(generated, basename(file)));
         }
@@ -63,7 +63,7 @@ const buildParser = (language: string): Promise<void> =>
           copyFileSync(join(source, file), join(generated, file));
         }
         await compile({ generated, compiled });
-        // Whoever runs the application meanwhile has the old parser or the new one, never half of it.
+        // The parser is replaced in one step, so that a running application never loads an incomplete one.
         const parser = join(projectRoot, 'build/parsers', language);
         mkdirSync(dirname(parser), { recursive: true });
         rmSync(parser, { recursive: true, force: true, maxRetries: 5 });
@@ -84,8 +84,8 @@ const findImportedRules = (language: string): readonly string[] => {
 };
 
 /**
- * The generator takes the first of two rules with one name and drops the other without a word. That is right only where
- * a dialect has its own form of a rule that it imports.
+ * If two rules have the same name, the generator silently ignores the second one. This is only intended when a dialect
+ * replaces an imported rule, so all other cases are refused.
  */
 const refuseRulesWrittenTwice = (source: string): void => {
   for (const kind of ['Lexer', 'Parser']) {
@@ -108,7 +108,7 @@ const generate = async ({ source, generated }: { readonly source: string; readon
   for (const file of lexersFirst) {
     const options = ['-Dlanguage=TypeScript', '-v', 'false', '-l', 'false', '--lib', generated, '-o', generated];
     const { stdout, stderr } = await runTool('antlr-ng/dist/cli/runner.js', [...options, file], source);
-    // The generator ends with status 0 after an error too: only its silence means success.
+    // The generator also ends with status 0 after an error, so any output counts as a failure.
     const complaints = `${stdout}${stderr}`.trim();
     if (complaints) throw new Error(`${basename(source)}/${file} can't be built:\n${complaints}`);
   }

@@ -1,4 +1,4 @@
-/** Keeps the order of the folders: each imports only from those before it, types too. Part of `npm run check`. */
+/** Checks that each folder only imports from those before it, including types. Part of `npm run check`. */
 import { globSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { findWrongImports } from './folderOrder.ts';

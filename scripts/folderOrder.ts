@@ -1,10 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { join, posix } from 'node:path';
 
-/** In a file that setup.js can read, too. */
+/** The order is in a JSON file, so that setup.js can read it, too. */
 export const topOrder: readonly string[] = JSON.parse(readFileSync(join(import.meta.dirname, 'topOrder.json'), 'utf8'));
 
-/** Every other folder of `ui/` is a feature, and stands between these and `app`. */
+/** All other folders of `ui/` are features, which come between these and `app`. */
 const belowFeatures = ['look', 'host', 'store', 'frame', 'editing', 'lifecycle'];
 
 export interface SourceFile {
@@ -12,7 +12,9 @@ export interface SourceFile {
   readonly text: string;
 }
 
-/** Imports that run upward, and circles among the features and among the formats: a sentence for each. */
+/**
+ * Finds imports against the order, and circles among the features and among the formats. Returns a message for each.
+ */
 export const findWrongImports = (files: readonly SourceFile[]): readonly string[] => {
   const faults: string[] = [];
   const ties = new Map<string, Map<string, string>>();

@@ -5,8 +5,8 @@ import { dirname, join } from 'node:path';
 export const projectRoot = join(import.meta.dirname, '..');
 
 /**
- * Does the work only when its sources changed since it last succeeded.
- * The stamp lies beside the result, so that whoever deletes the one deletes the other.
+ * Runs the work only if its sources have changed since it last succeeded. The stamp is stored beside the result, so
+ * that both are deleted together.
  */
 export const whenChanged = async (
   { stamp, sources }: { readonly stamp: string; readonly sources: readonly string[] },

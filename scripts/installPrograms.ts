@@ -4,12 +4,12 @@ import { join } from 'node:path';
 import { findBrowser, ownPrograms } from '../main/window/findBrowser.ts';
 import { projectRoot } from './freshness.ts';
 
-/** The second package lets ordinary users start the browser where the system allows them no namespaces of their own. */
+/** The second package lets ordinary users start the browser on systems that don't allow them to create namespaces. */
 const browserPackages = ['chromium', 'chromium-sandbox'];
 
 /**
- * Installs a browser, and what the tests call, where that needs no question. Says what to do elsewhere.
- * False where the next start should try again.
+ * Installs a browser, and the programs for tests, if that is possible without asking. Otherwise, it prints what to do.
+ * Returns false if the next start should try again.
  */
 export const installPrograms = async ({ isForTests }: { readonly isForTests: boolean }): Promise<boolean> => {
   const packages = [...(findBrowser() ? [] : browserPackages), ...(isForTests && !hasSsh() ? ['openssh-client'] : [])];
@@ -22,7 +22,7 @@ export const installPrograms = async ({ isForTests }: { readonly isForTests: boo
 
 const hasSsh = (): boolean => existsSync(join(ownPrograms, 'ssh')) || !spawnSync('ssh', ['-V']).error;
 
-/** One process for all of it: the parsers and the page are built meanwhile, and leave this one no time. */
+/** Installs all packages with one process, since this one is busy with the parsers and the page meanwhile. */
 const installPackages = (packages: readonly string[]): Promise<boolean> => {
   const child = spawn('sh', [join(projectRoot, 'scripts/installPackages.sh'), ...packages], { stdio: 'inherit' });
   return new Promise((resolve) =>

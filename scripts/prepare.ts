@@ -1,4 +1,4 @@
-/** Brings everything up to date that is made from the sources: parsers, page, and the browser that shows the page. */
+/** Updates everything that is built from the sources: parsers and page, and the browser for the page. */
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { lock } from 'proper-lockfile';
@@ -10,10 +10,10 @@ import { installPrograms } from './installPrograms.ts';
 
 const buildFolder = join(projectRoot, 'build');
 mkdirSync(buildFolder, { recursive: true });
-// Two builds at once would take each other's files away; the second one finds the work done.
+// Simultaneous builds would remove each other's files. The second one waits, and then has nothing left to do.
 const release = await lock(buildFolder, { retries: { retries: 600, minTimeout: 200, maxTimeout: 500 } }).catch(
   (error: NodeJS.ErrnoException) => {
-    // Somebody else has installed the application, and has probably built all of it.
+    // Another user has installed the application, and has probably built it completely.
     if (!['EACCES', 'EPERM', 'EROFS'].includes(error.code ?? '')) throw error;
   },
 );
@@ -23,10 +23,10 @@ try {
   const building = buildLetterWidths().then(() =>
     Promise.all([buildParsers(), buildPage(), ...(isMeasuring ? [buildPage('measuring')] : [])]),
   );
-  // Whoever runs commands somewhere may have no use for a browser.
+  // A browser isn't installed for commands, since they may run on a server.
   const installing = process.argv.includes('--commands') || installPrograms({ isForTests: isMeasuring });
   const [isSettled] = await Promise.all([installing, building]);
-  // scripts/setup.js knows this number.
+  // This status is checked in scripts/setup.js.
   if (!isSettled) process.exitCode = 3;
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);

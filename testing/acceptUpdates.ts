@@ -2,7 +2,7 @@ import { comparisonDialog } from '../ui/comparing/comparisonDialog.ts';
 import { saveDecisions } from '../ui/comparing/saveDecisions.ts';
 import type { WindowStore } from '../ui/store/store.ts';
 
-/** For tests of updates: the person takes all that the impact analysis shows, but what `decide` leaves out. */
+/** For tests of updates: accepts all changes that the impact analysis shows, except those that `decide` excludes. */
 export const acceptUpdates = ({ dispatch, getState, subscribe }: WindowStore, decide?: () => void): void => {
   const seen = new Set<string>();
   subscribe(() => {

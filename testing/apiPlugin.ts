@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 
-/** Lists each path with the fields of its operations, and each schema with its fields. */
+/** The plugin's code. It lists each path with the fields of its operations, and each schema with its fields. */
 const code = `
 const parse = (text) => (typeof text === 'string' ? JSON.parse(text) : text);
 const describe = (schema) => schema.$ref ?? Object.keys(schema.properties ?? {});
@@ -16,7 +16,10 @@ exports.generateModelScript = (data, logger, callback) => {
 };
 `;
 
-/** A file of its own is a list of words: the fields of "words". One that begins with a slash is a path to "Entity". */
+/**
+ * The plugin's code for reading files. A file is a list of words, which become the fields of "words". Words that begin
+ * with a slash are paths to "Entity".
+ */
 const readingCode = `
 exports.reFromFile = ({ filePath }, logger, callback) => {
   const words = require('node:fs').readFileSync(filePath, 'utf8').split(' ');
@@ -54,7 +57,7 @@ const files = {
   'reverse_engineering/api.js': readingCode,
 };
 
-/** Installs the plugin of a small API target, "TINYAPI", for whoever has this home folder. */
+/** Installs the plugin of a small API target, "TINYAPI", below this home folder. */
 export const installApiPlugin = (home: string): void => {
   for (const [path, content] of Object.entries(files)) {
     const file = join(home, '.quorvelan', 'plugins', 'tinyapi', path);

@@ -14,7 +14,10 @@ interface Schema {
 const hubs = 8;
 const tablesInSubject = 20;
 
-/** Two keys a table: most lead to its own subject, a fifth to a few hubs, a fifth elsewhere. Some tables have none. */
+/**
+ * Creates tables with two keys each. Most keys refer to tables of the same subject, a fifth to a few central tables,
+ * and a fifth to any others. Some tables have no keys.
+ */
 export const createSchemaLikeRealOnes = ({
   tables,
   containers = 0,
@@ -61,7 +64,7 @@ export const createSchemaLikeRealOnes = ({
   return { model: { id: 'model', appTarget: 'JSON', modelName: '', buckets, relationships }, boxes, links };
 };
 
-/** The yardstick: the layered engine as it comes. */
+/** Arranges the boxes with the layered engine alone, for comparison. */
 export const arrangeInPlainLayers = async ({ boxes, links }: Schema): Promise<readonly ErdBox[]> => {
   const { children } = await layOut({
     id: 'diagram',
@@ -72,7 +75,9 @@ export const arrangeInPlainLayers = async ({ boxes, links }: Schema): Promise<re
   return children as readonly ErdBox[];
 };
 
-/** What makes an arrangement readable, in figures. Crossings are counted on straight lines between the middles. */
+/**
+ * Measures how readable an arrangement is. Crossings are counted between straight lines that join the centres of boxes.
+ */
 export const judgePicture = (boxes: readonly ErdBox[], links: readonly Link[]) => {
   const { width, height } = getBoundaries(boxes)!;
   const lines = links.map((ends) => ends.map((id) => getCentre(indexById(boxes).get(id)!)) as [Point, Point]);

@@ -1,7 +1,7 @@
 import type { Page } from 'puppeteer-core';
 import { createPerson } from './person.ts';
 
-/** From the welcome page to the choice of entities, by way of a new connection to MongoDB. */
+/** Opens the choice of entities from the welcome page, with a new connection to MongoDB. */
 export const connectToMongoDb = async (page: Page, uri: string): Promise<void> => {
   const { click, type, press, see } = createPerson(page);
   await click('Reverse-Engineer target');

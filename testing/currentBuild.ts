@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 
-/** Tests use parsers and a page that were built: without this, they would judge the code of yesterday. */
+/** Builds the parsers and the page, since tests would otherwise use outdated ones. */
 export const setup = (): void => {
   const words = [join(import.meta.dirname, '../scripts/setup.js'), '--measuring'];
   const { status } = spawnSync(process.execPath, words, { stdio: 'inherit' });

@@ -1,4 +1,4 @@
-/** What people, scripts and other programs put where something else belongs. */
+/** Wrong values, as people, scripts and other programs may write them into files. */
 export const wrongValues = [
   undefined,
   null,
@@ -17,13 +17,13 @@ export const wrongValues = [
   { a: 1 },
 ];
 
-/** Every member of a value, but for a model's table of names, which nobody reads. */
+/** Lists the paths of all values, except for a model's table of names, which the application doesn't read. */
 export const listPlaces = (value: unknown, path: readonly string[] = []): (readonly string[])[] =>
   Object.entries(typeof value === 'object' && value !== null ? value : {})
     .filter(([key]) => key !== 'idToNameHashTable')
     .flatMap(([key, member]) => [[...path, key], ...listPlaces(member, [...path, key])]);
 
-/** The text of the value with another one at the end of the path. */
+/** Returns the text of the value after the member at the path was replaced. */
 export const damage = (text: string, path: readonly string[], value: unknown): string => {
   const file = JSON.parse(text);
   path.slice(0, -1).reduce((holder, key) => holder[key], file)[path.at(-1)!] = value;

@@ -2,7 +2,7 @@ import type { Entity } from '../model/entity.ts';
 import type { Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 
-// Short forms for the models of tests. Ids are the names.
+// Short functions that create models for tests. Names are used as ids.
 
 export const field = (id: string, type: string, others: Partial<Field> = {}): Field => ({
   id,
@@ -11,7 +11,7 @@ export const field = (id: string, type: string, others: Partial<Field> = {}): Fi
   ...others,
 });
 
-/** Refers to one of the model's own definitions. */
+/** Creates a reference to one of the model's own definitions. */
 export const referTo = (definitionId: string, id: string, others: Partial<Field> = {}): Field =>
   field(id, 'reference', {
     refType: 'model',
@@ -46,5 +46,5 @@ export const modelOf = (collections: readonly Entity[], others: Partial<Model> =
   ...others,
 });
 
-/** Ends whatever it could stand in, and then calls something. */
+/** A name that ends any quotes or comments around it, and then calls a function. */
 export const awkwardName = 'a"\'`]) */\n\u2028fail(); // $& \\';

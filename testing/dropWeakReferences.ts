@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-/** Lets all weak references be empty, as if garbage were collected all the time. */
+/** Replaces weak references by empty ones, as if garbage were collected all the time. */
 export const dropWeakReferences = (): void => {
   vi.stubGlobal(
     'WeakRef',

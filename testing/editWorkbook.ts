@@ -3,7 +3,9 @@ import type { Cell, CellRow } from '../formats/workbooks/sheet.ts';
 import { openXlsx } from '../workers/workbooks/readXlsx.ts';
 import { createXlsxWriter } from '../workers/workbooks/writeXlsx.ts';
 
-/** Changes cells of a workbook file as a person would. They go by sheet, title and row: "Collections/Description/2". */
+/**
+ * Changes cells of a workbook file like a person. They are named by sheet, title and row: "Collections/Description/2".
+ */
 export const editWorkbook = async (
   path: string,
   edits: Readonly<Record<string, Cell>>,

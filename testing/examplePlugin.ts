@@ -7,7 +7,7 @@ import type { TargetConfigs } from '../config/target.ts';
 
 export const examplePluginFolder = join(import.meta.dirname, '../examples/plainsql');
 
-/** The example plugin's files as one record. A test may change it before it builds a target. */
+/** The files of the example plugin as one record. A test may change them before it builds a target. */
 export const examplePluginTree: PluginConfigTree = readPluginTree(
   readdirSync(examplePluginFolder, { recursive: true, encoding: 'utf8' })
     .map((path) => path.replaceAll('\\', '/'))
@@ -22,14 +22,14 @@ export const exampleTarget: TargetConfigs = buildTarget(examplePluginTree, examp
 interface Differences {
   readonly name?: string;
   readonly version?: string;
-  /** The versions of the application that it is for. */
+  /** The versions of the application with which it is compatible. */
   readonly engines?: string;
-  /** Code hosts put all files of an archive into one folder. */
+  /** The folder in the archive that contains all files, as code hosts create it. */
   readonly inFolder?: string;
   readonly files?: Zippable;
 }
 
-/** The archive of the example plugin, as people download it. */
+/** Creates the archive of the example plugin, as people download it. */
 export const zipExamplePlugin = ({
   inFolder = '',
   files = {},

@@ -6,7 +6,7 @@ import { convertJsonSchemaToEntity } from '../formats/jsonSchema/readSchema.ts';
 import type { Model } from '../model/model.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 
-/** A model whose one entity is what the schema describes, ready to be spread into a request. */
+/** Creates a model with one entity that the schema describes, as members of a request. */
 export const modelOfSchema = (
   schema: JsonSchema,
   {

@@ -14,7 +14,7 @@ export const createShopStore = (): WindowStore =>
     preloadedState: { mainModel: shopModel, layout: shopLayout },
   });
 
-/** The same as its diagrams are made from it, under the options that a person begins with. */
+/** The source of its diagrams, with the default options. */
 export const createShopSource = (): DiagramSource => getDiagramSource(createShopStore().getState());
 
 export const shopModel: Model = {

@@ -3,30 +3,30 @@ import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFile
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
-// Made with git itself, they would be strangers' to the application.
+// The application doesn't trust repositories that git itself has created, so their folders are named as safe.
 Object.assign(process.env, {
   GIT_CONFIG_COUNT: '1',
   GIT_CONFIG_KEY_0: 'safe.directory',
   GIT_CONFIG_VALUE_0: `${tmpdir()}/*`,
 });
 
-/** A real repository for a test, or a real remote of one. `using` removes it. */
+/** A real repository for a test, or a remote one. `using` removes it. */
 export interface TestRepository extends Disposable {
   readonly folder: string;
-  /** What git prints, without the last line's end. */
+  /** Runs git and returns its output, without the last line break. */
   git(...args: readonly string[]): string;
   read(path: string): string;
   write(files: Readonly<Record<string, string>>): void;
-  /** Answers with the hash. Without files, all that has changed. */
+  /** Commits the files and returns the hash. Without files, all changes are committed. */
   commit(message: string, files?: Readonly<Record<string, string>>): string;
 }
 
 interface Beginning {
-  /** What the first commit holds. Without files, there is no commit yet. */
+  /** The files of the first commit. Without them, there is no commit yet. */
   readonly files?: Readonly<Record<string, string>>;
-  /** The address or folder that it is a clone of. */
+  /** The address or the folder from which it is cloned. */
   readonly cloneOf?: string;
-  /** As a server has it: without files to work on. */
+  /** Whether it has no working folder, like the repositories on a server. */
   readonly isBare?: boolean;
   readonly author?: string;
 }
@@ -63,7 +63,7 @@ export const createTestRepository = (beginning: Beginning = {}): TestRepository 
     },
     [Symbol.dispose]: () => rmSync(parent, { recursive: true, force: true, maxRetries: 5 }),
   };
-  // The application commits as the person whom git knows.
+  // Sets the name with which the application commits.
   if (!isBare) {
     const person = `[user]\n\tname = ${author}\n\temail = ${author.toLowerCase()}@example.com\n`;
     appendFileSync(join(folder, '.git/config'), person);
@@ -72,7 +72,7 @@ export const createTestRepository = (beginning: Beginning = {}): TestRepository 
   return repository;
 };
 
-/** Nothing of this machine's own settings takes part. */
+/** The environment for git, so that this computer's own settings have no effect. */
 const identity = (author: string): NodeJS.ProcessEnv => ({
   GIT_CONFIG_GLOBAL: '/dev/null',
   GIT_CONFIG_NOSYSTEM: '1',
@@ -81,7 +81,7 @@ const identity = (author: string): NodeJS.ProcessEnv => ({
   GIT_COMMITTER_NAME: author,
   GIT_COMMITTER_EMAIL: `${author.toLowerCase()}@example.com`,
   GIT_TERMINAL_PROMPT: '0',
-  // A repository that lives for a second needs no tidying.
+  // Repositories of tests are removed soon, so git needn't optimize them.
   GIT_CONFIG_COUNT: '2',
   GIT_CONFIG_KEY_0: 'maintenance.auto',
   GIT_CONFIG_VALUE_0: 'false',

@@ -7,7 +7,7 @@ import { createPeer, type Peer } from '../common/messages/peer.ts';
 import { createMainProcess } from '../main/mainProcess.ts';
 import { openSettings } from '../main/settings/settings.ts';
 
-// Logs go here, and nothing of this machine's own git takes part.
+// A home folder for the logs, so that this computer's own settings of git have no effect.
 const home = mkdtempSync(join(tmpdir(), 'git-home-'));
 Object.assign(process.env, {
   HOME: home,
@@ -18,7 +18,7 @@ Object.assign(process.env, {
 
 const { handlers } = createMainProcess({ settings: openSettings(join(home, 'settings')) });
 
-/** The main process, as a window sees it. `using` closes the window. */
+/** Opens the main process with a connection like that of a window. `using` closes it. */
 export const openGitWindow = (
   answer: (question: CredentialQuestion) => CredentialAnswer | undefined = () => undefined,
 ): Peer & Disposable & { readonly questions: readonly CredentialQuestion[] } => {

@@ -23,10 +23,10 @@ const files: readonly TextFile[] = Object.entries({
   'properties_pane/field_level/fieldLevelConfig.json': { structure: { text: [] } },
 }).map(([path, content]) => ({ path, text: JSON.stringify(content) }));
 
-/** A graph database: its relationships join whole entities, and have fields. */
+/** A target for a graph database: relationships join whole entities, and have fields. */
 export const networkTarget: TargetConfigs = buildTarget(readPluginTree(files));
 
-/** Installs it for whoever has this home folder. */
+/** Installs the plugin below this home folder. */
 export const installGraphPlugin = (home: string): void => {
   for (const { path, text } of files) {
     const file = join(home, '.quorvelan', 'plugins', 'network', path);
@@ -40,7 +40,10 @@ export const createGraphStore = ({ model: mainModel, layout }: Document): Window
   return createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
 };
 
-/** Ids are the names. An edge is "from name to". The entities stand in rows, and no graph is stored yet. */
+/**
+ * Creates a graph. Names are used as ids, and an edge is written as "from name to". The entities are placed in rows,
+ * and the model has no layout of the graph yet.
+ */
 export const createNetwork = (names: readonly string[], edges: readonly string[]): Document => {
   const ends = edges.map((edge) => edge.split(' ') as [string, string, string]);
   const getFields = (id: string, name: string) => [{ id: `${id} ${name}`, name, type: 'text' }];
@@ -78,7 +81,7 @@ export const createNetwork = (names: readonly string[], edges: readonly string[]
   };
 };
 
-/** With two lines between one pair, and a loop. */
+/** A graph with two lines between the same entities, and a loop. */
 export const films = createNetwork(
   ['Person', 'Film', 'Studio', 'Genre'],
   [

@@ -24,7 +24,7 @@ import { getPathOfMarkedField } from '../modelling/structure.ts';
 import type { ErdLayout } from '../model/layout.ts';
 import { getParentIds } from '../modelling/entities/nesting.ts';
 
-/** What is wrong with a model and its layout, in words. Nothing after any edit. */
+/** Describes all faults in a model and its layout. No edit may cause any. */
 export const findFaults = (
   model: Model,
   layout: ErdLayout,
@@ -45,7 +45,7 @@ export const findFaults = (
 
 export const findRepeatedIds = (model: Model): readonly string[] => {
   const seen = new Set<Id>();
-  // Each use of another file has its own copy of the definition, and those have the same fields.
+  // Each use of another file has a copy of the definition, and the copies contain the same fields.
   const items = allItems(omit(model, ['externalDefinitions']));
   const rows = items.flatMap((item) => listRows(omit(item, ['properties', 'definitions', 'referenceDiff'])));
 
@@ -56,16 +56,16 @@ export const findRepeatedIds = (model: Model): readonly string[] => {
   });
 };
 
-/** Of keys, indexes and all other groups, at any depth. */
+/** Lists the rows of keys, indexes and all other groups, at any depth. */
 const listRows = (values: object): readonly { readonly id: Id; readonly key: string }[] =>
   Object.entries(values).flatMap(([key, value]: [string, unknown]) => {
-    // What a foreign key was before its tables became one: told as it was, with all ids.
+    // This contains the foreign keys from before tables were combined, with their former ids.
     if (key === 'lineageForeignKeys') return [];
     if (isGroup(value)) return value.flatMap((row) => [{ id: row.id, key: `rows of ${key}` }, ...listRows(row)]);
     return isRecord(value) ? listRows(value) : [];
   });
 
-/** A container lists its entities, and each of them names it. */
+/** Checks that a container lists its entities, and that each of them refers to it. */
 const findContainerFaults = ({ buckets = [], collections = [] }: Model): readonly string[] => {
   const containerOf = new Map(
     buckets.flatMap(({ id, collectionIds = [] }) => collectionIds.map((member) => [member, id])),
@@ -101,7 +101,7 @@ const findRelationshipFaults = (model: Model): readonly string[] =>
       .filter((end) => end && !indexById(model.collections).has(end))
       .map((end) => `relationship ${id} ends at ${end}, which isn't there`),
     ...getFieldPaths(childField)
-      // A field may be the child of several relationships, but it can name only one.
+      // A field can only refer to one relationship, even if it is the child of several.
       .filter((path) => level !== 'entity' && path.length > 1 && !findMarked(model, path)?.parentRelationship)
       .map((path) => `${path.join('/')} doesn't know its relationship ${id}`),
     ...getFieldPaths(parentField)
@@ -111,7 +111,7 @@ const findRelationshipFaults = (model: Model): readonly string[] =>
       .map((path) => `${path.join('/')} doesn't know that ${id} leads to it`),
   ]);
 
-/** What an edge of a graph carries belongs to a relationship, and has its name and its container. */
+/** Checks that the fields of a graph's edge belong to a relationship, and have its name and container. */
 const findEdgeFaults = ({ graphConnections = [], relationships, buckets }: Model): readonly string[] =>
   graphConnections.flatMap(({ id, name, bucketId = '' }) => {
     const relationship = indexById(relationships).get(id);
@@ -122,7 +122,7 @@ const findEdgeFaults = ({ graphConnections = [], relationships, buckets }: Model
     return isAlike ? [] : [`edge ${id} has another name or container than its relationship`];
   });
 
-/** Below a reference, the reference is what knows of its relationships. */
+/** Finds the item that refers to the relationships: for fields inside of a reference, that is the reference. */
 const findMarked = (model: Model, path: IdPath): Field | undefined =>
   findField(model, getPathOfMarkedField(model, path));
 
@@ -141,7 +141,7 @@ const findFieldLinkFaults = (model: Model): readonly string[] => {
   ]);
 };
 
-/** A reference leads to its definition, and the definition knows who refers to it. */
+/** Checks that a reference leads to its definition, and that the definition lists the reference. */
 const findReferenceFaults = (model: Model): readonly string[] => {
   const { buckets = [], collections = [], views = [], graphConnections = [], definitions } = model;
   const roots: readonly TreeItem[] = [...buckets, ...collections, ...views, ...graphConnections];
@@ -155,7 +155,7 @@ const findReferenceFaults = (model: Model): readonly string[] => {
     const definition: Partial<Definition> | undefined = getItemByPathWithoutResolvedReferenceDiff(model, refIdPath);
     if (!definition || !isThere(model, refIdPath))
       return [`${path.join('/')} refers to ${refIdPath.join('/')}, which isn't there`];
-    // Those of a derived entity lie in its definition.
+    // The fields of a derived entity are in its definition.
     const isOwnOfDerived =
       refIdPath[2] !== undefined && refIdPath[2] === indexById(collections).get(path[0] ?? '')?.ref;
     const isInReach = { model: refIdPath[0] === model.id, internal: refIdPath[0] === path[0] || isOwnOfDerived };
@@ -174,7 +174,7 @@ const findReferenceFaults = (model: Model): readonly string[] => {
   return [...lost, ...wrong];
 };
 
-/** A view shows an entity, and fields that are there. */
+/** Checks that a view shows an entity, and fields that exist. */
 const findViewFaults = (model: Model): readonly string[] =>
   (model.views ?? []).flatMap(({ id, viewOn, properties = [] }) => [
     ...(viewOn && !indexById(model.collections).has(viewOn) ? [`view ${id} is on ${viewOn}, which isn't there`] : []),
@@ -183,7 +183,7 @@ const findViewFaults = (model: Model): readonly string[] =>
       .map((field) => `view ${id} shows ${field.name}, which isn't there`),
   ]);
 
-/** Keys and indexes are made of fields that the entity has, or shows through a reference. */
+/** Checks that keys and indexes only contain fields of the entity, including those of references. */
 const findKeyFaults = (model: Model, target: TargetConfigs): readonly string[] => [
   ...(model.collections ?? []).flatMap((entity) =>
     [...getKeyLinksOf(target, getShownItem(model, entity)).keys()]
@@ -202,7 +202,7 @@ const findKeyFaults = (model: Model, target: TargetConfigs): readonly string[] =
   }),
 ];
 
-/** A field that says it is part of a composite key is listed by one. */
+/** Checks that a field which is marked as part of a composite key is listed in one. */
 const findKeyMarkFaults = (model: Model, target: TargetConfigs): readonly string[] =>
   (model.collections ?? []).flatMap((entity) =>
     [...indexFields(entity).values()]
@@ -213,7 +213,7 @@ const findKeyMarkFaults = (model: Model, target: TargetConfigs): readonly string
       .map(({ path }) => `${path.join('/')} counts as part of a key that doesn't list it`),
   );
 
-/** Each object has one box, and each box an object. Annotations may stand on diagram views alone. */
+/** Checks that each object has one box, and each box an object. Annotations may exist on diagram views only. */
 const findDiagramFaults = (model: Model, layout: ErdLayout): readonly string[] => {
   const objects = [model.collections, model.views, model.graphConnections, model.decorativeSymbols].flatMap(
     (list) => list?.map(({ id }) => id) ?? [],
@@ -256,7 +256,7 @@ const compare = (place: string, objects: readonly Id[], boxes: readonly Id[]): r
   ...boxes.filter((id, index) => boxes.indexOf(id) !== index).map((id) => `${id} has two boxes in ${place}`),
 ];
 
-/** A path that goes on below a field without children leads to that field. */
+/** Finds the field at a path. If the path continues below a field without children, that field is returned. */
 const findField = (model: Model, path: IdPath): Field | undefined => {
   const field = getItemByPath(model, path) as Field | undefined;
   return field?.id === path.at(-1) ? field : undefined;
@@ -277,7 +277,7 @@ const allItems = (model: Model): readonly TreeItem[] => {
     blocks,
   ].flatMap((list): readonly TreeItem[] => list ?? []);
 
-  // What a relationship carries has the relationship's id.
+  // The fields of a relationship are found by its id.
   return [...roots, ...graphConnections.flatMap(({ properties = [] }) => properties)].flatMap(withBelow);
 };
 

@@ -1,6 +1,9 @@
 import { readFileSync } from 'node:fs';
 
-/** In a container, a process that has ended may stay in the list, since nobody there asks how it ended. */
+/**
+ * Whether a process is running. In a container, ended processes may stay in the list, since no process there reads
+ * their status.
+ */
 export const isRunning = (processId: number): boolean => {
   try {
     process.kill(processId, 0);

@@ -62,7 +62,7 @@ interface Link {
   readonly id: Id;
   readonly parent: number;
   readonly child: number;
-  /** Which of the child's references it is. */
+  /** The index of this reference among those of the child. */
   readonly place: number;
 }
 
@@ -113,7 +113,7 @@ const createEntity = ({ index, fieldCount, links, bucketId }: EntityPlan): Entit
 
 const types = ['string', 'date', 'boolean', 'numeric', 'binary'];
 
-/** Fields that others refer to know of it. */
+/** Adds the relationships to the fields to which others refer. */
 const withChildren = (entities: readonly Entity[], relationships: readonly RelationshipRecord[]): readonly Entity[] => {
   const children = Map.groupBy(relationships, ({ parentCollection }) => parentCollection);
   return entities.map((entity) => {

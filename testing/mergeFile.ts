@@ -6,13 +6,13 @@ import { importParts } from '../formats/importing/importParts.ts';
 import type { Model } from '../model/model.ts';
 import { readText } from './readText.ts';
 
-/** The model after a file has been merged into it. */
+/** Merges a file into a model, and returns the result. */
 export const mergeFile = async (target: TargetConfigs, model: Model, read: ReadFile): Promise<Model> => {
   const files = [getFileParts(target, model, read)];
   return (await importParts({ target, model, files, choose: async () => 'merge' })).model;
 };
 
-/** The same with `order.json`, which holds documents or a schema. */
+/** Merges `order.json`, which contains documents or a schema. */
 export const mergeOrder = async (target: TargetConfigs, model: Model, content: object): Promise<Model> => {
   const path = 'order.json';
   const result = await readText(readJson, { text: JSON.stringify(content), target, path });

@@ -3,11 +3,11 @@ import { buildTarget } from '../config/plugins/buildTarget.ts';
 import { readPluginTree } from '../config/plugins/pluginTree.ts';
 import type { TargetConfigs } from '../config/target.ts';
 
-/** By the name of a plugin: how its entities stand in each other. The name in capitals is the `appTarget` of its models. */
+/** The kinds of nesting, by the name of their plugin. The name in capitals is the `appTarget` of its models. */
 const nestings = {
-  /** A tree of any depth. Its entities may stand on their own, too. */
+  /** A tree of any depth, in which entities may also be without a parent. */
   nested: true,
-  /** One level, laid out across or downwards. A child is nothing without its parent. */
+  /** One level of nesting, arranged horizontally or vertically. A child can't exist without its parent. */
   resources: { level: 1, isVirtual: true },
   /** Classes, each with any number of superclasses. */
   classes: { hasMultipleParents: true, subclassRelationships: true },

@@ -1,4 +1,5 @@
-// The least that a command can do with a model, as a program of its own: `node testing/openAndSave.ts shop.json`.
+// A program that opens a model with a command's window and saves it, and nothing else: `node testing/openAndSave.ts
+// shop.json`.
 import { openCommandWindow } from '../main/cli/commandWindow.ts';
 
 const window = await openCommandWindow({ output: { report: () => {}, warn: console.error, showProgress: () => {} } });

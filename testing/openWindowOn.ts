@@ -8,7 +8,7 @@ import { mainWindowId, openApplication } from '../main/window/openApplication.ts
 import type { Document } from '../model/document.ts';
 import { createPerson } from './person.ts';
 
-/** A real window that nobody sees, with a document open and a person in front of it. */
+/** Opens a document in a real but invisible window, with a person who uses it. */
 export const openWindowOn = async (document: Document, target: TargetConfigs) => {
   const folder = await mkdtemp(join(tmpdir(), 'quorvelan-window-'));
   const modelToOpen = join(folder, 'model.json');

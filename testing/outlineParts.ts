@@ -5,8 +5,8 @@ import { typeOf } from '../modelling/fieldTypes/fieldTypes.ts';
 import { getItemByPath } from '../modelling/navigation.ts';
 
 /**
- * What a reader gave, a line for each entity, definition ("#") and relationship:
- * "order { id!* integer, lines array { object { … } }, customer #person }". "!" is required, "*" a primary key.
+ * Describes the result of a reader, with a line for each entity, definition ("#") and relationship: "order { id!*
+ * integer, lines array { object { … } }, customer #person }". "!" means required, "*" a primary key.
  */
 export const outlineParts = ({ collections = [], definitions = [], relationships = [] }: ModelParts): string[] => {
   const model = {

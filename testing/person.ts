@@ -36,10 +36,10 @@ export const createPerson = (page: Page) => {
 
   const person = {
     click: async (name: string) => (await find(name)).click(),
-    /** Waits until it is there. */
+    /** Waits until the element is there. */
     see: async (name: string) => void (await find(name)),
     type: (text: string) => page.keyboard.type(text),
-    /** "Control+Shift+s" */
+    /** Presses keys, such as "Control+Shift+s". */
     press: async (keys: string) => {
       const names = keys.split('+') as KeyInput[];
       for (const key of names) await page.keyboard.down(key);
@@ -53,10 +53,10 @@ export const createPerson = (page: Page) => {
       await page.mouse.move(to.x, to.y, { steps: 8 });
       await page.mouse.up();
     },
-    /** Where a box of the diagram is. Its name list has an element at the place of each box. */
+    /** Finds the position of a box in the diagram. The list of names has an element at the position of each box. */
     findBox: async (name: string) => {
       const box = await page.waitForSelector(`.diagram-page [role="treeitem"][aria-label^="${name},"]`);
-      // The names follow the picture a moment later.
+      // The list is updated shortly after the picture.
       await new Promise((resolve) => setTimeout(resolve, 300));
       return (await box!.boundingBox())!;
     },

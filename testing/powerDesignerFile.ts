@@ -1,13 +1,13 @@
 type Texts = Readonly<Record<string, string>>;
 type Lists = Readonly<Record<string, readonly string[]>>;
 
-/** An object of a PowerDesigner file. It is called by its id, unless it has another name. */
+/** Creates an object of a PowerDesigner file. By default, its id is also its name. */
 export const object = (type: string, id: string, texts: Texts = {}, lists: Lists = {}): string =>
   `<o:${type} Id="${id}">${Object.entries({ Name: id, Code: id.toUpperCase(), ...texts })
     .map(([name, text]) => `<a:${name}>${text}</a:${name}>`)
     .join('')}${writeLists(lists)}</o:${type}>`;
 
-/** The same object where it is only named. */
+/** Creates references to objects. */
 export const refer = (type: string, ...ids: readonly string[]): readonly string[] =>
   ids.map((id) => `<o:${type} Ref="${id}"/>`);
 

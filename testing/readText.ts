@@ -3,7 +3,7 @@ import type { Reader, ReadOptions, ReadResult } from '../formats/reading/reader.
 import { createTextFile } from '../formats/reading/sourceFile.ts';
 import type { Model } from '../model/model.ts';
 
-/** What a reader makes of a text, for an empty model with the ids "model" and "definitions". */
+/** Reads a text into an empty model with the ids "model" and "definitions", and returns the result. */
 export const readText = (
   reader: Reader,
   given: {
@@ -13,7 +13,7 @@ export const readText = (
     readonly options?: ReadOptions;
     readonly others?: Readonly<Record<string, string>>;
     readonly model?: Partial<Model>;
-    /** To every question. */
+    /** The answer to all questions of the reader. */
     readonly answer?: boolean;
   },
 ): Promise<ReadResult> =>

@@ -5,8 +5,8 @@ import { commonOptions } from '../main/cli/defineCommand.ts';
 import { parseArguments } from '../main/cli/parseArguments.ts';
 import { findCommand, runCommand } from '../main/cli/runCommand.ts';
 
-// Runs commands as they are typed, one after the other in one process: most of their time is the start.
-// Those that need a window, or a connection that isn't there, are only read.
+// Runs commands one after the other in the same process, since most of their time is the start. Commands that need a
+// window, or a connection that doesn't exist, are only parsed.
 
 const needsMore = (typed: readonly string[]) =>
   typed[0] === 'open' || typed.some((word) => word.startsWith('--connect') && !existsSync(word.split('=')[1] ?? ''));

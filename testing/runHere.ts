@@ -2,10 +2,12 @@ import { EventEmitter } from 'node:events';
 import { vi } from 'vitest';
 import { findCommand, runCommand } from '../main/cli/runCommand.ts';
 
-// A command leaves what it listens for to the end of its process.
+// Commands leave their listeners, since their process normally ends.
 EventEmitter.defaultMaxListeners = 0;
 
-/** Runs a command as it is typed in this folder, which is its person's home too. A process of its own would cost seconds. */
+/**
+ * Runs a typed command in this folder, which is also the home folder. This is seconds faster than a separate process.
+ */
 export const runHere = async (home: string, words: readonly string[]) => {
   const before = process.cwd();
   const printed = { stdout: '', stderr: '' };

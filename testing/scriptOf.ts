@@ -7,7 +7,7 @@ import {
 } from '../formats/scripts/writeScript.ts';
 import type { ScriptPart } from '../formats/writing/writer.ts';
 
-/** A script as it would stand in a file. */
+/** Writes a script, as it would be in a file. */
 export const scriptOf = async (request: ScriptRequest, subject: ScriptSubject = { level: 'model' }): Promise<string> =>
   joinParts(await writeScript(request, subject));
 

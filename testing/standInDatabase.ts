@@ -2,23 +2,26 @@ import { PGlite } from '@electric-sql/pglite';
 
 export type Dialect = 'mssql' | 'redshift' | 'snowflake';
 
-/** PostgreSQL, told what the scripts of other databases do. It refuses any name that isn't there, or is taken. */
+/**
+ * PostgreSQL, which runs translated scripts of other databases. It refuses names that don't exist, or that exist
+ * already.
+ */
 export interface StandInDatabase {
-  /** Stops at the first statement that fails, and says which. Some clients go on. */
+  /** Runs a script until the first statement that fails, and reports that. Some clients continue instead. */
   readonly run: (script: string, options?: { readonly goesOn?: boolean }) => Promise<void>;
-  /** Every table, view and constraint, by name. Each view can be read. */
+  /** Describes all tables, views and constraints by their names. Fails if a view can't be read. */
   readonly describe: () => Promise<readonly Description[]>;
-  /** Gives each table two rows. No column but keys has a value of another one. */
+  /** Adds two rows to each table. Except for keys, no column contains a value of another one. */
   readonly fill: () => Promise<void>;
-  /** What each column of a table holds, whatever it is called by now. */
+  /** Returns the values of each table's columns, even if they were renamed. */
   readonly readValues: () => Promise<readonly StoredColumn[]>;
   readonly clear: () => Promise<void>;
 }
 
 export interface StoredColumn {
-  /** With its table's and schema's. */
+  /** The name with that of its table and its schema. */
   readonly name: string;
-  /** Stays the same under another name. */
+  /** An identifier that stays the same when the column is renamed. */
   readonly place: string;
   readonly values: string;
 }
@@ -28,7 +31,7 @@ interface Description {
   readonly definition: string;
 }
 
-/** Empty. All tests of a process have the same one, since its start takes longer than most of them together. */
+/** Returns an empty database. All tests of a process share one, since starting it takes longer than most of them. */
 export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> => {
   const database = await (started ??= startPostgres());
   const run: StandInDatabase['run'] = async (script, { goesOn = false } = {}) => {
@@ -38,7 +41,7 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
       if (isSkipping) continue;
       const translated = translations[dialect].reduce((text, [from, to]) => text.replace(from, to), statement);
       await database.exec(translated).catch((error: unknown) => {
-        // One that names what isn't there fails before it can say so.
+        // A batch that refers to missing objects fails before it can be skipped.
         isSkipping = statement.includes('SET NOEXEC ON') && String(error).includes('division by zero');
         if (goesOn) return;
         throw new Error(`${String(error)}\n${statement}\nof\n${script}`);
@@ -88,7 +91,10 @@ const splitScript = (script: string, dialect: Dialect): readonly string[] =>
 
 type Translation = readonly [RegExp, string];
 
-/** Views here don't hold what they read: so each is a table that remembers its query. */
+/**
+ * In these databases, a view doesn't prevent changes of the tables that it reads, as it does in PostgreSQL. So each
+ * view is imitated by a table that stores its query.
+ */
 const lateViewTranslations: readonly Translation[] = [
   [
     /^(\s*)CREATE VIEW (\S+)( \([^)]*\))?\s+AS (.*)$/s,
@@ -117,7 +123,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       'CREATE DOMAIN $1 AS $2',
     ],
     [/(?<=^\t| ADD )(\w+) AS (\(.*\))/gm, '$1 int GENERATED ALWAYS AS $2 STORED'],
-    // Scripts of whole models have made it.
+    // The script of the whole model has created this type already.
     [/^\s*IF TYPE_ID.*$/s, ''],
     [/CREATE TYPE (\S+) FROM/, 'CREATE DOMAIN $1 AS'],
     [/DROP INDEX (\S+) ON (\w+)\.\w+/, 'DROP INDEX $2.$1'],
@@ -138,7 +144,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       "CASE WHEN pg_input_is_valid($2::text, '$1') THEN $2::text::$1 END",
     ],
     [/DEFAULT NEXT VALUE FOR (\S+?)(?=[,\s)])/g, "DEFAULT nextval('$1')"],
-    // A name in another case is the same one here.
+    // PostgreSQL treats names that only differ in case as the same.
     [/EXEC sp_rename N'\S+\.(\w+)', N'\1'(?:, N'COLUMN')?$/im, ''],
     [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'OBJECT'/, "CALL public.rename_constraint('$1', '$2', '$3')"],
     [/PRIMARY KEY CLUSTERED/g, 'PRIMARY KEY'],
@@ -160,7 +166,7 @@ const listClasses = (definition: string, condition: string): string =>
 
 const lateViews = listClasses('obj_description(c.oid)', "relkind = 'r' AND obj_description(c.oid) <> ''");
 
-/** What a view's columns are follows from its query. */
+/** The columns of a view depend on its query. */
 const relations = listClasses(
   `(SELECT string_agg(attname || CASE WHEN relkind = 'v' OR obj_description(c.oid) <> '' THEN ''
       ELSE ' ' || format_type(atttypid, atttypmod) END, ', ' ORDER BY attname)
@@ -179,7 +185,10 @@ const storedColumns = `SELECT attrelid::regclass || '.' || attname AS name, attr
     attname, attname, attrelid::regclass), false, true, '')))[1]::text AS values
   FROM (${tableColumns}) found`;
 
-/** Snowflake lists names in capital letters. `transfer` moves all that lies in a schema. `require_free` refuses a table that a view is bound to. */
+/**
+ * Functions for the translated scripts. Snowflake lists names in capital letters. `transfer` moves all objects of a
+ * schema. `require_free` refuses to change a table that a view is bound to.
+ */
 const procedures = `
   CREATE VIEW public.capital_schemata AS SELECT upper(schema_name) AS schema_name FROM information_schema.schemata;
   CREATE VIEW public.capital_columns AS SELECT upper(table_schema) AS table_schema, upper(table_name) AS table_name,

@@ -3,14 +3,17 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { ownPrograms } from '../main/window/findBrowser.ts';
 
-/** A run of the tests has a temporary folder of its own, which goes with all that a test or a killed browser left. */
+/**
+ * Creates a temporary folder for the whole run. It is removed afterwards, with all files that tests or killed browsers
+ * have left.
+ */
 export const setup = (): (() => void) => {
-  // Short, since sockets lie in it, and their paths may have only a hundred signs.
+  // The path is short, since it contains sockets, whose paths may have only about a hundred characters.
   const folder = mkdtempSync(join(tmpdir(), 'q'));
   Object.assign(process.env, { TMPDIR: folder, TEMP: folder, TMP: folder });
-  // On Windows, it would lead to the person's own settings, whatever home a test has.
+  // On Windows, this would lead to the person's own settings, even if a test sets another home folder.
   delete process.env['APPDATA'];
-  // All processes of the run compile a library once, whatever folders a test gives them.
+  // All processes share the cache for compiled code, even if a test sets other folders.
   process.env['NODE_COMPILE_CACHE'] = join(folder, 'compiled');
   process.env['PATH'] = [process.env['PATH'], ownPrograms].join(delimiter);
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 3 });

@@ -8,9 +8,9 @@ import { parsePostgresDdl } from '../formats/sql/grammar/postgres/parsePostgresD
 
 interface Grammar {
   readonly typeOfDb: string;
-  /** Holds `accepted.sql` and `refused.sql`, a script in each line. */
+  /** The folder with `accepted.sql` and `refused.sql`, which have one script per line. */
   readonly folder: string;
-  /** What stands between statements of one script. */
+  /** The text between the statements of a script. */
   readonly separator?: string;
 }
 
@@ -32,7 +32,7 @@ export const isRead = (ddl: string, typeOfDb: string): boolean => {
   }
 };
 
-/** Every dialect has these two tests. */
+/** Defines the two tests that every dialect has. */
 export const testGrammar = ({ typeOfDb, folder, separator = '\n' }: Grammar): void => {
   const readScripts = (file: string): readonly string[] =>
     readFileSync(join(folder, file), 'utf8')

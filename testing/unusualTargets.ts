@@ -42,7 +42,7 @@ const build = (name: string, features: FeaturesConfig, pane: PluginConfigTree['p
     },
   });
 
-/** Its containers have keys and indexes of their own, and its entities are subclasses of each other. */
+/** A target whose containers have keys and indexes, and whose entities are subclasses of each other. */
 export const shardedTarget = build(
   'sharded',
   { views: { enabled: true }, nestedCollections: { subclassRelationships: true } },
@@ -76,7 +76,7 @@ export const shardedTarget = build(
   },
 );
 
-/** Its relationships join whole entities, and have fields. */
+/** A target whose relationships join whole entities, and have fields. */
 export const graphTarget = build(
   'graph',
   {

@@ -132,7 +132,7 @@ export const viewQueries: Readonly<Record<string, readonly Stages[]>> = {
       { $project: { names: '$above.name' } },
     ],
   ],
-  // The model knows nothing of what is in these.
+  // The content of these isn't in the model.
   parcels: [
     [{ $unwind: '$items' }, { $replaceRoot: { newRoot: '$items' } }],
     [{ $replaceWith: { $ifNull: ['$label', { none: true }] } }],
@@ -144,7 +144,7 @@ export const viewQueries: Readonly<Record<string, readonly Stages[]>> = {
   ],
 };
 
-/** What no engine of a test runs, or a view may not hold. Names follow there, too. */
+/** Stages that no engine in the tests can run, or that a view can't contain. Names are also updated in these. */
 export const unrunQueries: readonly Stages[] = [
   [{ $geoNear: { near: [0, 0], distanceField: 'far', key: 'address.city', query: { email: 'a' } } }],
   [{ $search: { text: { path: ['email', 'address.city'], query: 'email' }, sort: { email: 1 } } }],

@@ -18,7 +18,7 @@ import { modelPropertiesChanged } from '../ui/store/mainModel.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 import { saveProjectAs } from '../ui/lifecycle/saving/saveModel.ts';
 
-// Each test of a file that imports this has a window of its own, with real files and settings in a folder of its own.
+// Gives each test of the importing file its own window, with real files and settings in a separate folder.
 let folder: string;
 export let settings: Settings;
 export let main: Peer;
@@ -32,12 +32,12 @@ beforeEach(async () => {
   await startWindow();
 });
 afterEach(async () => {
-  // Settings are written one after the other: this one is the last.
+  // Settings are written one after another, so all are written when this last one is.
   await settings.set('isDone', true);
   rmSync(folder, { recursive: true });
 });
 
-/** A window without a page. Another one stands for the next start of the application. */
+/** Starts a window without a page. A second one represents the next start of the application. */
 export const startWindow = async (handlers: Partial<Handlers> = {}): Promise<void> => {
   const [ownPort, portOfWindow] = createLocalPorts();
   const real = createMainProcess({ settings, startOptions: { isHidden: true } });
@@ -63,7 +63,7 @@ export const startWindow = async (handlers: Partial<Handlers> = {}): Promise<voi
 
 export const id = '11111111-2222-4333-8444-555555555555';
 export const shop = { model: { ...shopModel, id, dbVendor: 'MongoDB' }, layout: shopLayout };
-/** Its file, with other values. */
+/** Returns the text of the shop's file, with other values. */
 export const printShop = (modelName: string, others: Partial<Model> = {}): string =>
   prepareModelContentForSave({
     document: { ...shop, model: { ...shop.model, modelName, ...others } },
@@ -78,7 +78,7 @@ export const countBackups = () =>
     ? readdirSync(pathOf('own/backups')).filter((name) => name.endsWith('.json')).length
     : 0;
 
-/** Answers the dialog in front, as a person would, and tells what it said. */
+/** Answers the current dialog, and returns its message. */
 export const answer = async (given?: unknown): Promise<string> => {
   await expect.poll(() => store.getState().dialogs, { interval: 5 }).toHaveLength(1);
   const [dialog] = store.getState().dialogs;

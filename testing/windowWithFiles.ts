@@ -6,7 +6,7 @@ import type { Host } from '../ui/host/host.ts';
 import '../ui/app/features.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 
-/** A window without a page that reads and writes real files. It keeps what else it was asked for. */
+/** Creates a window without a page that reads and writes real files. Its other requests are recorded. */
 export const createWindowWithFiles = (
   homeFolder: string,
 ): WindowStore & { readonly asked: readonly (readonly [string, unknown])[] } => {

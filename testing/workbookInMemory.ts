@@ -9,12 +9,12 @@ import { createOptions } from '../formats/workbooks/workbookOptions.ts';
 import { writeWorkbook } from '../formats/workbooks/writeWorkbook.ts';
 import type { Model } from '../model/model.ts';
 
-/** The sheets of a workbook by their names, each with its titles as the first row. */
+/** The sheets of a workbook by name. The first row of each contains the titles. */
 export type Book = Map<string, Cell[][]>;
 
 const usual = { fullPathTechnicalNames: false, resolvedDefinitions: false };
 
-/** A workbook with all columns that there are. */
+/** Writes a model as a workbook with all columns. */
 export const writeBook = (target: TargetConfigs, model: Model, source: Partial<WorkbookSource> = {}): Book => {
   const book: Book = new Map();
   let rows: CellRow[] = [];
@@ -48,7 +48,7 @@ export const readBook = (
 
 export type Edits = Readonly<Record<string, string | number | boolean | null>>;
 
-/** The cells by sheet, title and row: "Collections/Description/2". */
+/** Changes cells by sheet, title and row: "Collections/Description/2". */
 export const editBook = (book: Book, edits: Edits): Book => {
   for (const [place, value] of Object.entries(edits)) {
     const [sheet = '', title = '', row = 0] = place.split('/');

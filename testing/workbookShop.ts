@@ -31,7 +31,7 @@ export const shop: Model = {
   ],
 };
 
-/** The sheet of its fields. */
+/** The name of the sheet with its fields. */
 export const attributes = 'Collection fields';
 
 export const listFields = (fields: readonly Field[] = []): readonly unknown[] =>

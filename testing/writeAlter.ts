@@ -9,7 +9,7 @@ import type { Model } from '../model/model.ts';
 import { writeDdl } from './exampleDdl.ts';
 import { exampleTarget as target } from './examplePlugin.ts';
 
-/** A delta model: what has changed from the left model to the right one. */
+/** Creates a delta model with the changes from the left model to the right one. */
 export function* createDelta(request: ComparisonRequest & DeltaOptions): Sliced<Document> {
   return writeDelta(findChanges(yield* compareModelObjects(request), request));
 }
@@ -20,14 +20,14 @@ export const compareModels = (old: Model, present: Model, matching: Matching = '
 };
 
 interface AlterChoices {
-  /** A dialect. */
+  /** The dialect of the script. */
   readonly format?: string;
-  /** Whether all that it deletes is in it, and not in comments. */
+  /** Whether statements that delete objects are active, instead of being comments. */
   readonly applyDropStatements?: boolean;
   readonly matching?: Matching;
 }
 
-/** The alter script of two models of the example plugin. */
+/** Writes the alter script for two models of the example plugin. */
 export const writeAlter = (
   old: Model,
   present: Model,

@@ -1,4 +1,7 @@
-/** Another instance of the application that writes its own settings, one after the other: <folder> <name> <count> */
+/**
+ * A program that changes settings like another instance of the application, one after the other: <folder> <name>
+ * <count>
+ */
 import { openSettings } from '../main/settings/settings.ts';
 
 const [folder, name, count] = process.argv.slice(2);

@@ -22,7 +22,7 @@ const judgeArrangement = async (tables: number, containers: number): Promise<str
 
 const toPercent = (share: number): string => `${Math.round(100 * share)} %`;
 
-/** Once only, on a model that nothing has read yet: so it is after an import. */
+/** Runs only once, since after an import, the model hasn't been read before either. */
 const placeAll = async (entities: number): Promise<string> => {
   const { model } = createLargeModel(entities);
   let last = performance.now();

@@ -1,6 +1,6 @@
 /**
- * Measures what a person waits for, and prints it: `npm run bench`, or `npm run bench -- window` for one subject.
- * Each subject is a file here that exports `measures`.
+ * Measures how long people have to wait, and prints the results: `npm run bench`, or `npm run bench -- window` for one
+ * subject. Each subject is a file here that exports `measures`.
  */
 import { globSync } from 'node:fs';
 import { basename, join } from 'node:path';
@@ -23,5 +23,5 @@ for (const file of subjects) {
     console.log(`  ${name.padEnd(60)} ${result}`);
   }
 }
-// What a measure left running must not keep the bench open.
+// Ends the process even if a measurement has left something running.
 process.exit(0);

@@ -7,9 +7,9 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { formatTime, type Measure } from './measure.ts';
 
-/** The best of several runs: what else the machine does only ever adds to it. */
+/** Returns the shortest time of several runs, since other programs can only make them slower. */
 const timeProgram = (words: readonly string[], home: string): number => {
-  // The application's start file turns the cache on.
+  // The application's start file enables the cache itself.
   const env = { ...process.env, HOME: home, XDG_CONFIG_HOME: home, NODE_COMPILE_CACHE: join(home, 'cache') };
   const durations = Array.from({ length: 6 }, () => {
     const start = performance.now();

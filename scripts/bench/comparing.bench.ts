@@ -40,13 +40,16 @@ const withComparison = async (count: number, work: (driver: Page, opening: strin
   }
 };
 
-/** How long both files take until they are side by side, and how long the window answered nobody at most. */
+/**
+ * Measures how long it takes to open a comparison of two files, and the longest time in which the window didn't
+ * respond.
+ */
 const openInPage = async ([left = '', right = '']: readonly string[]) => {
   const ticks = [performance.now()];
   const timer = setInterval(() => ticks.push(performance.now()));
   const { store, operations } = globalThis.measuring!;
   void store.dispatch(operations.compareFiles({ left, right }));
-  // The last long run but the first two, which read the files, is the comparison.
+  // The first two long runs read the files, and the last one is the comparison.
   const starts: number[] = [];
   let runs = 0;
   const stop = store.subscribe(() => {
@@ -59,7 +62,7 @@ const openInPage = async ([left = '', right = '']: readonly string[]) => {
   clearInterval(timer);
   const end = performance.now();
   const comparing = starts.at(-1) ?? end;
-  // The first one began while the second file was still being read.
+  // The first one began while the second file was still being read, so it doesn't count.
   const own = ticks.filter((tick) => tick > comparing);
   const pauses = own.slice(1).map((tick, index) => tick - own[index]!);
   return { reading: comparing - ticks[0]!, comparing: end - comparing, pause: Math.max(...pauses) };

@@ -2,13 +2,13 @@ import type { Page } from 'puppeteer-core';
 
 interface TraceEvent {
   readonly name: string;
-  /** Microseconds. */
+  /** The time in microseconds. */
   readonly ts: number;
 }
 
 /**
- * Counts the pictures that reach the display while something moves. Animation frames would flatter: the page hears of
- * them although their pixels are still being made.
+ * Counts the frames that are displayed while something moves. Animation frames aren't exact enough, since the page gets
+ * them before their pixels are ready.
  */
 export const countPictures = async (page: Page, work: () => Promise<void>): Promise<string> => {
   await page.tracing.start({ categories: ['disabled-by-default-devtools.timeline.frame', 'devtools.timeline.frame'] });

@@ -11,7 +11,7 @@ const types = [
   'CLOB(1048576 OCTETS) LOGGED NOT COMPACT',
 ];
 
-/** A table as the database's own export tool writes it, with the keys that follow. */
+/** Creates a table like the database's own export tool, followed by its keys. */
 const createTable = (table: number, tableCount: number): string => {
   const name = `"APP"."TABLE_${table}"`;
   const columns = Array.from({ length: 12 + (table % 14) }, (_, column) => {

@@ -11,7 +11,7 @@ const types = [
   'CLOB',
 ];
 
-/** A table as the database's own export tool writes it. */
+/** Creates a table like the database's own export tool. */
 const createTable = (table: number, tableCount: number): string => {
   const columns = Array.from({ length: 12 + (table % 14) }, (_, column) => {
     const type = types[(table * 3 + column * 5) % types.length];

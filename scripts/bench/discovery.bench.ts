@@ -34,7 +34,10 @@ const words =
     ' ',
   );
 
-/** Twenty columns each, two of which name other tables. All names are made of the same few words, as real ones are. */
+/**
+ * Creates tables with twenty columns, two of which refer to other tables. All names consist of the same few words, like
+ * real ones.
+ */
 const createModel = (count: number, hasNamesakes: boolean): Model => {
   const nameOf = (index: number): string =>
     [2, 1, 0].map((place) => words[Math.floor(index / words.length ** place) % words.length]).join('_');

@@ -16,7 +16,7 @@ import { formatTime, type Measure } from './measure.ts';
 const folder = mkdtempSync(join(tmpdir(), 'quorvelan-bench-'));
 let page: Page | undefined;
 
-/** One window for all measures; each size of model is opened once, and stays open for what is measured on it. */
+/** All measurements use the same window. Each size of model is opened once, and stays open. */
 const getPage = async (): Promise<Page> => {
   if (page) return page;
   const settings = openSettings(join(folder, 'settings'));
@@ -33,11 +33,11 @@ type Work = (run: number) => unknown;
 
 interface Timing {
   readonly runs?: number;
-  /** Done before each run, and not counted. */
+  /** Runs before each measurement, and isn't included. */
   readonly prepare?: () => void;
 }
 
-/** The middle time of some runs inside the page, each until the picture is complete. */
+/** Returns the median time of several runs in the page, each until the picture is complete. */
 const timeUntilDrawn = async (work: Work, { runs = 5, prepare }: Timing = {}): Promise<string> => {
   const driver = await getPage();
   const workInPage = (await driver.evaluateHandle(`(${work})`)) as JSHandle<Work>;

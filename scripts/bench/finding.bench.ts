@@ -13,7 +13,7 @@ import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore } from '../../ui/store/store.ts';
 import { medianTime, type Measure } from './measure.ts';
 
-/** In a real window: most of the time goes into getting the files there. */
+/** Searches in a real window, since most of the time is needed to send the files there. */
 const searchFiles = async (entities: number): Promise<string> => {
   const folder = mkdtempSync(join(tmpdir(), 'quorvelan-bench-'));
   const text = prepareModelContentForSave({

@@ -9,7 +9,9 @@ const textOf = (number: number): string =>
 
 const inFolder = (number: number): string => `models/area ${number % 50}/shop ${number}.qzv.json`;
 
-/** Every hundredth file has changed since the last commit, and every thousandth is new. */
+/**
+ * Creates a repository in which every hundredth file has changed since the last commit, and every thousandth is new.
+ */
 const createLargeRepository = () => {
   const numbers = Array.from({ length: 5000 }, (_, number) => number);
   const repository = createTestRepository({
@@ -21,7 +23,7 @@ const createLargeRepository = () => {
   return repository;
 };
 
-/** A branch leaves and comes back every ten commits. */
+/** Creates a history in which a branch is created and merged every ten commits. */
 const createLongHistory = (length: number) => {
   const repository = createTestRepository();
   const commits = Array.from({ length }, (_, index) => {

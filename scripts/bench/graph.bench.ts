@@ -10,7 +10,7 @@ import { countPictures } from './countPictures.ts';
 import { moveAround, spinWheel } from './hand.ts';
 import { formatTime, type Measure } from './measure.ts';
 
-/** A tree, and half as many lines again across it. */
+/** Creates a tree with additional lines between its nodes, half as many as in the tree. */
 const createLargeNetwork = (count: number): Document => {
   const names = Array.from({ length: count }, (_, index) => `node_${index}`);
   const edges = names

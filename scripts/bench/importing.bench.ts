@@ -15,7 +15,10 @@ const parseAlone = createParsingProgram('postgres', 'dump.sql');
 
 const command = [join(root, 'main/start.js'), 'revengddl', '--target', 'MONGODB', '--database', 'postgres'];
 
-/** The best of several runs, taken in turns: what else the machine does only ever adds to them. */
+/**
+ * Returns the shortest times of several runs. The programs alternate, so that other load on the machine affects all of
+ * them.
+ */
 const timePrograms = (home: string, programs: readonly ((run: number) => readonly string[])[]): readonly number[] => {
   const best = programs.map(() => Infinity);
   for (let run = 0; run < 5; run++) {
@@ -28,7 +31,7 @@ const timePrograms = (home: string, programs: readonly ((run: number) => readonl
   return best;
 };
 
-/** Up to the picture that shows the result. */
+/** Measures the time until the result is displayed. */
 const timeInPage = async (work: 'import' | 'backup', path: string) => {
   const { store, operations } = globalThis.measuring!;
   const nextFrame = () => new Promise(requestAnimationFrame);
@@ -38,7 +41,7 @@ const timeInPage = async (work: 'import' | 'backup', path: string) => {
     const files = [{ path, format: 'ddl' as const }];
     await store.dispatch(operations.runImport({ files, options: { dialect: 'postgres' }, strategy: 'merge' }));
   } else {
-    // A window that is left writes its backup.
+    // A window writes its backup when it loses the focus.
     dispatchEvent(new Event('blur'));
     while (!store.getState().openFile.backup) await nextFrame();
   }

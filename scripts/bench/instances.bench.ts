@@ -22,7 +22,7 @@ const createOrder = (number: number) => ({
 });
 
 const readSamples = async (): Promise<string> => {
-  // As many as are sampled of one collection.
+  // The number of documents in a sample of one collection.
   const documents = Array.from({ length: 1000 }, (_, number) => createOrder(number));
   const count = Math.ceil((100 * 2 ** 20) / BSON.calculateObjectSize({ documents }));
   const shop = Object.fromEntries(Array.from({ length: count }, (_, number) => [`orders${number}`, { documents }]));
@@ -42,12 +42,12 @@ const readSamples = async (): Promise<string> => {
 
     const start = performance.now();
     await click('Reverse-Engineer');
-    // The progress is held back for a moment. Nothing is to be drawn then, and that is no wait.
+    // Progress is only displayed after a moment. Until then, nothing is drawn, which mustn't be measured as a delay.
     await page.waitForFunction(() => {
       const dialog = document.querySelector('dialog:has(.long-run-rows)');
       return dialog && getComputedStyle(dialog).opacity !== '0';
     });
-    // Nor is it one where no report comes. So the bar is kept moving, in a way that needs the page's own thread.
+    // Without a report there is nothing to draw either. So the bar is animated by the page's own thread.
     await page.$eval('dialog:has(.long-run-rows) progress', (bar) => {
       bar.animate({ width: ['50%', '100%'] }, { duration: 1000, iterations: Infinity });
     });

@@ -1,4 +1,4 @@
-/** Scripts as a database dumps them, the same at each call. */
+/** Creates scripts like the dump of a database. The result is always the same. */
 
 const types = [
   'integer',
@@ -12,7 +12,7 @@ const types = [
   'uuid',
 ];
 
-/** 800 tables and what a dump adds to them afterwards: keys, 1,700 foreign keys, indexes, 5,000 comments. */
+/** Creates 800 tables, followed by the rest of a dump: keys, 1,700 foreign keys, indexes, 5,000 comments. */
 export const createDumpOfTables = (tableCount = 800): string => {
   const nameOf = (index: number) => `public.table_${index % tableCount}`;
   return [

@@ -12,7 +12,7 @@ import { medianTime, type Measure } from './measure.ts';
 
 const idsOf = (list: readonly { readonly id: Id }[] = []): readonly Id[] => list.map(({ id }) => id);
 
-/** Edits of very much at once. Four times as many objects may cost four times the time. */
+/** Measures edits of many objects at once. For four times as many objects, they may take four times as long. */
 export const measures: readonly Measure[] = [1250, 5000].flatMap((count) => {
   const { model: mainModel, layout } = createLargeModel(count);
   const { collections = [], relationships } = mainModel;

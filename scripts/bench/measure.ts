@@ -1,10 +1,10 @@
 export interface Measure {
   readonly name: string;
-  /** Does the work as often as it takes to be sure, and tells the result: "12 ms". */
+  /** Repeats the work until the result is reliable, and returns it: "12 ms". */
   readonly run: () => Promise<string>;
 }
 
-/** The middle of several runs. The first one isn't counted: it loads what the others find ready. */
+/** Returns the median time of several runs. The first one isn't included, since it loads code that the others reuse. */
 export const medianTime = async (work: () => unknown, times = 5): Promise<string> => {
   const durations: number[] = [];
   for (let run = 0; run <= times; run++) {

@@ -21,7 +21,7 @@ const nestedDocuments: Document = {
   layout: emptyLayout,
 };
 
-/** An entity with many definitions of its own, whose 14 properties refer to each other. */
+/** An entity with many definitions, whose 14 properties refer to each other. */
 const createDefinitions = (count: number): Document => {
   const refer = (id: string, to: number): Field => {
     const ref = `definition${to % count}`;
@@ -41,7 +41,7 @@ const createDefinitions = (count: number): Document => {
 
 const editCount = 200;
 
-/** As a person edits: here and there, each time with a look at what was edited. */
+/** Edits different items like a person, and selects each of them afterwards. */
 const edit = async (run: number): Promise<number> => {
   const { store, operations } = globalThis.measuring!;
   const { collections = [] } = store.getState().mainModel;
@@ -61,7 +61,10 @@ const edit = async (run: number): Promise<number> => {
   return performance.now() - start;
 };
 
-/** The first backup makes texts that are kept for the next ones, which is no growth. What is looked at first is one. */
+/**
+ * Measures the used memory. A backup is written before, since its texts are cached for the next ones, which mustn't
+ * count as growth.
+ */
 const measureHeap = async (page: Page): Promise<number> => {
   await page.waitForFunction(
     () => {
@@ -77,7 +80,7 @@ const measureHeap = async (page: Page): Promise<number> => {
   return usedSize;
 };
 
-/** The first edits make what later ones find ready, and aren't counted. */
+/** Measures the growth. The first edits aren't included, since they fill caches for the later ones. */
 const editOften = (document: Document, target: TargetConfigs) => async (): Promise<string> => {
   const { page, close } = await openWindowOn(document, target);
   try {
@@ -95,7 +98,7 @@ const editOften = (document: Document, target: TargetConfigs) => async (): Promi
   }
 };
 
-/** What the window holds must not grow with the work, or it is lost one day. */
+/** The memory of a window must not grow with the number of edits, since it would run out one day. */
 export const measures: readonly Measure[] = [
   { name: `${editCount} edits of 3,000 tables`, run: editOften(createLargeModel(3000), mongoDbTarget) },
   { name: '  of 300 nested documents, 78,000 fields', run: editOften(nestedDocuments, mongoDbTarget) },

@@ -21,14 +21,14 @@ import { createDelta } from '../../testing/writeAlter.ts';
 const write = (document: Document): string =>
   prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' });
 
-/** A model read from a file shares no object with another. */
+/** Returns a copy, since a model that was read from a file shares no objects with another. */
 const reopen = (document: Document): Document => {
   const reading = readModelFile(write(document), builtInRegistry);
   if (reading.kind !== 'document') throw new Error(reading.message);
   return reading.document;
 };
 
-/** As if the same script had been read once more. */
+/** Returns the model with new ids, as if the same script had been imported again. */
 const withNewIds = (document: Document): Document => {
   const idMap: IdMap = Object.fromEntries([...collectIds(document)].map((id) => [id, getAssociatedId('again', id)]));
   return replaceIdsByMap(idMap, document);
@@ -52,7 +52,7 @@ const findLongestSlice = async (work: Sliced<unknown>): Promise<number> => {
   return longest;
 };
 
-/** Two people have changed other entities of one model. It takes from the button until the merge is committed. */
+/** Measures a merge from the button to the commit. Two people have changed different entities of the same model. */
 const mergeBranches = async (count: number): Promise<string> => {
   const base = createLargeModel(count);
   const collections = base.model.collections?.with(1, { ...base.model.collections[1]!, collectionName: 'mine' });
@@ -61,7 +61,7 @@ const mergeBranches = async (count: number): Promise<string> => {
   repository.commit('Other', { 'shop.json': write(changeSomeEntities(base)) });
   repository.git('checkout', '--quiet', 'main');
   repository.commit('Mine', { 'shop.json': write({ ...base, model: { ...base.model, collections } }) });
-  // Of a file that was committed in the second in which it was written, git isn't sure, and reads it for each status.
+  // If a file was committed in the same second in which it was written, git reads it again for each status.
   await setTimeout(1100);
   repository.git('status');
   const application = await openApplication({ isHidden: true, isMeasured: true, onClose: () => {} });

@@ -20,7 +20,7 @@ const referencesPerEntity = 20;
 
 interface Use {
   readonly reference: Field;
-  /** Through the reference to a field of the definition. */
+  /** The path to a field of the definition, through the reference. */
   readonly path: IdPath;
 }
 
@@ -29,7 +29,10 @@ interface Sample {
   readonly uses: readonly Use[];
 }
 
-/** Half of the definitions belong to the model, half of them to a polyglot one, and there each use has a difference. */
+/**
+ * Half of the definitions belong to the model. The others belong to a polyglot model, and each of their uses has a
+ * difference.
+ */
 const createSample = (count: number): Sample => {
   const definitions = Array.from({ length: count }, (_, index) => createDefinition(index));
   const isPolyglot = (index: number): boolean => index % 2 === 1;
@@ -82,7 +85,7 @@ const createUse = (use: number, index: number, refType: ReferenceType): Field =>
 const entityOf = ({ model }: Sample, { path }: Use): Entity | undefined =>
   indexById(model.collections).get(path[0] ?? '');
 
-/** What is done once for each use of a definition. */
+/** The operations that run for each use of a definition. */
 const operations: Readonly<Record<string, (sample: Sample, use: Use) => unknown>> = {
   'a field inside of a reference, by its path': ({ model }, { path }) => getItemByPath(model, path),
   'an item of the model, by its id': ({ model }, { reference }) => getItemById(model, reference.id),
@@ -102,7 +105,7 @@ const operations: Readonly<Record<string, (sample: Sample, use: Use) => unknown>
     }),
 };
 
-/** The time of one call, after all were done once. */
+/** Returns the time of one call, after all have run once. */
 const measureEach = (sample: Sample, operation: (sample: Sample, use: Use) => unknown): number => {
   for (const use of sample.uses) operation(sample, use);
   const rounds = Array.from({ length: 5 }, () => {

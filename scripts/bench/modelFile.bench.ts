@@ -9,7 +9,7 @@ import { medianTime, type Measure } from './measure.ts';
 const write = (document: Document): string =>
   prepareModelContentForSave({ document, target: mongoDbTarget, applicationVersion: '0.1.0' });
 
-/** Another document with one renamed entity: what a person saves after an edit. */
+/** Renames one entity, as an example of a small edit before saving. */
 const edit = ({ model, layout }: Document): Document => {
   const [first, ...others] = model.collections ?? [];
   const collections = first ? [{ ...first, collectionName: 'renamed' }, ...others] : [];

@@ -10,7 +10,7 @@ import type {} from '../../ui/app/measuring.tsx';
 import type {} from '../../ui/diagram/canvas/bench.tsx';
 import { formatTime, type Measure } from './measure.ts';
 
-/** 350 entities and as many definitions, with 14,000 references between them, as a schema for documents has them. */
+/** Creates 350 entities and as many definitions, with 14,000 references between them, like a schema for documents. */
 const createReferring = (): Document => {
   const createFields = (owner: string, index: number) => [
     ...['role', index % 7 === 0 ? 'remap' : 'vendor'].map((name) => field(`${owner} ${name}`, 'string', { name })),
@@ -30,7 +30,7 @@ const createReferring = (): Document => {
   return { model, layout: emptyLayout };
 };
 
-/** One window for all measures of a document. It ends with the bench. */
+/** All measurements of a document use the same window, which ends with the benchmark. */
 const openOnce = memoizeFew(async (create: () => Document): Promise<Page> => {
   const { page } = await openWindowOn(create(), mongoDbTarget);
   await page.waitForFunction(() => window.diagramBench?.sharp());
@@ -41,9 +41,9 @@ const openOnce = memoizeFew(async (create: () => Document): Promise<Page> => {
 const createTables = (): Document => createLargeModel(3000);
 
 interface Pause {
-  /** The longest time in which the window answered nobody. */
+  /** The longest time in which the window didn't respond. */
   readonly longest: number;
-  /** Until the window rested again. */
+  /** The time until the window was idle again. */
   readonly whole: number;
 }
 
@@ -100,7 +100,7 @@ const measure = (name: string, work: Work, create = createTables): Measure => ({
   },
 });
 
-/** Whatever a person does in a large model, the window goes on answering. */
+/** The window must always respond, even while a large model is edited. */
 export const measures: readonly Measure[] = [
   measure('3,000 tables: delete one', () => {
     const { store, operations } = globalThis.measuring!;

@@ -34,7 +34,7 @@ const embed = (model: Model, favorEmbedding: EmbeddingKind, cascadingLevels = 1)
     ),
   );
 
-/** Only the ends of chains are embedded, so short chains make the most work. */
+/** Divides the relationships into short chains. Only the ends of chains are embedded, so these are the most work. */
 const inChainsOfThree = (model: Model): Model => {
   const places = new Map(model.collections?.map(({ id }, place) => [id, place]));
   const kept = model.relationships?.filter(({ parentCollection = '', childCollection = '' }) => {

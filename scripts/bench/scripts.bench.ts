@@ -36,7 +36,7 @@ const createDocument = (to: TargetConfigs, count: number): Document => {
   return { layout, model: addKeys[to.target.link]?.(converted) ?? converted };
 };
 
-/** Without these, such scripts would have next to nothing in them. */
+/** Adds items without which these scripts would be nearly empty. */
 const addKeys: Readonly<Record<string, (model: Model) => Model>> = {
   DYNAMODB: (model) => ({
     ...model,
@@ -59,7 +59,7 @@ const addKeys: Readonly<Record<string, (model: Model) => Model>> = {
   },
 };
 
-/** Every kind that has a writer, in each of its formats. Those that all targets have, with MongoDB. */
+/** All kinds of scripts in each of their formats. Those that all targets have are only written for MongoDB. */
 const choices: readonly KindChoice[] = [...builtInTargets, exampleTarget].flatMap((target) =>
   (target === mongoDbTarget ? listKinds : listTargetKinds)(target).flatMap((kindKey) =>
     (getKind({ target, kindKey }).options ?? [undefined]).map((format) => ({
@@ -74,7 +74,7 @@ const nameOf = ({ kindKey, format }: KindChoice): string => (format ? `${kindKey
 
 const runs = createPluginRuns(() => {});
 
-/** A plugin's process ends with its run, as in a window. */
+/** Ends the plugin's process after the run, like a window. */
 const withPlugin = async (request: ScriptRequest, work: (request: ScriptRequest) => Promise<unknown>) => {
   const runId = crypto.randomUUID();
   const callPlugin = (method: string, data: unknown) =>
@@ -86,7 +86,7 @@ const withPlugin = async (request: ScriptRequest, work: (request: ScriptRequest)
 const measureFiles = (choice: KindChoice): Measure => ({
   name: `${nameOf(choice)} of 800 entities`,
   run: () => {
-    // Each run has a model of its own, of which nothing is remembered yet.
+    // Each run uses a new model, for which nothing is cached yet.
     const models = Array.from({ length: 4 }, () => createDocument(choice.target, 800).model);
     const [level = 'entity'] = getLevels(getKind(choice));
     return medianTime(
@@ -102,7 +102,7 @@ const measurePanel = (choice: KindChoice): Measure => ({
     const { model } = createDocument(choice.target, 5000);
     const subject = { level: 'entity', id: model.collections![4000]!.id } as const;
     const time = async (shown: Model): Promise<number> => {
-      // A window has the process started when the entity's tab opens, and again after each script.
+      // A window starts the process in advance, when the entity's tab is opened and after each script.
       if (getWriterKey(choice) === 'TargetScript') await sleep(500, runs.expect());
       const start = performance.now();
       await withPlugin({ ...choice, model: shown }, (request) => writeScript(request, subject));
@@ -119,7 +119,7 @@ const measurePanel = (choice: KindChoice): Measure => ({
   },
 });
 
-/** A selection that finds nothing ends the command right after the model is open. */
+/** With an empty selection, the command ends directly after opening the model. */
 const measureCommand = (target: TargetConfigs, words: string): Measure => ({
   name: `forweng ${words} of 5,000 entities (${target.target.name})`,
   run: async () => {
@@ -144,7 +144,7 @@ const measureCommand = (target: TargetConfigs, words: string): Measure => ({
       if (ended.status !== status) throw new Error(ended.stderr);
       return performance.now() - start;
     };
-    // In turns, so that whatever else the machine does slows both alike.
+    // The runs alternate, so that other load on the machine affects both.
     let opening = Infinity;
     let whole = Infinity;
     for (const run of [1, 2, 3]) {

@@ -4,7 +4,10 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { formatTime } from './measure.ts';
 
-/** Runs in the command and in its worker. A worker is ended from outside, at any time: also while this writes. */
+/**
+ * Code that records the memory of the command and of its worker. A worker can be ended from outside at any time, even
+ * while this writes.
+ */
 const notePeak = `
   import { renameSync, writeFileSync } from 'node:fs';
   import { fileURLToPath } from 'node:url';
@@ -22,11 +25,11 @@ const notePeak = `
 interface Life {
   readonly start: number;
   readonly end: number;
-  /** In MB. */
+  /** The highest memory in MB. */
   readonly peak: number;
 }
 
-/** The peaks of those processes that ran at the same time, where they are greatest. So it is never less than was used. */
+/** Returns the highest peaks of processes that ran at the same time. Their sum is at least the memory that was used. */
 const findPeaks = (lives: readonly Life[]): readonly number[] => {
   const add = (peaks: readonly number[]): number => peaks.reduce((sum, peak) => sum + peak, 0);
   return lives

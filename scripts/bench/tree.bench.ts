@@ -35,7 +35,7 @@ const turnWheel = (withControl: boolean, zoomSteps: number | 'fit') => async ():
   await page.click('.zoom-level');
   if (zoomSteps === 'fit') await person.press('Control+0');
   else for (let step = 0; step < zoomSteps; step += 1) await person.press('Control+-');
-  // The picture of the last key would count as a first one, with a long wait behind it.
+  // Waits for the frame of the last key, which would otherwise be counted as the first one after a long delay.
   await setTimeout(500);
   return spinWheel(page, { withControl, ...(withControl && zoomSteps !== 'fit' && { turns: 19 }) });
 };

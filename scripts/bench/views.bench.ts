@@ -5,7 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { type Measure, medianTime } from './measure.ts';
 
-/** Each tenth entity has a view, with a lookup into the next. */
+/** Creates a model in which every tenth entity has a view, with a lookup into the next entity. */
 const createModel = (count: number): Model => {
   const { model } = createLargeModel(count);
   const { collections = [] } = model;

@@ -12,7 +12,7 @@ import { formatTime, medianTime, type Measure } from './measure.ts';
 
 const start = join(import.meta.dirname, '../../main/start.js');
 
-/** What the browser takes by itself: the rest of a window's start is ours. */
+/** Measures the start of the browser alone, to distinguish it from that of the application. */
 const openEmptyPage = async () => {
   const server = await startPageServer({ folder: import.meta.dirname, onConnect: () => {} });
   const browser = await startBrowser({ isVisible: false, server, openExternally: () => {} });

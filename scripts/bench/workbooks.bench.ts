@@ -47,7 +47,7 @@ const timeInPage = async (work: 'write' | 'read', path: string) => {
 const measureWindow = async (): Promise<string> => {
   const home = mkdtempSync(join(tmpdir(), 'bench-'));
   const { page, close } = await openWindowOn(document, target);
-  // The window first draws and checks what it has opened.
+  // After opening a document, the window first draws and checks it.
   await new Promise((resolve) => setTimeout(resolve, 8000));
   const time = async (work: 'write' | 'read') => {
     const { whole, pause } = await page.evaluate(timeInPage, work, join(home, 'model.xlsx'));

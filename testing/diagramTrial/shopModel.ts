@@ -4,9 +4,9 @@ import type { Model } from '../../model/model.ts';
 import type { Cardinality, RelationshipRecord } from '../../model/relationship.ts';
 import type { ErdBox, ErdLayout } from '../../model/layout.ts';
 
-/** A small shop, drawn as the look has it: for comparing both by eye. */
+/** A small shop, arranged like the one in the design, so that both can be compared by eye. */
 
-/** "name type" a line; two blanks more make a child. */
+/** Reads fields from lines with "name type". Lines that are indented by two spaces are children. */
 const readFields = (entityId: string, text: string): readonly Field[] => {
   const roots: Field[] = [];
   const levels: Field[][] = [roots];

@@ -19,7 +19,7 @@ import { createModelReader } from '../../diagrams/scene/modelReader.ts';
 import { createLargeModel } from '../largeModel.ts';
 import { shopLayout, shopModel } from './shopModel.ts';
 
-/** A diagram alone on a page: `?entities=800` makes a model of that size, without it a small shop is shown. */
+/** Shows a single diagram on the page: with `?entities=800`, a model of that size, otherwise a small shop. */
 const settings = new URLSearchParams(location.search);
 const entityCount = Number(settings.get('entities') ?? 0);
 const sample = entityCount > 0 ? createLargeModel(entityCount) : { model: shopModel, layout: shopLayout };
@@ -30,7 +30,7 @@ if (!target) throw new Error('The target of the samples is missing');
 const texts = createDiagramTexts(target);
 
 declare global {
-  /** For tests: everything that the diagram told, and where things are in the window. */
+  /** For tests: all events of the diagram, and the positions of items in the window. */
   var diagramTrial:
     | {
         readonly told: unknown[];

@@ -6,15 +6,15 @@ import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getItemCategory } from '../../modelling/itemCategory.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 
-/** What a random edit chooses from. */
+/** The items from which a random edit can choose. */
 export interface Chance {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** One of a list. Of an empty one there is none: the edit is given up. */
+  /** Returns an element of the list. If the list is empty, the edit is skipped. */
   readonly pick: <Item>(items: readonly Item[] | undefined) => Item;
-  /** Fields as the tree shows them: those of definitions too, and what references bring. */
+  /** The fields that the tree shows, including those of definitions and of references. */
   readonly fields: readonly SelectedItem[];
-  /** What has fields at its top: entities, views, the edges of a graph, blocks of definitions. */
+  /** The items that contain fields: entities, views, the edges of a graph, blocks of definitions. */
   readonly holders: readonly SelectedItem[];
   /** Containers, entities, views and notes. */
   readonly objects: readonly SelectedItem[];
@@ -22,14 +22,16 @@ export interface Chance {
 
 export class NothingToPick extends Error {}
 
-/** To look for more faults, run other seeds: FROM=500 SEEDS=100 vitest run testing/randomEdits */
+/**
+ * Lists the seeds of a test. To search for more faults, use others: FROM=500 SEEDS=100 vitest run testing/randomEdits
+ */
 export const listSeeds = (usualCount: number): readonly number[] =>
   Array.from(
     { length: Number(process.env['SEEDS'] ?? usualCount) },
     (_, index) => Number(process.env['FROM'] ?? 1) + index,
   );
 
-/** The same choices for the same seed. */
+/** Creates a function that makes the same choices for the same seed. */
 export const createPicker = (seed: number): Chance['pick'] => {
   let state = seed * 7919;
   return (items = []) => {
@@ -70,7 +72,7 @@ export const createChance = (target: TargetConfigs, model: Model, pick: Chance['
   };
 };
 
-/** A reference is addressed by the definition below it. One that contains itself is entered once. */
+/** The path of a reference continues with the definition. A definition that contains itself is listed only once. */
 const listBelow = (model: Model, path: IdPath): readonly IdPath[] =>
   (getItemByPath(model, path)?.properties ?? []).flatMap((field: TreeItem) => {
     const shown = isReference(field) ? [...path, field.id, field.ref ?? ''] : [...path, field.id];

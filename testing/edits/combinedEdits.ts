@@ -11,7 +11,10 @@ export const removeContainerAndEntities = (bucketId: Id): Thunk =>
     dispatch(removeObjects([bucketId, ...findObjects(getState().mainModel, [bucketId])]));
   };
 
-/** A diagram view of what is selected, with no wait for an arrangement: boxes stand as in the model's diagram. */
+/**
+ * Creates a diagram view of the selected items. Boxes are placed as in the model's diagram, since an arrangement would
+ * take time.
+ */
 export const createDiagramViewOfSelection: Thunk<Id> = function createDiagramViewOfSelectionAction(dispatch, getState) {
   const { mainModel, selection } = getState();
   return dispatch(createNewDiagramView(getMembersOfSelection(mainModel, getSelectedItems(selection))));

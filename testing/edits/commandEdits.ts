@@ -13,7 +13,7 @@ import { namingConventionChanged } from '../../ui/store/options.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
 
-/** What a person does to whatever is selected, one thing or several, on any diagram. */
+/** The commands for selected items, one or several, on any diagram. */
 export const commandEdits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
   'run a command': ({ pick, objects, fields }) => onSeveral([pick(pick([objects, fields]))], pick(commandsOfOne)),
   'run a command on several objects': ({ pick, objects }) =>

@@ -16,18 +16,18 @@ export const targetsOfRandomModels = [exampleTarget, shardedTarget, graphTarget,
   builtInRegistry,
 );
 
-/** For each target as many seeds as that, unless somebody asks for more. */
+/** Lists this number of seeds for each target, unless more were requested. */
 export const listRandomCases = (usualCount: number) =>
   [...targetsOfRandomModels.values()].flatMap((target) =>
     listSeeds(usualCount).map((seed) => ({ link: target.target.link, target, seed })),
   );
 
-/** Some edits bring content of other models. */
+/** Whether an edit brings content from other models. */
 const isForeign = (name: string): boolean => /another|other file|polyglot|normalized|derive|stand for/.test(name);
 
 export const editsWithinModel: readonly string[] = Object.keys(randomEdits).filter((name) => !isForeign(name));
 
-/** Without them, most edits would find nothing to change. */
+/** The first edits, without which most others would find nothing to change. */
 export const beginning = [
   'add a container',
   'add an entity',
@@ -38,7 +38,7 @@ export const beginning = [
 interface RandomEditing {
   readonly target: TargetConfigs;
   readonly pick: ReturnType<typeof createPicker>;
-  /** Of `randomEdits`. */
+  /** The names of the edits to use, from `randomEdits`. */
   readonly names?: readonly string[];
   readonly steps?: number;
 }

@@ -16,7 +16,8 @@ import { optionsChanged } from '../../ui/store/options.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
 
-// The other file is a copy of the model itself: so it changes in every way that a model can, and leads in circles.
+// The other file is a copy of the model itself. So it changes in all the ways that a model can, and its references lead
+// in circles.
 
 export const referToCopy =
   (chance: Chance, use: ExternalUse): Thunk =>
@@ -66,7 +67,7 @@ const getFiles = (chance: Chance): ExternalFiles => ({
   failures: new Map(),
 });
 
-/** These windows have no host that would know a home folder. */
+/** A folder for the model, since these windows have no host that knows a home folder. */
 const setModelFolder: Thunk = (dispatch, getState) => {
   const { options } = getState();
   dispatch(optionsChanged({ ...options, paths: { ...options.paths, models: '/models' } }));

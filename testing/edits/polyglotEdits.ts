@@ -35,7 +35,7 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
     },
   'derive a normalized copy of the model': ({ pick, model, target: given }) => {
     const { featuresConfigJSON: features } = pick([given].filter(canDerive));
-    // Few targets normalize, and those have little to take apart.
+    // Enables normalization, since only a few targets have it, and those have little to normalize.
     const target = { ...given, featuresConfigJSON: { ...features, enableComplexTypesNormalization: true } };
     const { polyglotModel } = atOnce(convertToPolyglot({ target, polyglotTarget, model, withViews: true }));
     return showFollowed(takeFrom({ target, model, polyglotModel, path: 'normalized.json', normalization: true }));
@@ -65,7 +65,7 @@ export const showFollowed =
     dispatch(showChanged({ model, layout: withBoxes(layout, model, addedIds) }));
   };
 
-/** The shop as it may be on some day. */
+/** Returns the shop with random changes. */
 const vary = (pick: Chance['pick']): Model => {
   const some = <Item>(items: readonly Item[] = []) => items.filter(() => pick([true, true, true, true, false]));
   const keys = ['sku', 'depot'].map((name) => text(name, { primaryKey: true }));
@@ -82,7 +82,7 @@ const vary = (pick: Chance['pick']): Model => {
   };
 };
 
-/** Arranging waits for its turn, which an edit here can't. */
+/** Adds boxes directly, since an edit here can't wait for an arrangement. */
 const withBoxes = (layout: ErdLayout, model: Model, ids: readonly Id[]): ErdLayout => {
   const boxesOf = (...kinds: Parameters<typeof getObjects>[1][]) =>
     kinds

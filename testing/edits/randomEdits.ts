@@ -64,8 +64,8 @@ import { addChildEntity } from '../../ui/editing/entities/changeNesting.ts';
 type RandomEdit = (chance: Chance) => Thunk<unknown>;
 
 /**
- * Every kind of edit, on whatever a model happens to have, and only where the window offers it. A new operation needs a
- * line here; `randomEdits.alone.test.ts` does the rest.
+ * One edit of every kind. Each works on a random model, and only if the window offers it. A new operation needs a line
+ * here; `randomEdits.alone.test.ts` does the rest.
  */
 export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add a container': () => addContainer(),
@@ -183,7 +183,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   },
   'refer to no field': (chance) => removeForeignOfField({ path: pickColumn(chance) }),
   'add a child field': (chance) => {
-    // The pane asks for the entity first.
+    // In the properties pane, the entity is chosen first.
     const joined = chance.model.relationships?.filter((each) => each.childCollection);
     const { id, childCollection } = chance.pick(joined);
     return addCompositeChildFields({ relationshipId: id, paths: [pickColumn(chance, childCollection)] });
@@ -230,11 +230,11 @@ const fromMenu =
     if (entry.run && entry.isEnabled && !/^existField$|References?$/.test(entry.id)) dispatch(entry.run);
   };
 
-/** Views get their fields from entities. */
+/** Chooses an item with its own fields, since views show those of entities. */
 const pickOwn = ({ pick, model }: Chance, items: readonly SelectedItem[]): SelectedItem =>
   pick(items.filter(({ path }) => !isInView(model, path)));
 
-/** A field that holds data of one type of its own. */
+/** Chooses a field with data of a single type. */
 const pickData = (chance: Chance): SelectedItem =>
   pickOwn(
     chance,
@@ -281,7 +281,7 @@ const writePipeline = (chance: Chance): Thunk => {
 const hasKeyList = ({ fieldType, structure = [] }: PropertyDescriptor): boolean =>
   keyListKinds.has(fieldType) || structure.some(hasKeyList);
 
-/** A new row of indexes or keys, with a field in it. */
+/** Adds a row of indexes or keys, with a field in it. */
 const addKey =
   (chance: Chance): Thunk =>
   (dispatch, getState) => {
@@ -310,13 +310,13 @@ const editInPane = (
   return editProperty(chance, owner, chance.pick(listProperties(chance, owner).filter(isWanted)));
 };
 
-/** What can be edited of an item, or of the rows of one of its groups. */
+/** Lists the properties of an item that can be edited, or those of a row in one of its groups. */
 const listProperties = ({ target, model }: Chance, { selected, values }: Owner, group?: PropertyDescriptor) => {
   const selection = { target, model, ...selected };
   const shown = group
     ? prepareProperties(selection, group.structure ?? [], values, getDependencyContext(selection))
     : getSettings(selection, values).flatMap(({ structure }) => structure);
-  // A view's query is read by a worker, and there is none here.
+  // Whether a property can be edited here. The query of a view is read by a worker, which these tests don't have.
   const isAtHand = ({ fieldKeyword, changeAction }: PropertyDescriptor) =>
     fieldKeyword !== 'sources' && changeAction !== 'changeViewStatement';
   return shown.filter((each) => !each.disabled && !each.readonly && isAtHand(each));
@@ -372,7 +372,7 @@ const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescript
   return set(getOptionValue(option));
 };
 
-/** The order of a column in an index, for example. */
+/** Changes a detail of a chosen field, such as the order of a column in an index. */
 const changePart = ({ pick }: Chance, list: KeyList, descriptor: PropertyDescriptor): Thunk => {
   const { keyword, options } = pick(getPartProperties(descriptor));
   return list.change(0, { [keyword]: pick(options) });

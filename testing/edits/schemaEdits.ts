@@ -7,14 +7,14 @@ import { type Chance, NothingToPick } from './chance.ts';
 
 type Entry = readonly [string, JsonSchema];
 
-/** What a person may do to one property in the text of a schema. */
+/** The changes that a person may make to one property in the text of a schema. */
 const changes: readonly ((entry: Entry) => readonly Entry[])[] = [
   () => [],
   ([, schema]) => [[`f${getNewGuid().slice(0, 6)}`, schema]],
   (entry) => [entry, [`f${getNewGuid().slice(0, 6)}`, entry[1]]],
   ([name]) => [[name, { type: 'boolean' }]],
   ([name, schema]) => [[name, { type: 'object', properties: { inner: schema } }]],
-  // No model can hold such comments.
+  // Comments that a model can't store.
   ([name, schema]) => [[name, { ...schema, description: 'Typed', comments: ['by', 'hand'] }]],
 ];
 

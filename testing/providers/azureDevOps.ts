@@ -134,7 +134,7 @@ export const azureDevOpsStage: ProviderStage = {
     'closes a pull request': [
       azureDevOps(change, { body: { status: 'abandoned' }, answer: { ...orders, status: 'abandoned' } }),
     ],
-    // It is merged a little later.
+    // Azure merges shortly after its answer.
     'merges a pull request': [
       azureDevOps(change, {
         body: {

@@ -3,33 +3,33 @@ import type { ProviderOperations } from '../../common/git/providerOperations.ts'
 import type { AssignableUser, ConnectionData, PullRequest } from '../../common/git/providers.ts';
 import type { Exchange } from '../servers/exchanges.ts';
 
-/** What every hosting provider must be able to do, in the application's words. */
+/** The operations that every hosting provider must support, in the application's own terms. */
 export type Behaviour = {
   readonly [Name in keyof ProviderOperations]: {
     readonly operation: Name;
     readonly request: Parameters<ProviderOperations[Name]>[0];
-    /** All that matters of the answer, or of the error. */
+    /** The expected answer or error, as far as it matters. */
     readonly answer: unknown;
   };
 }[keyof ProviderOperations];
 
-/** How one provider plays its part in them. */
+/** The setup of one provider for these tests. */
 export interface ProviderStage {
   readonly connection: Pick<ConnectionData, 'provider'> & Partial<ConnectionData>;
-  /** Of a provider in the cloud, which has no address of one's own: "https://api.bitbucket.org". */
+  /** The hosts of a provider in the cloud, whose address isn't entered: "https://api.bitbucket.org". */
   readonly hosts?: readonly string[];
-  /** Where the API begins on the server. */
+  /** The path of the API on the server. */
   readonly pathBefore: string;
   readonly authorization: string;
   readonly exchanges: Readonly<Record<keyof typeof behaviours, readonly Exchange[]>>;
-  /** Where a provider can't say what the others say. */
+  /** Different answers of providers that lack some of the information. */
   readonly answers?: Partial<Record<keyof typeof behaviours, unknown>>;
 }
 
 const ann: AssignableUser = { userId: '11', login: 'ann', displayName: 'Ann' };
 const bob: AssignableUser = { userId: '12', login: 'bob', displayName: 'Bob' };
 
-/** As a window has it that shows it. */
+/** The pull request, as a window that shows it has it. */
 export const orders: PullRequest = {
   url: '',
   number: 7,
@@ -87,7 +87,7 @@ export const behaviours = {
         reviewers: [bob],
       },
     },
-    // Some providers take them only once it is there.
+    // Some providers only accept these after the pull request was created.
     answer: { number: 7 },
   },
   'finds the open ones between two branches': {

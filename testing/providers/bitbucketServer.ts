@@ -41,7 +41,7 @@ const orders = {
 const comment = { id: 5, version: 1, text: 'Well done', author: ann };
 const activities = `GET ${pullRequest}/activities` as const;
 const counted = { state: 'OPEN', start: 0, limit: 26, withAttributes: 'false', withProperties: 'false' };
-/** The server gives at most as many as it is asked for. */
+/** Creates an answer that only has the number of entries, which is at most the requested limit. */
 const listOf = (count: number) => ({ size: count, isLastPage: true, values: [] });
 
 export const bitbucketServerStage: ProviderStage = {
@@ -329,7 +329,7 @@ export const bitbucketServerStage: ProviderStage = {
           },
         },
       }),
-      // Older servers know it by another name only.
+      // Older servers only have this route.
       bitbucketServer(`GET ${repository}/default-branch`, { path: { projectKey: 'UP' }, status: 404 }),
       bitbucketServer(`GET ${repository}/branches/default`, {
         path: { projectKey: 'UP' },

@@ -14,7 +14,7 @@ import { toBranchName } from '../../main/git/providers/branches.ts';
 import { startFakeServer, type PartOf } from './fakeServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal, type Thread, type Verdict } from './proposals.ts';
 
-/** All three hosts of Azure DevOps in one. */
+/** Imitates all three hosts of Azure DevOps on one server. */
 export const startFakeAzure = (files: Readonly<Record<string, string>>) =>
   startFakeServer<AzureRoutes & GraphRoutes & ProfileRoutes>({
     files,
@@ -27,7 +27,7 @@ export const startFakeAzure = (files: Readonly<Record<string, string>>) =>
         lastMergeSourceCommit: { commitId: own.findHead(proposal.source) },
       });
       return [
-        // A token is one of this organization, and says nothing elsewhere.
+        // A token belongs to this organization, and can't read a profile.
         on('GET /_apis/profile/profiles/me', () => ({ status: 401 })),
         on('GET /_apis/accounts', () => ({ status: 401 })),
         on('GET /{organization}/_apis/ConnectionData', ({ words, person: { id, username, name } }) => ({
@@ -137,9 +137,9 @@ export const startFakeAzure = (files: Readonly<Record<string, string>>) =>
           if (body.status === 'abandoned') proposals.close(proposal, person);
           const before = toPullRequest(proposal);
           if (body.status !== 'completed') return { body: before };
-          // A merge names the newest commit that the person has seen.
+          // A merge must name the newest commit, as the person has seen it.
           if (body.lastMergeSourceCommit?.commitId !== before.lastMergeSourceCommit?.commitId) return { status: 409 };
-          // Azure does it a little later.
+          // Azure merges shortly after its answer.
           proposals.merge(proposal, person);
           return { body: { ...before, mergeStatus: 'queued' } };
         }),

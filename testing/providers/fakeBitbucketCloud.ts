@@ -19,7 +19,7 @@ export const startFakeBitbucketCloud = (files: Readonly<Record<string, string>>)
       const find = ({ pull_request_id: number }: Readonly<Record<string, string>>) => proposals.find(number);
       return [
         on('GET /user', ({ person }) => ({ body: toUser(person) })),
-        // Only administrators may search them, and by their mail addresses alone.
+        // Only administrators may search members, and only by their e-mail addresses.
         on('GET /workspaces/{workspace}/members', ({ query }) =>
           query.has('q') ? { status: 403 } : { body: { values: people.map((user) => ({ user: toUser(user) })) } },
         ),
@@ -66,7 +66,7 @@ export const startFakeBitbucketCloud = (files: Readonly<Record<string, string>>)
           }));
           return { body: { values } };
         }),
-        // Any file is written over, but only at the end of the branch.
+        // Any file is overwritten, but only on top of the branch's last commit.
         on(`POST ${repository}/src`, ({ body: { branch, message, parents, ...written } }) => {
           if (parents && parents !== files.findHead(branch)) return { status: 409 };
           const [[path, text] = ['', '']] = Object.entries(written);
@@ -98,7 +98,7 @@ export const startFakeBitbucketCloud = (files: Readonly<Record<string, string>>)
           return { status: 201, body: toPullRequest(proposal) };
         }),
         on(`GET ${pullRequest}`, ({ words }) => ({ body: toPullRequest(find(words)) })),
-        // What isn't there is removed.
+        // Members that are missing in the request are removed.
         on(`PUT ${pullRequest}`, ({ words, body }) => {
           const proposal = find(words);
           const reviewers = findPeople(body.reviewers?.map(({ uuid }) => uuid));
@@ -163,7 +163,7 @@ export const startFakeBitbucketCloud = (files: Readonly<Record<string, string>>)
     },
   });
 
-/** They ended in April 2026. */
+/** These routes were removed in April 2026. */
 const removed = [
   'GET /workspaces',
   'GET /repositories',
@@ -199,7 +199,7 @@ const toPullRequest = ({ number: id, source, target, ...given }: Proposal): Part
   summary: { raw: given.description },
   state: states.find(([state]) => state === given.state)?.[1],
   author: toUser(given.author),
-  // A fork that is gone has no name any more.
+  // A deleted fork has no name.
   source: {
     branch: { name: source },
     ...(given.fork?.address ? { repository: annsFork } : !given.fork && { repository: models }),
@@ -223,7 +223,7 @@ const toComment = ({ id, text, created, author }: Entry): PartOf<CloudComment> =
   user: toUser(author),
 });
 
-/** The newest comes first. An update has all of the pull request, as it was then. */
+/** Lists the activities, the newest first. An update contains the whole pull request in its state at that time. */
 const listActivities = ({ title, author: opener, created, threads }: Proposal): readonly PartOf<CloudActivity>[] => {
   const toActivity = (entry: Entry): PartOf<CloudActivity> => {
     const { event, created: date, author } = entry;

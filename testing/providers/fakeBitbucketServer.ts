@@ -13,7 +13,7 @@ import type { FakeFiles } from './fakeFiles.ts';
 import { startFakeServer, type PartOf } from './fakeServer.ts';
 import { findPeople, people, type Entry, type Person, type Proposal } from './proposals.ts';
 
-/** One of version 7. It lies below a path of its host, as those of companies do: "/bitbucket". */
+/** Imitates version 7. Its address has a path, as on the servers of many companies: "/bitbucket". */
 export const startFakeBitbucketServer = (files: Readonly<Record<string, string>>) =>
   startFakeServer<ServerRoutes & { readonly [whoAmI]: { readonly answer: string } }>({
     files,
@@ -27,7 +27,7 @@ export const startFakeBitbucketServer = (files: Readonly<Record<string, string>>
         on('GET /api/latest/users', ({ query }) => ({
           body: pageOf(people.filter(({ username }) => username.includes(query.get('filter') ?? '')).map(toUser)),
         })),
-        // Whatever project is asked for: this version knows no such question.
+        // This version doesn't know the parameter for the project, and returns all repositories.
         on('GET /api/latest/repos', ({ origin }) => ({ body: pageOf([toFork(toForkAddress(origin)), models]) })),
         on('GET /api/latest/projects/{projectKey}/repos', ({ words }) =>
           words['projectKey'] === models.project.key ? { body: pageOf([models]) } : { status: 404 },
@@ -107,7 +107,7 @@ export const startFakeBitbucketServer = (files: Readonly<Record<string, string>>
           return { status: 201, body: toPullRequest(proposal) };
         }),
         on(`GET ${pullRequest}`, ({ words }) => ({ body: toPullRequest(find(words)) })),
-        // What isn't there is removed, and whoever has seen an older version is refused.
+        // Members that are missing in the request are removed, and a request with an older version is refused.
         on(`PUT ${pullRequest}`, ({ words, body }) => {
           const proposal = find(words);
           if (body.version !== proposal.version) return { status: 409 };
@@ -136,7 +136,7 @@ export const startFakeBitbucketServer = (files: Readonly<Record<string, string>>
         }),
         on(`PUT ${pullRequest}/participants/{userSlug}`, ({ words, body, person }) => {
           const proposal = find(words);
-          // Nobody judges what is their own.
+          // People can't review their own pull requests.
           if (person === proposal.author) return { status: 409 };
           proposals.judge(proposal, person, verdicts.find(([, word]) => word === body.status)?.[0]);
           return {};

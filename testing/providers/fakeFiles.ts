@@ -12,10 +12,10 @@ interface Commit {
   readonly message: string;
 }
 
-/** The files of a repository as providers serve them, without a clone. */
+/** The files of a repository, as providers offer them without a clone. */
 export const createFakeFiles = (repository: TestRepository) => {
   const { git } = repository;
-  /** Nothing where git knows no such thing. */
+  /** Runs git, and returns undefined if it fails. */
   const tryGit = (...args: readonly string[]): string | undefined => {
     try {
       return git(...args) || undefined;
@@ -24,10 +24,10 @@ export const createFakeFiles = (repository: TestRepository) => {
     }
   };
   return {
-    /** The latest commit there, or the latest one that has changed the file. */
+    /** Finds the latest commit, or the latest one that has changed the file. */
     findHead: (reference = 'main', path?: string, since?: string) =>
       tryGit('log', '-1', '--format=%H', reference, ...(since ? [`^${since}`] : []), '--', ...(path ? [path] : [])),
-    /** What a reference or a range holds, the newest first. */
+    /** Lists the commits of a reference or a range, the newest first. */
     log: (range: string, count: number) =>
       (tryGit('log', `-${count}`, '--format=%H%x00%P%x00%aI%x00%s', range, '--') ?? '')
         .split('\n')
@@ -37,10 +37,10 @@ export const createFakeFiles = (repository: TestRepository) => {
           return { hash, parents: parents.split(' ').filter(Boolean), written, message };
         }),
     read: (reference: string | undefined, path: string) => tryGit('show', `${reference ?? 'main'}:${path}`),
-    /** The same for the same content. */
+    /** Returns the hash of a file, which is the same for the same content. */
     findBlob: (reference: string | undefined, path: string) =>
       tryGit('rev-parse', '--verify', `${reference ?? 'main'}:${path}`),
-    /** What stands in a folder. */
+    /** Lists the entries of a folder. */
     list: (reference: string | undefined, folder = '') =>
       (tryGit('ls-tree', '-z', reference ?? 'main', ...(folder ? [`${folder}/`] : [])) ?? '')
         .split('\0')
@@ -49,7 +49,7 @@ export const createFakeFiles = (repository: TestRepository) => {
           const [, type = '', path = ''] = /^\d+ (\w+) \w+\t(.*)$/s.exec(line) ?? [];
           return { path, name: basename(path), isFolder: type === 'tree' };
         }),
-    /** Fails where there is one of that name. */
+    /** Creates a branch, or fails if the name exists. */
     createBranch: (name: string, start: string) => void git('update-ref', toBranchReference(name), start, ''),
     listBranches: () => git('for-each-ref', '--format=%(refname:short)', 'refs/heads').split('\n').filter(Boolean),
     commit: ({ branch, path, text, message }: Commit): string => {
@@ -57,7 +57,7 @@ export const createFakeFiles = (repository: TestRepository) => {
       writeFileSync(draft, text);
       const blob = git('hash-object', '-w', draft);
       rmSync(draft);
-      // The first commit of a repository has nothing before it.
+      // The first commit of a repository has no parent.
       const parent = tryGit('rev-parse', '--verify', toBranchReference(branch));
       git('read-tree', parent ?? '--empty');
       git('update-index', '--add', '--cacheinfo', `100644,${blob},${path}`);

@@ -62,7 +62,7 @@ export const startFakeGithub = (files: Readonly<Record<string, string>>) =>
         const head = own.findHead(sha, path);
         return { body: head ? own.log(head, Number(query.get('per_page') ?? 30)).map(toCommit) : [] };
       }),
-      // The token has the scope "repo" alone.
+      // The token only has the scope "repo".
       on('GET /user/orgs', () => ({ status: 403, reason: 'You need at least read:org scope to list organizations.' })),
       on('GET /user/repos', () => ({
         body: [{ name: 'models', owner: { login: 'shop' }, default_branch: 'main' }],
@@ -176,14 +176,14 @@ export const startFakeGithub = (files: Readonly<Record<string, string>>) =>
         proposals.judge(proposal, person, body.event === 'APPROVE' ? 'approved' : 'changesRequested');
         const entry = proposal.threads.at(-1)!.entries[0]!;
         entry.text = body.body ?? '';
-        // Reviewers who have given their verdict are no longer asked for one.
+        // People who have submitted a review are no longer listed as requested reviewers.
         proposal.reviewers = proposal.reviewers.filter((reviewer) => reviewer !== person);
         return { body: toReview(entry) };
       }),
     ],
   });
 
-/** "repo:shop/models type:pr state:closed is:unmerged author:@me sort:created-asc" */
+/** Parses a search like "repo:shop/models type:pr state:closed is:unmerged author:@me sort:created-asc". */
 const readSearch = (query: string, person: Person): Wanted => ({
   state: query.includes('is:merged')
     ? 'merged'

@@ -195,7 +195,7 @@ const toMergeRequest = ({ number: iid, state, source, target, ...given }: Propos
   state: state === 'open' ? 'opened' : state,
   source_branch: source,
   target_branch: target,
-  // Of a fork that is gone, there is no number.
+  // A deleted fork has no id.
   ...(given.fork ? given.fork.address && { source_project_id: forkId } : { source_project_id: ownId }),
   target_project_id: ownId,
   author: toUser(given.author),
@@ -208,10 +208,10 @@ const toMergeRequest = ({ number: iid, state, source, target, ...given }: Propos
 
 const toDiscussion = ({ id, entries }: Thread) => ({ id: String(id), notes: entries.map(toNote) });
 
-/** These are told apart from all else that has happened. */
+/** Changes of state have a list of their own. */
 const findState = ({ event }: Entry) => (event === 'closed' || event === 'merged' ? event : undefined);
 
-/** What else has happened is told in sentences. */
+/** Other events are described in sentences. */
 const toNote = ({ id, event, text, author, created }: Entry): PartOf<GitlabNote> => ({
   id,
   body: event === 'said' ? text : (sentences[event] ?? event),

@@ -10,15 +10,15 @@ import type { FakeServer } from './fakeServer.ts';
 
 interface FakeProvider {
   readonly start: (files: Readonly<Record<string, string>>) => Promise<FakeServer>;
-  /** What a person types to connect, beside the token. */
+  /** The values that a person enters to connect, in addition to the token. */
   readonly typed?: Partial<GitProviderConnection>;
-  /** Below the address of the server. */
+  /** The path of the provider on its server. */
   readonly basePath?: string;
-  /** Of a provider in the cloud: where its clones come from, and where its API is. */
+  /** For a provider in the cloud: the address of its repositories, and that of its API. */
   readonly cloud?: { readonly site: string; readonly hosts: readonly string[] };
 }
 
-/** A stand-in for each hosting provider, all with the same people and pull requests. */
+/** A server that imitates each hosting provider, all with the same people and pull requests. */
 export const fakeProviders = {
   githubServer: { start: startFakeGithub },
   gitlabServer: { start: startFakeGitlab },
@@ -37,12 +37,12 @@ export const fakeProviders = {
 
 export type FakeProviderId = keyof typeof fakeProviders;
 
-/** By which the application reaches the stand-in as its provider. */
+/** Redirects the application's requests to the imitated provider. */
 export const routeToProvider = ({ cloud }: FakeProvider, server: FakeServer) => ({
   routesMap: Object.fromEntries((cloud?.hosts ?? []).map((host) => [`${host}/*`, server.origin])),
 });
 
-/** By which git does. */
+/** Redirects git to the imitated provider. */
 export const joinProvider = ({ cloud }: FakeProvider, server: FakeServer, clone: TestRepository): void => {
   clone.git('remote', 'set-url', 'origin', server.getAddress('ann', cloud?.site));
   if (cloud) clone.git('config', `http.${cloud.site}.proxy`, server.origin);

@@ -8,7 +8,7 @@ import { listen } from '../servers/listen.ts';
 import { createFakeFiles, type FakeFiles } from './fakeFiles.ts';
 import { createProposals, people, type Person, type Proposals } from './proposals.ts';
 
-/** What a request is answered with in the place of its answer. */
+/** An answer that replaces the normal one. */
 export interface Refusal {
   readonly status: number;
   readonly headers?: Readonly<Record<string, string>>;
@@ -20,7 +20,7 @@ interface Asked<Body> {
   readonly query: URLSearchParams;
   readonly body: Body;
   readonly person: Person;
-  /** Of this server. */
+  /** The address of this server. */
   readonly origin: string;
 }
 
@@ -28,14 +28,14 @@ interface Answer<Body> {
   readonly status?: number;
   readonly headers?: Readonly<Record<string, string>>;
   readonly body?: Body;
-  /** In its place: the text of a file. */
+  /** The text of a file, instead of data. */
   readonly text?: string | undefined;
-  /** In its place: why it is refused. */
+  /** The reason of a refusal, instead of data. */
   readonly reason?: string;
 }
 
 type Known<Of, Member extends keyof Route> = Of extends Route ? Of[Member] : never;
-/** A form arrives with the texts of its files. */
+/** The fields of a form, in which files are replaced by their texts. */
 type BodyOf<Of> = Of extends { readonly form: infer Form }
   ? { readonly [Field in keyof Form]: string }
   : NonNullable<Known<Of, 'body'>>;
@@ -49,11 +49,11 @@ export type PartOf<Value> = Value extends readonly (infer Item)[]
 type FakeRoute = readonly [name: string, answer: (asked: Asked<never>) => Answer<unknown> | Promise<Answer<unknown>>];
 interface Fake<Described> {
   readonly files: Readonly<Record<string, string>>;
-  /** What stands before the routes. All else is git. */
+  /** Matches the paths of the API. All others belong to git. */
   readonly api: RegExp;
-  /** Of the clone: "/shop/models.git". */
+  /** The path of the repository for git: "/shop/models.git". */
   readonly clonePath: string;
-  /** Of Ann's fork of it, which has the same branches. */
+  /** The path of Ann's fork, which has the same branches. */
   readonly forkPath?: string;
   readonly createRoutes: (world: World<Described>) => readonly FakeRoute[];
 }
@@ -62,7 +62,10 @@ interface World<Described> {
   readonly repository: TestRepository;
   readonly proposals: Proposals;
   readonly files: FakeFiles;
-  /** In the words of the provider's published description: no route and no answer can be invented. */
+  /**
+   * Adds a route. Its types come from the provider's published description, so unknown routes and wrong answers don't
+   * compile.
+   */
   readonly on: <Name extends keyof Described & string>(
     name: Name,
     answer: (asked: Asked<BodyOf<Described[Name]>>) => AnswerOf<Described[Name]> | Promise<AnswerOf<Described[Name]>>,
@@ -72,7 +75,7 @@ interface World<Described> {
 type AnswerOf<Of> = Answer<PartOf<Known<Of, 'answer'>>>;
 
 /**
- * A hosting provider that remembers: git, and pull requests over it, of one real repository. What it doesn't know gets 404.
+ * Imitates a hosting provider with a real repository, its pull requests, and access by git. Unknown requests get 404.
  * Any token or password that ends in "-ann" is Ann's, and one in "-bob" is Bob's.
  */
 export const startFakeServer = async <Described>(living: Fake<Described>) => {
@@ -87,7 +90,7 @@ export const startFakeServer = async <Described>(living: Fake<Described>) => {
     on: (...route) => route,
   });
   const asked: string[] = [];
-  /** Asked of each request of the API, before its answer. */
+  /** Called for each request to the API, before its normal answer. */
   let interfere: (line: string) => Refusal | Promise<unknown> | undefined = () => undefined;
 
   const server = createServer(async (request, response) => {
@@ -129,7 +132,7 @@ export const startFakeServer = async <Described>(living: Fake<Described>) => {
     repository,
     proposals,
     origin,
-    /** For whoever clones it, with a login in it. */
+    /** Returns the address for a clone, with a login in it. */
     getAddress: (username = 'ann', site = origin) =>
       `${site.replace('//', `//${username}:secret-${username}@`)}${clonePath}`,
     asked,
@@ -143,7 +146,7 @@ export const startFakeServer = async <Described>(living: Fake<Described>) => {
 
 export type FakeServer = Awaited<ReturnType<typeof startFakeServer>>;
 
-/** The failure reaches the writer of the test as the answer. */
+/** Returns an error in a route as the answer, so that the author of the test sees it. */
 const toFailure = ({ message }: Error): Answer<unknown> => ({ status: 500, reason: message });
 
 const isRefusal = (given: unknown): given is Refusal =>
@@ -155,7 +158,9 @@ const findPerson = (authorization = ''): Person | undefined => {
   return people.find(({ username }) => secret.endsWith(`-${username}`));
 };
 
-/** The words of the path, where the line is one of the route. The names of branches and files may have several steps. */
+/**
+ * Returns the parameters in the path if the request matches the route. Names of branches and files may contain slashes.
+ */
 const matchRoute = (name: string, line: string): Readonly<Record<string, string>> | undefined => {
   const pattern = name.replaceAll(
     /\{(\w+)\}/g,

@@ -36,7 +36,7 @@ interface GraphqlRequest {
   readonly variables: Record<string, unknown>;
 }
 
-/** The real schema refuses what GitHub would refuse, and gives the answer its shape. */
+/** Answers with GitHub's real schema, so that invalid queries fail and answers have the right shape. */
 export const answerGraphql = (data: object, { query, variables }: GraphqlRequest): Promise<object> =>
   graphql({
     schema: (builtSchema ??= buildSchema(schema.idl)),

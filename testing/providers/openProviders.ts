@@ -3,10 +3,10 @@ import { createProviders } from '../../main/git/providers/providers.ts';
 import { createSignIn } from '../../main/git/providers/signIn.ts';
 import { listenForRedirect } from '../../main/signIn/redirectListener.ts';
 
-/** All hosting providers behind the real HTTP client, with settings that last as long as the test. */
+/** Opens all hosting providers with the real HTTP client, and with settings that are only kept during the test. */
 export const openProviders = (
   given: Readonly<Record<string, unknown>> = {},
-  /** In place of the person's browser. */
+  /** Replaces the person's browser. */
   openBrowser: (address: string) => void = () => {},
 ) => {
   const secrets = new Map<string, unknown>();

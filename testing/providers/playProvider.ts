@@ -13,7 +13,7 @@ interface Scene<Name> {
   readonly request: object;
 }
 
-/** Asks a provider that only knows these exchanges: what it answers or fails with, and what it was asked. */
+/** Runs an operation with a provider that only knows these exchanges. Returns its result or error, and the requests. */
 export const playProvider = async <Name extends keyof ProviderOperations>({
   stage,
   exchanges,

@@ -10,7 +10,7 @@ const ann: Person = { id: 11, username: 'ann', name: 'Ann Miller' };
 const bob: Person = { id: 12, username: 'bob', name: 'Bob Stone' };
 export const people = [ann, bob];
 
-/** A pull request, whatever its provider calls it. */
+/** A pull request, whatever the provider's name for it. */
 export interface Proposal {
   readonly number: number;
   title: string;
@@ -19,29 +19,29 @@ export interface Proposal {
   readonly source: string;
   readonly target: string;
   readonly author: Person;
-  /** Of a fork's branch. */
+  /** The fork that contains the branch, if any. */
   readonly fork?: Fork | undefined;
   reviewers: readonly Person[];
-  /** Where the provider knows any. */
+  /** Empty if the provider doesn't support assignees. */
   assignees: readonly Person[];
-  /** By those who have judged it last. */
+  /** The last review of each person. */
   readonly verdicts: Map<Person, Verdict>;
   readonly threads: Thread[];
   readonly created: string;
   mergeCommit?: string;
-  /** Counts the changes. */
+  /** The number of changes so far. */
   version: number;
 }
 
 interface Fork {
   readonly owner: Person;
-  /** Nothing once it is gone. */
+  /** Undefined if the fork was deleted. */
   readonly address?: string;
 }
 
 export type Verdict = 'approved' | 'approvedWithSuggestions' | 'waitingForAuthor' | 'changesRequested';
 
-/** What was said with its replies, or what has happened. */
+/** A comment with its replies, or an event. */
 export interface Thread {
   readonly id: number;
   readonly entries: Entry[];
@@ -67,7 +67,7 @@ export interface Wanted {
 
 export type Proposals = ReturnType<typeof createProposals>;
 
-/** The pull requests of one repository, as all stand-ins keep them: each only tells of them in its own words. */
+/** The pull requests of one repository, in a form that all imitated providers share and convert to their own. */
 export const createProposals = (repository: TestRepository) => {
   const all: Proposal[] = [];
   let lastId = 100;
@@ -87,7 +87,7 @@ export const createProposals = (repository: TestRepository) => {
     text,
     version: 0,
   });
-  /** A thread of its own, unless it is a reply. */
+  /** Adds a comment, either as a reply or as a new thread. */
   const addEntry = (
     proposal: Proposal,
     {
@@ -126,7 +126,7 @@ export const createProposals = (repository: TestRepository) => {
       all.push(proposal);
       return proposal;
     },
-    /** The newest first. */
+    /** Lists the matching pull requests, the newest first. */
     list: ({ state, author, reviewer, assignee, source, target }: Wanted): readonly Proposal[] =>
       all
         .filter(
@@ -156,7 +156,7 @@ export const createProposals = (repository: TestRepository) => {
       proposal.state = 'merged';
       addEntry(proposal, { author, event: 'merged' });
     },
-    /** What was said, wherever it stands. */
+    /** Finds a comment in any thread. */
     findEntry: (id: number | string | undefined): Entry => {
       const found = all
         .flatMap(({ threads }) => threads.flatMap(({ entries }) => entries))

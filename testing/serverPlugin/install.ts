@@ -45,7 +45,7 @@ interface Call {
   readonly pid: number;
 }
 
-/** The example plugin with a server to read, for whoever has this home folder. Its connection picks the scenario. */
+/** Installs the example plugin with a server to read below this home folder. The connection selects the scenario. */
 export const installServerPlugin = (home: string) => {
   const plugin = join(home, '.quorvelan', 'plugins', 'plainsql');
   const inFolder = (name: string) => join(plugin, 'reverse_engineering', name);
@@ -55,7 +55,7 @@ export const installServerPlugin = (home: string) => {
   for (const [name, content] of Object.entries(files)) writeFileSync(inFolder(name), JSON.stringify(content));
 
   return {
-    /** Those since the last time. */
+    /** Returns the plugin's calls since the last time. */
     takeCalls: (): readonly Call[] => {
       const path = inFolder('calls.ndjson');
       const lines = existsSync(path) ? readFileSync(path, 'utf8').trim().split('\n') : [];

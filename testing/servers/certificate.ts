@@ -1,6 +1,9 @@
 import { generateKeyPairSync, sign } from 'node:crypto';
 
-/** A certificate for this host that is its own authority, and its key, both as PEM. Node.js can read one, but not make one. */
+/**
+ * Creates a self-signed certificate for this host and its key, both as PEM. Node.js can read certificates, but not
+ * create them.
+ */
 export const createCertificate = (host: string): { readonly cert: string; readonly key: string } => {
   const { publicKey, privateKey } = generateKeyPairSync('ed25519');
   const algorithm = sequence(Buffer.from('06032b6570', 'hex'));
@@ -18,7 +21,7 @@ export const createCertificate = (host: string): { readonly cert: string; readon
 
 const sequence = (...members: readonly Buffer[]): Buffer => tagged(0x30, ...members);
 
-/** A value of DER. */
+/** Encodes a value in DER. */
 const tagged = (tag: number, ...contents: readonly Buffer[]): Buffer => {
   const { length } = Buffer.concat(contents);
   const size = length < 128 ? [length] : length < 256 ? [0x81, length] : [0x82, length >> 8, length & 255];

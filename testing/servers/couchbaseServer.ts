@@ -6,22 +6,24 @@ import { listen } from './listen.ts';
 type Document = Readonly<Record<string, unknown>>;
 
 interface StoredBucket {
-  /** The key of each is "k" and its place. */
+  /** The documents. Their keys are "k" and the index. */
   readonly documents: readonly Document[];
-  /** Their statements. Without a primary one, the bucket can't be queried. */
+  /** The statements of the indexes. A bucket can only be queried with a primary one. */
   readonly indexes?: readonly string[];
 }
 
 type Buckets = Readonly<Record<string, StoredBucket>>;
 
 interface CouchbaseOptions {
-  /** So many of the first documents can't be fetched by their keys. */
+  /** The number of documents at the beginning that can't be fetched by their keys. */
   readonly failingKeys?: number;
-  /** Sees each statement first, and may answer in the server's place. */
+  /** Called for each statement first. A returned value replaces the server's answer. */
   readonly intercept?: (statement: string) => object | undefined;
 }
 
-/** Speaks to the real client, and knows the few queries that it is sent. Of any other statement it only takes note. */
+/**
+ * Imitates a server for the real client, and answers the few queries that it sends. Other statements are only recorded.
+ */
 export const startCouchbase = async (buckets: Buckets, { failingKeys = 0, intercept }: CouchbaseOptions = {}) => {
   const statements: string[] = [];
   const answerRest = createRestAnswers(buckets, failingKeys);
@@ -47,7 +49,7 @@ export const startCouchbase = async (buckets: Buckets, { failingKeys = 0, interc
 
 export const refuse = (code: number, msg: string) => ({ status: 'fatal', errors: [{ code, msg }] });
 
-/** The client ends its process where one of these is missing. */
+/** The client ends its process if one of these is missing. */
 const bucketSettings = {
   uuid: '1',
   bucketType: 'membase',

@@ -5,7 +5,7 @@ const operations = { hello: 0x1f, listMechanisms: 0x20, signIn: 0x21, continueSi
 const statuses = { done: 0, refused: 0x20, more: 0x21, unknown: 0x81 };
 const headLength = 24;
 
-/** As much of the key-value protocol as the client needs to sign in, and to hear where the HTTP services are. */
+/** Serves the part of the key-value protocol that the client needs to sign in, and to find the HTTP services. */
 export const serveKeyValue = (socket: Socket, password: string, cluster: object): void => {
   const signIn = createScram('sha512', password);
   const answer = (operation: number, value: string): readonly [number, string?] => {

@@ -24,17 +24,17 @@ export interface DictionaryOptions {
   readonly password?: string;
   /** Whether it has the feature that mapping specifications need. */
   readonly hasStewardship?: boolean;
-  /** Whether it speaks as older servers do: without cursors, and with other names for some things. */
+  /** Whether it behaves like an older server: without cursors, and with other names for some things. */
   readonly isOld?: boolean;
   /** Whether it refuses to import these records. */
   readonly isFull?: (records: string) => boolean;
-  /** More routes, or what happens in place of the usual: "POST import/json-job". Outside of "/rest/" all are let in. */
+  /** Additional routes, or replacements: "POST import/json-job". Outside of "/rest/", they need no login. */
   readonly instead?: Readonly<Record<string, (asked: Asked) => unknown>>;
 }
 
 /**
- * A data dictionary at the wire, with one community and two domains. It answers as its maker describes it, and refuses
- * routes, parameters and members that it wouldn't know.
+ * Imitates the server of a data dictionary, with one community and two domains. It follows the vendor's documentation,
+ * and refuses unknown routes, parameters and members.
  */
 export const startDictionary = async ({
   password = 'right',
@@ -46,7 +46,7 @@ export const startDictionary = async ({
   const model = createTypes({ hasStewardship, isOld });
   const { types, findType } = model;
   const assets = new Map<string, Row & { readonly attributes: Row }>();
-  /** None is ever deleted. */
+  /** The ids of all assets that have ever existed. */
   const assetIds = new Set<unknown>();
   const relations = new Map<string, Row>();
   const complexRelations = new Map<string, ComplexRelation>();
@@ -95,7 +95,7 @@ export const startDictionary = async ({
     for (const name of Object.keys(recordOrEmpty(attributes)))
       model.checkAssigned(getId(type), findType('attributeTypes', 'name', name)['id']);
   };
-  /** One that the record knows by its id gets another name, or other attributes. */
+  /** Changes the name or the attributes of an asset that the record names by its id. */
   const changeAsset = (id: unknown, { name, attributes }: Row): void => {
     const [key, asset] = [...assets].find(([, each]) => each['id'] === id) ?? [];
     if (!key || !asset) throw new Error(`No asset ${String(id)}`);
@@ -151,7 +151,7 @@ export const startDictionary = async ({
     const key = JSON.stringify(record['identifier']);
     complexRelations.set(key, { id: key, type, legs, attributes });
   };
-  /** All of them or none. */
+  /** Imports all records, or none after an error. */
   const importAll = (records: string): Row => {
     const stores: readonly Map<string, unknown>[] = [assets, relations, complexRelations];
     const before = stores.map((store) => [...store]);
@@ -225,7 +225,7 @@ export const startDictionary = async ({
     ...instead,
   };
 
-  /** Routes with an id in their middle. */
+  /** Finds routes with an id in the middle of their path. */
   const findNested = (line: string) => {
     const [, domainId] = /^GET assignments\/domain\/(.*)\/assetTypes$/.exec(line) ?? [];
     if (domainId) return () => model.listTypesOf(domainId);
@@ -271,7 +271,7 @@ export const startDictionary = async ({
   };
 };
 
-/** Lists that leave out what the dictionary itself has brought. */
+/** These lists leave out the dictionary's own items unless they are requested. */
 const hiding = ['communities', 'domains', 'assetTypes', 'domainTypes'];
 
 const recordMembers = ['resourceType', 'identifier'];

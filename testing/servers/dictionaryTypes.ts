@@ -15,7 +15,7 @@ interface Options {
   readonly isOld: boolean;
 }
 
-/** What can be created, and with which members: those that it must have, and others. */
+/** The types that can be created, with their required and their optional members. */
 const members: Readonly<Record<string, readonly [readonly string[], readonly string[]]>> = {
   domains: [['name', 'communityId', 'typeId'], ['description']],
   assetTypes: [
@@ -32,7 +32,7 @@ const members: Readonly<Record<string, readonly [readonly string[], readonly str
 
 export const creatable = Object.keys(members);
 
-/** The types of a data dictionary, and what its assets may have. */
+/** The types of a data dictionary, and the assignments that determine what assets may have. */
 export const createTypes = ({ hasStewardship, isOld }: Options) => {
   let count = 0;
   const toRows = (names: Readonly<Record<string, string>>): Row[] =>
@@ -55,7 +55,7 @@ export const createTypes = ({ hasStewardship, isOld }: Options) => {
       Glossary: '',
       ...(hasStewardship && { 'Mapping Domain': '' }),
     }),
-    // Somebody calls tables by another name.
+    // The name for tables has been changed by a person.
     assetTypes: toRows({
       Schema: schema,
       'Data Table': table,
@@ -188,7 +188,7 @@ export const createTypes = ({ hasStewardship, isOld }: Options) => {
         .filter(({ domainTypeIds }) => domainTypeIds.includes(id))
         .map(({ assetTypeId }) => findType('assetTypes', 'id', assetTypeId));
     },
-    /** Fails where an asset can't have that. */
+    /** Fails if an asset of this type can't have that attribute or relation. */
     checkAssigned: (assetTypeId: unknown, typeId: unknown, direction?: string): void => {
       const assigned = getAssignment(assetTypeId)?.characteristicTypes.some(
         (each) => each['id'] === typeId && (isOld || !direction || each['relationTypeDirection'] === direction),

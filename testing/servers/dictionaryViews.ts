@@ -20,7 +20,7 @@ export interface ShownAsset {
 export interface Shown {
   readonly assets: readonly ShownAsset[];
   readonly relations: readonly Row[];
-  /** Whether the attributes of any kind are those that have no kind of their own. */
+  /** Whether attributes of all kinds are returned in the general list. */
   readonly isOld: boolean;
 }
 
@@ -31,7 +31,7 @@ const ownKinds: Readonly<Record<string, readonly [string, string]>> = {
   MULTI_VALUE_LIST: ['MultiValueAttribute', 'values'],
 };
 
-/** What an export answers to a view: a tree in which each thing has the name that the view gives it. */
+/** Creates the export for a view: a tree in which every item has the name from the view. */
 export const showView = (body: Row, shown: Shown): Row => {
   const view = recordOrEmpty(body['ViewConfig']);
   checkMembers(body, ['ViewConfig']);

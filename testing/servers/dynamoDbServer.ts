@@ -5,7 +5,10 @@ import { listen } from './listen.ts';
 
 const dynalite = createRequire(import.meta.url)('dynalite') as (options: object) => Server;
 
-/** Tables, indexes and items. It knows neither groups nor auto scaling, and only pretends to add a global index. */
+/**
+ * Starts a server with tables, indexes and items. It has no groups or auto scaling, and only pretends to add global
+ * indexes.
+ */
 export const startDynamoDb = async () => {
   const server = await listen(dynalite({ createTableMs: 0, updateTableMs: 0 }));
   const endpoint = `http://${server.host}:${server.port}`;

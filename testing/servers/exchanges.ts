@@ -4,7 +4,7 @@ import { parseJsonText } from '../../common/parseJson.ts';
 import type { PathWords, Route } from '../../main/git/providers/routes.ts';
 import { listen, type TestServer } from './listen.ts';
 
-/** One request that a client has to send, and what it gets for it. */
+/** A request that a client must send, and its answer. */
 export interface Exchange {
   readonly asked: Asked;
   readonly status: number;
@@ -29,23 +29,26 @@ type PartOf<Value> = Value extends readonly (infer Item)[]
 type PathWord = string | number | readonly string[];
 
 interface Given<Name extends string, Of> {
-  /** A list stands for several steps. */
+  /** Parameters in the path. A list represents several parts. */
   readonly path?: Partial<Record<PathWords<Name>, PathWord>>;
   readonly query?: Known<Of, 'query'>;
   readonly body?: Known<Of, 'body'>;
-  /** With the texts of its files. */
+  /** The fields of a form, in which files are replaced by their texts. */
   readonly form?: { readonly [Field in keyof Known<Of, 'form'>]: string };
-  /** Only what the client reads of it. */
+  /** The part of the answer that the client reads. */
   readonly answer?: PartOf<Known<Of, 'answer'>>;
-  /** What descriptions leave open: the text of a file, the reason of a refusal, or what depends on the request's body. */
+  /**
+   * Answers that aren't described: the text of a file, the reason of a refusal, or a function of the request's body.
+   */
   readonly raw?: string | object | ((body: unknown) => Promise<object>);
   readonly status?: number;
   readonly headers?: Readonly<Record<string, string>>;
 }
 
 /**
- * Exchanges in the words of a provider's own description: what it doesn't know doesn't compile, neither in a request nor
- * in an answer.
+ * Creates exchanges with types from the provider's own description, so unknown requests and wrong answers don't
+ * compile.
+ *
  * @param words those of a path that are the same each time
  */
 export const exchangesOf =
@@ -72,7 +75,7 @@ const describeQuery = (entries: readonly (readonly [string, unknown])[]): string
   return words.length > 0 ? `?${words.join('&')}` : '';
 };
 
-/** Data, or the fields of a form with the texts of its files. */
+/** Returns the data of a request, or the fields of a form with the texts of its files. */
 export const readBody = async (request: IncomingMessage): Promise<unknown> => {
   const type = request.headers['content-type'] ?? '';
   const content = await buffer(request);
@@ -84,14 +87,15 @@ export const readBody = async (request: IncomingMessage): Promise<unknown> => {
 
 export interface ExchangeServer extends TestServer {
   readonly expected: readonly Asked[];
-  /** In the order of the exchanges: what is missing is undefined, and what nothing was waiting for comes last. */
+  /** The requests in the order of the exchanges. A missing one is undefined, and unexpected ones come last. */
   readonly asked: readonly (Asked | undefined)[];
-  /** Every "Authorization" that has arrived. */
+  /** All "Authorization" headers of the requests. */
   readonly credentials: ReadonlySet<string>;
 }
 
 /**
- * Plays exchanges, each once. Requests that are sent side by side may arrive in any order.
+ * Starts a server that answers each of the exchanges once. Simultaneous requests may arrive in any order.
+ *
  * @param pathBefore stands before the path of every exchange
  */
 export const playExchanges = async (exchanges: readonly Exchange[], pathBefore = ''): Promise<ExchangeServer> => {

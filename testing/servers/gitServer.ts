@@ -5,13 +5,13 @@ import type { TestRepository } from '../gitRepository.ts';
 import { listen } from './listen.ts';
 
 interface Serving {
-  /** A bare one: `createTestRepository({ isBare: true, files })`. */
+  /** A repository without a working folder: `createTestRepository({ isBare: true, files })`. */
   readonly repository: TestRepository;
-  /** The password of "ann", who may read and write. Without one, everybody may. */
+  /** The password of "ann", who may read and write. Without a password, everybody may. */
   readonly password?: string;
 }
 
-/** The host of a repository, which has an address there: git's own server, behind a password. */
+/** Serves a repository over HTTP with git's own server, protected by a password. */
 export const startGitServer = async ({ repository: { folder }, password }: Serving) => {
   const expected = `Basic ${btoa(`ann:${password}`)}`;
   const server = createServer((request, response) => {
@@ -23,7 +23,7 @@ export const startGitServer = async ({ repository: { folder }, password }: Servi
   return { ...running, address: `http://${running.host}:${running.port}/${basename(folder)}` };
 };
 
-/** Asked once: each start of a program copies the tables of this large process, and there are many requests. */
+/** The path is only determined once, since each start of a program copies the memory tables of this large process. */
 let backendProgram: string | undefined;
 const findBackend = () =>
   (backendProgram ??= join(execFileSync('git', ['--exec-path'], { encoding: 'utf8' }).trim(), 'git-http-backend'));

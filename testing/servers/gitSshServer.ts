@@ -5,14 +5,14 @@ import type { TestRepository } from '../gitRepository.ts';
 import { listen } from './listen.ts';
 
 interface Serving {
-  /** A bare one. */
+  /** A repository without a working folder. */
   readonly repository: TestRepository;
   readonly password?: string;
-  /** As a line of "authorized_keys". */
+  /** The key as a line of "authorized_keys". */
   readonly publicKey?: string;
 }
 
-/** The host of a repository, for "ann" and her password or key. Nobody knows its own key yet. */
+/** Serves a repository over SSH for "ann" with her password or key. The server's own key isn't known to clients yet. */
 export const startGitSshServer = async ({ repository, password, publicKey }: Serving) => {
   const known = publicKey === undefined ? undefined : (ssh2.utils.parseKey(publicKey) as ParsedKey);
   const hostKey = ssh2.utils.generateKeyPairSync('ecdsa', { bits: 256 });
@@ -42,7 +42,7 @@ export const startGitSshServer = async ({ repository, password, publicKey }: Ser
   return { ...running, address: `ssh://ann@${running.host}:${running.port}${repository.folder}` };
 };
 
-/** A client first asks whether the key would do, and then signs with it. */
+/** A client first asks whether the key is accepted, and then signs with it. */
 const isOwner = (known: ParsedKey, { key, signature, blob, hashAlgo }: PublicKeyAuthContext): boolean =>
   known.getPublicSSH().equals(key.data) &&
   (signature === undefined || blob === undefined || known.verify(blob, signature, hashAlgo));

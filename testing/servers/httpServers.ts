@@ -9,7 +9,10 @@ export interface Asked {
   readonly body: string;
 }
 
-/** Answers with JSON, or with a status alone. Of AWS, what has a `__type` is a failure. What it has no answer to goes on to the port behind it, or gets 404. */
+/**
+ * Starts a server that answers with JSON, or only with a status. Answers with a `__type` are errors of AWS. Requests
+ * without an answer are forwarded to the given port, or get 404.
+ */
 export const startJsonServer = (answer: (asked: Asked) => object | number | undefined, portBehind?: number) =>
   listen(
     createServer(async (request, response) => {
@@ -22,7 +25,7 @@ export const startJsonServer = (answer: (asked: Asked) => object | number | unde
     }),
   );
 
-/** For plain HTTP. Behind it, every name leads to this machine. It wants this login: "ann:secret". */
+/** Starts a proxy for plain HTTP, which resolves every name to this machine. It requires this login: "ann:secret". */
 export const startProxy = async (login: string) => {
   const hosts: string[] = [];
   const server = createServer((request, response) => {
@@ -36,7 +39,7 @@ export const startProxy = async (login: string) => {
   return { ...(await listen(server)), hosts };
 };
 
-/** Of SOCKS 5, only a greeting without a login and the wish for a host. Each leads to this port of this machine. */
+/** Starts a proxy for SOCKS 5 without a login, which forwards all connections to this port. */
 export const startSocksProxy = (portBehind: number) =>
   listen(
     createSocketServer((socket) =>

@@ -6,7 +6,7 @@ export interface TestServer extends AsyncDisposable {
   readonly host: string;
   readonly port: number;
   countConnections(): number;
-  /** Dies, whatever it is doing. */
+  /** Stops the server at once, with all its connections. */
   stop(): Promise<void>;
 }
 

@@ -8,7 +8,7 @@ import { createSignIn, serveCommands } from './mongoDbWire.ts';
 
 interface StoredCollection {
   documents?: Document[];
-  /** As `create` takes them: a validator, or for a view `viewOn` and `pipeline`. */
+  /** The options of `create`: a validator, or `viewOn` and `pipeline` for a view. */
   options?: Document;
   indexes?: Document[];
 }
@@ -17,16 +17,16 @@ type Database = Record<string, StoredCollection>;
 
 interface MongoDbOptions {
   readonly databases?: Record<string, Database>;
-  /** Of any user. Without one, nobody has to sign in. */
+  /** The password of every user. Without one, no login is required. */
   readonly password?: string;
   readonly tls?: TlsOptions;
-  /** Sees each command first. It may answer in the server's place, or have it say nothing ever. */
+  /** Called for each command first. It can replace the server's answer, or prevent any. */
   readonly intercept?: (command: Document) => Document | 'silence' | undefined;
 }
 
 /**
- * Speaks to the real driver as MongoDB does, and keeps what it is given in `databases`. It proves nothing about
- * validators or sharding: those only arrive in `commands`.
+ * Imitates a server for the real driver, and stores data in `databases`. It can't test validators or sharding, which
+ * are only recorded in `commands`.
  */
 export const startMongoDb = async ({ databases = {}, password, tls, intercept }: MongoDbOptions = {}) => {
   const commands: Document[] = [];
@@ -119,7 +119,7 @@ const createStore = (databases: Record<string, Database>) => {
   };
 };
 
-/** One that is there already is made again in silence. The place of another isn't given away. */
+/** Creating an existing index again succeeds without any effect, but an index can't replace another. */
 const createIndexes = (stored: Document[], indexes: readonly Document[]): Document => {
   for (const index of indexes) {
     const { name, key } = index;
@@ -159,7 +159,7 @@ const read = (database: Database, name: string, stages: readonly Document[]): re
   return select(viewOn ? read(database, viewOn, pipeline) : documents, stages);
 };
 
-/** The library's own `$sample` would repeat documents. */
+/** The library's own `$sample` could return the same document twice. */
 const select = (documents: readonly Document[], stages: readonly Document[]): readonly Document[] =>
   stages
     .filter(Boolean)

@@ -4,7 +4,7 @@ import { createScram } from './scram.ts';
 
 const operations = { reply: 1, query: 2004, message: 2013 };
 
-/** Reads the commands that come over a socket, and sends what is answered. No answer leaves the client waiting. */
+/** Reads commands from a socket and sends the answers. Without an answer, the client keeps waiting. */
 export const serveCommands = (socket: Socket, answer: (command: Document) => Document | undefined): void => {
   let waiting = Buffer.alloc(0);
   socket.on('error', () => {});
@@ -13,7 +13,7 @@ export const serveCommands = (socket: Socket, answer: (command: Document) => Doc
     while (waiting.length >= 4 && waiting.length >= waiting.readInt32LE(0)) {
       const message = waiting.subarray(0, waiting.readInt32LE(0));
       waiting = waiting.subarray(message.length);
-      // The first greeting comes in the old form, which every server knows.
+      // The first message has the old format, which all servers support.
       const isOld = message.readInt32LE(12) === operations.query;
       const answered = answer(isOld ? readDocument(message, message.indexOf(0, 20) + 9) : readSections(message));
       if (answered) socket.write(writeAnswer(answered, message.readInt32LE(4), isOld));
@@ -48,7 +48,7 @@ const writeAnswer = (answer: Document, requestId: number, isOld: boolean): Buffe
   return Buffer.concat([head, body]);
 };
 
-/** For one connection. */
+/** Creates the login of one connection. */
 export const createSignIn = (password: string) => {
   const scram = createScram('sha256', password);
   const reply = (text: string, done: boolean) => ({ conversationId: 1, done, payload: Buffer.from(text) });

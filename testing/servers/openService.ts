@@ -9,7 +9,7 @@ interface Opening extends Partial<Pick<ServiceContext, 'findProxy'>> {
   readonly settings?: Partial<ServiceContext['settings']>;
 }
 
-/** A service in this process, without a session around it. `await using` closes it. */
+/** Opens a service in this process, without a session. `await using` closes it. */
 export const openService = async (service: DatabaseService, { target, settings, ...given }: Opening) => {
   const messages: string[] = [];
   const open = await service({
@@ -30,7 +30,7 @@ export const openService = async (service: DatabaseService, { target, settings, 
     report: ({ message }) => void messages.push(message),
   });
 
-  /** All that the server lists, as a model of its own. */
+  /** Reads everything that the server lists, and returns it as a model. */
   const readAll = async (choices: Partial<Selection> = {}) => {
     const flags = { includeSystemCollection: false, includeEmptyCollection: false, ...choices };
     const listed = await open.listEntities(flags);

@@ -3,7 +3,7 @@ import { createHash, createHmac, pbkdf2Sync } from 'node:crypto';
 const salt = Buffer.from('salt for a test');
 const rounds = 4096;
 
-/** The server's half of a sign-in by SCRAM (RFC 5802), for one connection. */
+/** The server's part of a login by SCRAM (RFC 5802), for one connection. */
 export const createScram = (hash: 'sha256' | 'sha512', password: string) => {
   const sign = (key: Buffer, text: string) => createHmac(hash, key).update(text).digest();
   let said = '';
@@ -14,7 +14,7 @@ export const createScram = (hash: 'sha256' | 'sha512', password: string) => {
     said = `${first},${challenge}`;
     return challenge;
   };
-  /** The server's own proof. Nothing after a wrong password. */
+  /** Returns the server's proof, or undefined after a wrong password. */
   const finish = (message: string): string | undefined => {
     const [last, proof = ''] = message.split(',p=');
     const salted = pbkdf2Sync(password, salt, rounds, hash === 'sha256' ? 32 : 64, hash);

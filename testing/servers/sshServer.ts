@@ -4,11 +4,11 @@ import { listen } from './listen.ts';
 
 interface Login {
   readonly password?: string;
-  /** As in `authorized_keys`. */
+  /** The key as in `authorized_keys`. */
   readonly publicKey?: string;
 }
 
-/** Lets "ann" in, and forwards. Behind it, every name leads to this machine. */
+/** Starts a server that accepts "ann" and forwards connections. It resolves every name to this machine. */
 export const startSshServer = async ({ password, publicKey }: Login) => {
   const hostKey = ssh2.utils.generateKeyPairSync('ecdsa', { bits: 256 });
   const forwards: string[] = [];

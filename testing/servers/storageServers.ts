@@ -10,18 +10,18 @@ import { type CloudConnection, cloudTypes } from '../../config/connections/cloud
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import { listen } from './listen.ts';
 
-/** By their paths in the bucket "files". */
+/** The files by their paths in the bucket "files". */
 export type StoredFiles = Readonly<Record<string, string | Uint8Array>>;
 
 export interface TestStorage extends AsyncDisposable {
   readonly connection: CloudConnection;
 }
 
-/** It refuses a wrong key ID, but not a wrong secret. */
+/** Starts a server that refuses a wrong key id, but not a wrong secret. */
 export const startS3 = async (files: StoredFiles): Promise<TestStorage> => {
   const { CreateBucketCommand, PutObjectCommand, S3Client } = await import('@aws-sdk/client-s3');
   const folder = mkdtempSync(join(tmpdir(), 's3-'));
-  // Its pages are marked with a cipher of the past.
+  // The server marks its pages with an outdated cipher.
   const server = await startProgram(['--openssl-legacy-provider', inModules('s3rver/bin/s3rver.js')], {
     words: ['-d', folder, '-a', '127.0.0.1', '-p', '0'],
   });
@@ -62,7 +62,10 @@ export const startAzureStorage = async (files: StoredFiles): Promise<TestStorage
   };
 };
 
-/** A stand-in, with two entries to a page. A test that uses it leads Google's address for tokens here, too. */
+/**
+ * Imitates a storage, with two entries on a page. A test that uses it must also redirect Google's address for tokens
+ * here.
+ */
 export const startGoogleStorage = async (files: StoredFiles): Promise<TestStorage & { readonly origin: string }> => {
   const server = await listen(
     createServer(({ url = '', headers }, response) => {
@@ -77,7 +80,7 @@ export const startGoogleStorage = async (files: StoredFiles): Promise<TestStorag
       const file = files[decodeURIComponent(pathname.replace('/storage/v1/b/files/o/', ''))];
       if (file === undefined) return answer(404, { error: { message: 'The specified bucket does not exist.' } });
       const [from, to = 0] = headers.range?.match(/\d+/g)?.map(Number) ?? [];
-      // What is stored compressed is unpacked for whoever doesn't take it so, and whole.
+      // Compressed files are unpacked for clients that don't accept them, and then sent as a whole.
       const isPacked = file[0] === 0x1f;
       if (isPacked && headers['accept-encoding'] !== 'gzip') return void response.end(gunzipSync(file));
       response
@@ -119,7 +122,7 @@ export const cloud = (connectionType: string, path: string): CloudConnection => 
 
 const inModules = (path: string): string => join(import.meta.dirname, '../../node_modules', path);
 
-/** Both print their address when they listen. */
+/** Starts a program, which prints its address when it is ready. */
 const startProgram = async (program: readonly string[], more: { readonly words: string[]; readonly env?: object }) => {
   const child = spawn(process.execPath, [...program, ...more.words], {
     env: { ...process.env, ...more.env },

@@ -3,7 +3,7 @@ import { createServer as createSecureServer, type ServerOptions } from 'node:htt
 import { text } from 'node:stream/consumers';
 import { listen } from './listen.ts';
 
-/** JSON, or whatever a function does with the response. */
+/** JSON data, or a function that writes the response. */
 export type TableAnswer = object | ((response: ServerResponse) => unknown);
 
 export const refuseWith =
@@ -11,7 +11,7 @@ export const refuseWith =
   (response: ServerResponse) =>
     response.writeHead(status).end(JSON.stringify(body));
 
-/** Answers what its table has, by method and address: "GET /subjects". Anything else gets 501. */
+/** Starts a server with the answers of a table, by method and address: "GET /subjects". Other requests get 501. */
 export const startTableServer = async (table: Readonly<Record<string, TableAnswer>>, tls?: ServerOptions) => {
   const requests: { readonly line: string; readonly headers: IncomingHttpHeaders; readonly body: string }[] = [];
   const serve: RequestListener = async (request, response) => {
