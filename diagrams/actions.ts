@@ -53,7 +53,7 @@ export interface NewConnection {
 }
 
 export interface Selecting {
-  /** With what is selected already. */
+  /** Selects the target together with what is selected already. */
   readonly isAdditive: boolean;
   /** From the last selected row up to the target, among these. */
   readonly rows?: readonly DiagramTarget[];

@@ -29,7 +29,7 @@ export interface Drawing {
   readonly isBlank?: (area: Rectangle) => boolean;
 }
 
-/** Its area is that of all that is painted, without a margin; none when it is empty. */
+/** The area of a drawing is that of all that is painted, without a margin. An empty diagram has none. */
 export type Drawer = (
   request: DrawingRequest,
 ) => Pick<Drawing, 'paint' | 'isBlank'> & { readonly area: Rectangle | undefined };
@@ -39,7 +39,7 @@ const emptyArea: Rectangle = { x: 0, y: 0, width: 300, height: 180 };
 /** Any diagram of a model, without a page. */
 export const getDrawing = (request: DrawingRequest): Drawing => atOnce(getDrawingInSlices(request));
 
-/** The same for a window that must not halt meanwhile. */
+/** The same in slices, between which a window can react. */
 export function* getDrawingInSlices(request: DrawingRequest): Sliced<Drawing> {
   const { area, ...painting } = yield* draw(request);
   const { x, y, width, height } = enlarge(area ?? emptyArea, erdConfig.padding / 2);

@@ -1,7 +1,7 @@
 import { getBoundaries, intersects } from '../../diagrams/geometry/rectangles.ts';
 import { moveBoxesOn, moveContainersOn } from '../../diagrams/layout/boxes.ts';
 import { createContainerFinder, getAllBoxesFromDbLevel, getContainerBoxes } from '../../diagrams/layout/containers.ts';
-import { settle } from '../../diagrams/layout/settle.ts';
+import { moveToFreePlaces } from '../../diagrams/layout/moveToFreePlaces.ts';
 import { findUnits, isGround, type Diagram } from '../../diagrams/layout/units.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
@@ -61,7 +61,7 @@ const joinDiagram = (diagram: Diagram, versions: Versions): ErdLayout => {
     const staying = covering.filter((box) => !isNew(box));
     if (staying.length === 0) {
       const near = getBoundaries(covering);
-      return near ? settle({ ...diagram, layout, ids: covering.map(({ id }) => id), near }) : layout;
+      return near ? moveToFreePlaces({ ...diagram, layout, ids: covering.map(({ id }) => id), near }) : layout;
     }
     // Boxes that went back may cover others now: all are looked at again.
     for (const { id } of staying) coming.delete(id);

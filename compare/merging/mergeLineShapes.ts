@@ -1,5 +1,5 @@
 import { isEqual } from '../../common/records.ts';
-import { pullShapedLines } from '../../diagrams/scene/shapedLines.ts';
+import { getMovedLineShapes } from '../../diagrams/scene/shapedLines.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ErdLayout } from '../../model/layout.ts';
@@ -39,7 +39,7 @@ const listShapes = ({ model, layout: before }: Drawn, layout: ErdLayout): Readon
     const shape = getShape(relationship);
     return shape ? [[relationship.id, shape] as const] : [];
   });
-  const pulled = pullShapedLines({ model, layout, before });
+  const pulled = getMovedLineShapes({ model, layout, before });
   return new Map([
     ...own,
     ...pulled.map(({ relationshipId, shape, sides }) => [relationshipId, { shape, sides }] as const),

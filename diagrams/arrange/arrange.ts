@@ -17,7 +17,7 @@ import { findEmptyEntities, lineUp, type Alignment } from './emptyEntities.ts';
 import { arrangeInGrid, guessArea, type GridRequest, type Link } from './grid.ts';
 import { arrangeInLayers } from './layers.ts';
 import { getScreenWidth, pack, widthToHeight } from '../geometry/pack.ts';
-import { createFloorPlan, followFloorPlan, getRooms, type FloorPlan } from './floorPlan.ts';
+import { createFloorPlan, placeByFloorPlan, getRooms, type FloorPlan } from './floorPlan.ts';
 import { getTriesPerBox } from './shortenLines.ts';
 
 export interface ArrangeRequest extends Document {
@@ -76,7 +76,7 @@ interface Arranging {
  */
 export const placeRectangles = ({ boxes, rectangles, arranged }: Arranging): readonly ErdBox[] => {
   const places = indexById(arranged.boxes);
-  const follow = (rectangle: ErdBox): ErdBox | undefined => {
+  const moveWithBoxes = (rectangle: ErdBox): ErdBox | undefined => {
     // A box that has got more rows since may reach out of its rectangle: it grows to the right and down.
     const held = new Set(boxes.filter((box) => contains(rectangle, box)).map(({ id }) => id));
     const before = getBoundaries(boxes.filter(({ id }) => held.has(id)));
@@ -92,7 +92,7 @@ export const placeRectangles = ({ boxes, rectangles, arranged }: Arranging): rea
     };
     return arranged.boxes.some((box) => !held.has(box.id) && intersects(box, placed)) ? undefined : placed;
   };
-  const following = rectangles.flatMap((rectangle) => follow(rectangle) ?? []);
+  const following = rectangles.flatMap((rectangle) => moveWithBoxes(rectangle) ?? []);
   const others = rectangles.filter(({ id }) => !indexById(following).has(id));
 
   const taken = getBoundaries([...arranged.boxes, ...arranged.containers, ...following]);
@@ -157,7 +157,7 @@ const findAnchors = ({ boxes, room, farEnds, middles }: Surroundings): ReadonlyM
 
 /** Containers of a few boxes can't take every shape. Where that wastes much room, they are packed without the plan. */
 const placeFrames = (plan: FloorPlan, frames: ReadonlyMap<Id, Bundle>): readonly Bundle[] => {
-  const planned = followFloorPlan(plan, frames, frameGap);
+  const planned = placeByFloorPlan(plan, frames, frameGap);
   const packed = pack([...frames.values()], frameGap);
   return getScreenWidth(packed) < 0.85 * getScreenWidth(planned) ? packed : planned;
 };

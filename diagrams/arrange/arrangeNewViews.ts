@@ -8,7 +8,7 @@ import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
 import { fitContainerBoxes, getAllBoxesFromDbLevel } from '../layout/containers.ts';
-import { settle } from '../layout/settle.ts';
+import { moveToFreePlaces } from '../layout/moveToFreePlaces.ts';
 import { completeMembers, showMembers } from '../layout/viewMembers.ts';
 import { arrangeBoxes } from './arrange.ts';
 import type { Alignment } from './emptyEntities.ts';
@@ -45,7 +45,7 @@ export const arrangeNewViews = async (request: NewViews): Promise<Document> => {
     const members = { entities: entities ?? [], buckets: buckets ?? [] };
     if (indexById(layout.diagramViews).has(id)) {
       const near = getBoundaries(getAllBoxesFromDbLevel(layout, id).filter((box) => moved.has(box.id)));
-      if (near) layout = settle({ model, layout, diagramId: id, ids: movedIds, near });
+      if (near) layout = moveToFreePlaces({ model, layout, diagramId: id, ids: movedIds, near });
       layout = showMembers(layout, id, members);
     } else {
       const shown = new Set(members.entities);

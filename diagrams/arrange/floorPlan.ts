@@ -40,7 +40,7 @@ export const createFloorPlan = (needs: readonly Need[], links: readonly Link[]):
   return best.plan;
 };
 
-/** So many rooms and ties are looked at in the search for a better order: a few hundredths of a second. */
+/** How many rooms and ties are looked at in the search for a better order: it takes a few hundredths of a second. */
 const effort = 50_000;
 
 /** How long all lines between containers would be. Each tie holds those between the same two. */
@@ -55,15 +55,15 @@ const measureTies = (plan: FloorPlan, ties: readonly (readonly Link[])[]): numbe
 export const getRooms = (plan: FloorPlan): readonly ErdBox[] =>
   'halves' in plan ? plan.halves.flatMap(getRooms) : [plan];
 
-/** Sets the frames as the plan has them, in the sizes that they came to. */
-export const followFloorPlan = <Frame extends ErdBox>(
+/** Places the frames as the plan has them, in the sizes that they have by now. */
+export const placeByFloorPlan = <Frame extends ErdBox>(
   plan: FloorPlan,
   frames: ReadonlyMap<Id, Frame>,
   gap: number,
 ): readonly Frame[] => {
   if (!('halves' in plan)) return [frames.get(plan.id) ?? []].flat() as readonly Frame[];
 
-  const [first = [], second = []] = plan.halves.map((half) => followFloorPlan(half, frames, gap));
+  const [first = [], second = []] = plan.halves.map((half) => placeByFloorPlan(half, frames, gap));
   const { width = 0, height = 0 } = getBoundaries(first) ?? {};
   const offset = plan.axis === 'x' ? { x: width + gap, y: 0 } : { x: 0, y: height + gap };
   return [...first, ...second.map((frame) => moveBy(frame, offset))];

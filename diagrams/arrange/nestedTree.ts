@@ -76,7 +76,7 @@ const growTree = (box: ErdBox, request: NestedTreeRequest, passed: Set<Id>): Nes
   const entities = indexById(request.entities);
   const boxes = indexById(request.boxes);
   const children = (entities.get(box.id)?.childCollection ?? []).flatMap((id) => {
-    // One with several parents stands with the first of them.
+    // An entity with several parents stands with the first of them.
     const { parentCollection: parent = box.id } = entities.get(id) ?? {};
     if (passed.has(id) || (parent !== box.id && boxes.has(parent))) return [];
     passed.add(id);
@@ -92,7 +92,7 @@ const growTree = (box: ErdBox, request: NestedTreeRequest, passed: Set<Id>): Nes
   };
 };
 
-/** One right below the other, each in the middle of the widest. */
+/** Puts trees right below each other, each in the middle of the widest. */
 const stack = (members: readonly ErdBox[]): NestedTree => {
   const width = Math.max(...members.map((box) => box.width));
   let height = 0;

@@ -13,7 +13,7 @@ import { fitContainerBoxes, frameGap, getAllBoxesFromDbLevel } from '../layout/c
 import { addGraphNodes } from '../graph/addGraphNodes.ts';
 import { growInPlace } from '../layout/growInPlace.ts';
 import { isAnythingCovered } from '../layout/makeRoom.ts';
-import { settle } from '../layout/settle.ts';
+import { moveToFreePlaces } from '../layout/moveToFreePlaces.ts';
 import { stretchDiagram } from '../layout/stretch.ts';
 import { getDiagramContent, type DiagramOptions } from '../scene/diagramContent.ts';
 import { createMeasure } from '../scene/findSizes.ts';
@@ -27,11 +27,14 @@ export interface PlaceRequest {
   readonly changedIds?: readonly Id[] | undefined;
   /** Objects that have boxes, but among those of another container. */
   readonly movedIds?: readonly Id[] | undefined;
-  /** Whether those stop short of others, or all keeps its distances. Otherwise it does so only if they would cover any. */
+  /**
+   * 'inPlace': changed boxes only grow into free room. 'stretching': everything keeps its distances. Without it,
+   * distances are kept only if something would be covered otherwise.
+   */
   readonly growth?: 'inPlace' | 'stretching' | undefined;
   /** With 'none', boxes are as high as all their rows. */
   readonly limit?: 'none' | undefined;
-  /** With false, they are placed without regard to their relationships. */
+  /** With false, new boxes are placed without regard to their relationships. */
   readonly distribution?: boolean | undefined;
   readonly signal?: AbortSignal | undefined;
 }
@@ -80,7 +83,7 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
   const added = addBoxes(resized, arranged, request);
   const near = rest && { x: rest.x + rest.width + frameGap, y: rest.y };
   const layout = near
-    ? settle({ model, layout: added, ids: [...objectIds, ...movedIds, ...containerIds], near })
+    ? moveToFreePlaces({ model, layout: added, ids: [...objectIds, ...movedIds, ...containerIds], near })
     : added;
 
   return { model, layout: withGraphNodes(fitContainerBoxes({ model, layout }), objectIds, request) };
@@ -90,14 +93,14 @@ const resize = ({ document, growth }: PlaceRequest, sizes: ReadonlyMap<Id, Parti
   if (growth === 'inPlace') return growInPlace(document, sizes);
 
   const { model, layout: before } = document;
-  const layout = letViewsFit(changeBoxes(before, sizes), sizes);
+  const layout = fitInViewsLater(changeBoxes(before, sizes), sizes);
   const makesRoom =
     growth === 'stretching' || isAnythingCovered({ layout: fitContainerBoxes({ model, layout }), before });
   return makesRoom ? stretchDiagram({ model, layout }, before) : layout;
 };
 
 /** Diagram views fit these boxes when they are next in front. */
-const letViewsFit = (layout: ErdLayout, changed: ReadonlyMap<Id, unknown>): ErdLayout => {
+const fitInViewsLater = (layout: ErdLayout, changed: ReadonlyMap<Id, unknown>): ErdLayout => {
   const waiting = new Set(layout.expandCollections);
   for (const { entities } of layout.diagramViews ?? [])
     for (const { id } of entities) if (changed.has(id)) waiting.add(id);

@@ -3,7 +3,7 @@ import type { Point } from '../../model/layout.ts';
 
 /** Boxes are numbers here: their places in these lists. */
 interface ColumnsRequest {
-  /** Of each box, with the gap below it. */
+  /** The height of each box, with the gap below it. */
   readonly heights: readonly number[];
   readonly neighbours: readonly (readonly number[])[];
   /** Where its lines to boxes elsewhere end, from the middle of the columns. */

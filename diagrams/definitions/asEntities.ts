@@ -27,7 +27,7 @@ export const showDefinitionsAsEntities = <Source extends Document & { readonly t
   drawsReferences: true,
 });
 
-/** For arranging only: a definition stands near those that refer to it. */
+/** For arranging only: a definition stands near the definitions that refer to it. */
 export const withReferencesAsLinks = (model: Model): Model => ({
   ...model,
   relationships: [...(model.relationships ?? []), ...findReferenceLines(model.collections)],
@@ -48,7 +48,7 @@ export const toLayout = rememberLast((layout: ErdLayout): ErdLayout => {
 });
 
 /** The true layout, after the one that `showDefinitionsAsEntities` made of it was changed. */
-export const keepDefinitionsLayout = (layout: ErdLayout, changed: ErdLayout, rootPath: IdPath): ErdLayout => {
+export const restoreDefinitionsLayout = (layout: ErdLayout, changed: ErdLayout, rootPath: IdPath): ErdLayout => {
   const { erd, decorativeSymbols, displayOptions } = changed;
   const shared = { ...layout, ...pick(changed, ['options', 'collapsedNodes', 'expandCollections']) };
   const before = layout.erdDefinitions ?? noDiagram;
@@ -71,7 +71,7 @@ export const toItemOfDiagram = (model: Model, item: SelectedItem, rootPath: IdPa
   return isBox ? { category: 'collection', path: below.slice(0, 1) } : { category, path: below };
 };
 
-/** The way back. The empty canvas stands for what holds the definitions. */
+/** The reverse of `toItemOfDiagram`. The empty canvas stands for what holds the definitions. */
 export const toItemOfModel = (model: Model, item: SelectedItem, rootPath: IdPath): SelectedItem => {
   const { category, path: below } = item;
   const isOwn = ['model', 'collection', 'reference'].includes(category) || fieldCategories.has(category);

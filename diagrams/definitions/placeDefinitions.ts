@@ -2,7 +2,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ErdBox } from '../../model/layout.ts';
 import { placeNewObjects } from '../arrange/placeNewObjects.ts';
 import type { DiagramSource } from '../scene/diagramContent.ts';
-import { keepDefinitionsLayout, showDefinitionsAsEntities, toLayout, withReferencesAsLinks } from './asEntities.ts';
+import { restoreDefinitionsLayout, showDefinitionsAsEntities, toLayout, withReferencesAsLinks } from './asEntities.ts';
 
 export const hasUnplacedDefinitions = (source: DiagramSource): boolean => {
   const { model, layout } = showDefinitionsAsEntities(source);
@@ -26,5 +26,8 @@ export const withDefinitionsPlaced = async (source: DiagramSource): Promise<Diag
   const { layout } = source;
   const shown = toLayout(layout);
   const erd = [...shown.erd, ...(await placeDefinitions(source))];
-  return { ...source, layout: keepDefinitionsLayout(layout, { ...shown, erd }, layout.erdDefinitions?.rootPath ?? []) };
+  return {
+    ...source,
+    layout: restoreDefinitionsLayout(layout, { ...shown, erd }, layout.erdDefinitions?.rootPath ?? []),
+  };
 };

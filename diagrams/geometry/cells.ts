@@ -14,7 +14,7 @@ export const getCellRange = (from: number, to: number, room: number): readonly [
 
 interface CellIndex<Item> {
   readonly add: (item: Item) => void;
-  /** Those that may touch an area, without a look at all of them. */
+  /** Finds the items that may touch an area, without a look at all of them. */
   readonly find: (area: Rectangle) => readonly Item[];
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Rectangle, Side } from '../../model/layout.ts';
-import { leadAroundBoxes } from './detours.ts';
+import { routeAroundBoxes } from './detours.ts';
 
 const square = (x: number, y: number) => ({ id: `${x}`, x, y, width: 100, height: 100 });
 /** With a gap of 100 where it is given one. */
@@ -63,7 +63,7 @@ test.each(Object.entries(cases))(
     });
     const line = { start: { ...start, side: startSide }, end: { ...end, side: endSide }, path: points };
 
-    const way = leadAroundBoxes(line, () => [start, end, ...between]);
+    const way = routeAroundBoxes(line, () => [start, end, ...between]);
     expect(way.map(({ x, y }) => `${x},${y}`).join(' ')).toBe(expected);
   },
 );

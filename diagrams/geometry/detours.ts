@@ -23,7 +23,7 @@ export const getSurroundings = ({ start, end }: Pick<Line, 'start' | 'end'>): Re
 };
 
 /** The usual path of a line if it is free, or if no other is. */
-export const leadAroundBoxes = ({ path, start, end }: Line, findBoxes: FindBoxes): Path => {
+export const routeAroundBoxes = ({ path, start, end }: Line, findBoxes: FindBoxes): Path => {
   const area = getSurroundings({ start, end });
   const from = path[0];
   const to = path.at(-1);

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import {
   changeOrthogonalLineSide,
   changeRelationshipPosition,
-  followBoxes,
+  moveLineWithBoxes,
   getNearestSection,
-  keepAtRows,
+  moveEndsToRows,
 } from './dragLine.ts';
 import type { Path, RelationshipEnd, UIRelationship } from './line.ts';
 
@@ -74,12 +74,14 @@ test.each([
   ['one gets higher', { height: 80 }, {}, '100,25 200,25 200,125 300,125'],
   ['one gets too low', { height: 20 }, {}, '100,11 200,11 200,125 300,125'],
 ])('a line shaped by hand follows its boxes when %s', (_, ofStart, ofEnd, expected) => {
-  expect(text(followBoxes(line, { start: { ...start, ...ofStart }, end: { ...end, ...ofEnd } }).path)).toBe(expected);
+  expect(text(moveLineWithBoxes(line, { start: { ...start, ...ofStart }, end: { ...end, ...ofEnd } }).path)).toBe(
+    expected,
+  );
 });
 
 test('an end in the middle of a side stays there when the box gets wider', () => {
   const below: UIRelationship = { ...line, start: { ...start, side: 'bottom' }, path: path('50,50 50,125 300,125') };
-  expect(text(followBoxes(below, { start: { ...start, width: 200 }, end }).path)).toBe('100,50 100,125 300,125');
+  expect(text(moveLineWithBoxes(below, { start: { ...start, width: 200 }, end }).path)).toBe('100,50 100,125 300,125');
 });
 
 test.each([
@@ -96,10 +98,10 @@ const held = { ...line, start: { ...start, anchor: 25 }, end: { ...end, anchor: 
 
 test('a line shaped by hand ends at its rows, also after those have moved, and its middle stays', () => {
   const below = { ...held, start: { ...held.start, anchor: 43 } };
-  expect(text(keepAtRows(held).path)).toBe(text(line.path));
-  expect(text(keepAtRows(below).path)).toBe('100,43 200,43 200,125 300,125');
+  expect(text(moveEndsToRows(held).path)).toBe(text(line.path));
+  expect(text(moveEndsToRows(below).path)).toBe('100,43 200,43 200,125 300,125');
   const straight = { ...below, end: { ...held.end, y: 0 }, path: path('100,25 300,25') };
-  expect(text(keepAtRows(straight).path)).toBe('100,43 200,43 200,25 300,25');
+  expect(text(moveEndsToRows(straight).path)).toBe('100,43 200,43 200,25 300,25');
 });
 
 test.each([

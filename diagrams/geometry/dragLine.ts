@@ -38,9 +38,9 @@ export const changeRelationshipPosition = (
     const isStart = lastIndex === 0 ? isNearerToStart(line.path, from) : sectionIndex === 0;
     if (isStart) return slideStart(line, offset);
 
-    const turned = turn(line);
+    const turned = reverse(line);
     const slid = slideStart(turned, offset);
-    return slid === turned ? line : turn(slid);
+    return slid === turned ? line : reverse(slid);
   }
 
   const path = removeShortSections(moveAcross(line.path, sectionIndex, offset), sectionIndex);
@@ -78,11 +78,11 @@ const changeRelationshipOuterAnchorPosition = (line: UIRelationship, offset: Poi
   const moved = moveAcross(addIntermediateSection(line.path), 0, offset);
   const levelled = removeShortSections(moved, 0);
   const path = levelled[0] && contains(line.start, levelled[0]) ? levelled : moved;
-  const changed = adjustRelationshipPath(leadAroundCorner({ ...line, path }));
+  const changed = adjustRelationshipPath(changeSideAtCorner({ ...line, path }));
 
   if (isSpiral(changed.path)) return line;
   if (!isHeldByRow(changed.start)) return changed;
-  return changed.start.side === line.start.side ? bendBesideBox(line, offset) : keepStartAtRow(changed);
+  return changed.start.side === line.start.side ? bendBesideBox(line, offset) : moveStartToRow(changed);
 };
 
 const isHeldByRow = ({ anchor, side }: RelationshipEnd): boolean => anchor !== undefined && !isHorizontalSide(side);
@@ -103,17 +103,17 @@ const bendBesideBox = (line: UIRelationship, offset: Point): UIRelationship => {
  * A line that was shaped by hand ends at the rows of its fields, wherever those are by now. The sections there go along,
  * and those next to them stretch.
  */
-export const keepAtRows = <Line extends UIRelationship>(line: Line): Line => ({
+export const moveEndsToRows = <Line extends UIRelationship>(line: Line): Line => ({
   ...line,
-  ...turn(keepStartAtRow(turn(keepStartAtRow(line)))),
+  ...reverse(moveStartToRow(reverse(moveStartToRow(line)))),
 });
 
-const keepStartAtRow = (line: UIRelationship): UIRelationship => {
+const moveStartToRow = (line: UIRelationship): UIRelationship => {
   const { anchor = 0, y } = line.start;
   const distance = y + anchor - (line.path[0]?.y ?? 0);
   if (distance === 0 || !isHeldByRow(line.start)) return line;
   const path = line.lineType === 'Orthogonal' ? addIntermediateSection(line.path) : line.path;
-  return followStart({ ...line, path }, { x: 0, y: distance });
+  return moveStart({ ...line, path }, { x: 0, y: distance });
 };
 
 /** Splits a straight line in the middle, so that its end can move alone. */
@@ -158,20 +158,20 @@ interface EndBoxes {
  * one stretches. When both do, the line goes with its start as it is, and only what its end has moved otherwise
  * stretches it. A line whose boxes are as they were stays the same object.
  */
-export const followBoxes = <Line extends UIRelationship>(line: Line, boxes: EndBoxes): Line => {
+export const moveLineWithBoxes = <Line extends UIRelationship>(line: Line, boxes: EndBoxes): Line => {
   if (isSameRectangle(line.start, boxes.start) && isSameRectangle(line.end, boxes.end)) return line;
 
   const start = getEndMove(line.path[0], line.start, boxes.start);
   const end = getEndMove(line.path.at(-1), line.end, boxes.end);
   const placed = { ...line, start: placeEnd(line.start, boxes.start), end: placeEnd(line.end, boxes.end) };
-  if (!start || !end) return { ...line, ...(start ? followStart(placed, start) : followEnd(placed, end)) };
+  if (!start || !end) return { ...line, ...(start ? moveStart(placed, start) : moveEnd(placed, end)) };
 
   const moved = { ...placed, path: line.path.map((point) => applyOffset(point, start)) };
-  return { ...line, ...followEnd(moved, { x: end.x - start.x, y: end.y - start.y }) };
+  return { ...line, ...moveEnd(moved, { x: end.x - start.x, y: end.y - start.y }) };
 };
 
-const followEnd = (line: UIRelationship, offset: Point | undefined): UIRelationship =>
-  offset?.x || offset?.y ? turn(followStart(turn(line), offset)) : line;
+const moveEnd = (line: UIRelationship, offset: Point | undefined): UIRelationship =>
+  offset?.x || offset?.y ? reverse(moveStart(reverse(line), offset)) : line;
 
 const placeEnd = (end: RelationshipEnd, { x, y, width, height }: Rectangle): RelationshipEnd => ({
   ...end,
@@ -200,7 +200,7 @@ const getEndMove = (point: Point | undefined, before: RelationshipEnd, now: Rect
 export const asHighAsDrawn = <Box extends Rectangle>(box: Box, side: Side, height: number): Box =>
   isHorizontalSide(side) || height < box.height ? box : { ...box, height: height + 1 };
 
-const followStart = (line: UIRelationship, offset: Point): UIRelationship => {
+const moveStart = (line: UIRelationship, offset: Point): UIRelationship => {
   const [first, second, third] = line.path;
   if (!first || !second) return line;
   if (line.lineType === 'Oblique') {
@@ -210,19 +210,19 @@ const followStart = (line: UIRelationship, offset: Point): UIRelationship => {
   const moved = line.path.with(0, applyOffset(first, offset)).with(1, applyOffset(second, offset));
   const along = isVertical([first, second]) ? { x: 0, y: offset.y } : { x: offset.x, y: 0 };
   const path = third ? moved.with(2, applyOffset(third, along)) : moved;
-  const started = leadAroundCorner({ ...line, path });
+  const started = changeSideAtCorner({ ...line, path });
 
-  return adjustRelationshipPath(turn(leadAroundCorner(turn(started))));
+  return adjustRelationshipPath(reverse(changeSideAtCorner(reverse(started))));
 };
 
-const turn = (line: UIRelationship): UIRelationship => ({
+const reverse = (line: UIRelationship): UIRelationship => ({
   ...line,
   path: line.path.toReversed(),
   start: line.end,
   end: line.start,
 });
 
-const leadAroundCorner = (line: UIRelationship): UIRelationship => {
+const changeSideAtCorner = (line: UIRelationship): UIRelationship => {
   const { path, side } = changeOrthogonalLineSide(line.path, line.start);
   return { ...line, path, start: { ...line.start, side } };
 };

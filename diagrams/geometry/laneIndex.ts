@@ -11,7 +11,7 @@ const bandLength = 1024;
 type Place = Pick<Stretch, 'isUpright' | 'place' | 'from' | 'to'>;
 
 export interface LaneIndex {
-  /** The rank is for whoever doesn't look for all of them. */
+  /** The rank lets a caller skip some of them. */
   readonly add: (path: Path, rank?: number) => void;
   readonly remove: (path: Path) => void;
   readonly findBeside: (place: Place, isMeant?: (other: Stretch) => boolean) => readonly Stretch[];
@@ -90,7 +90,7 @@ export const indexLanes = (): LaneIndex => {
     },
     visitAround: (path, visit) => {
       for (const stretch of getStretches(path)) {
-        // Where they stand, and where they begin and end, may be a lane's reach from where they were led from.
+        // Stretches may have been moved into other lanes since, so their places and ends may differ by a lane's reach.
         const longer = { ...stretch, from: stretch.from - laneReach, to: stretch.to + laneReach };
         visitNear(longer, 2 * laneReach, (other) => {
           if (other.isInner) visit(other);

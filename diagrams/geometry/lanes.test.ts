@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Rectangle } from '../../model/layout.ts';
 import { indexLanes } from './laneIndex.ts';
-import { leadBesideOthers } from './lanes.ts';
+import { moveToFreeLanes } from './lanes.ts';
 import type { Path } from './line.ts';
 
 const read = (path: string): Path =>
@@ -23,6 +23,6 @@ test.each(Object.entries(cases))('a line %s', (_, [path, expected, ...boxes]) =>
   const { add, findBeside } = indexLanes();
   add(read('0,100 60,100 60,300 100,300'));
 
-  const led = leadBesideOthers(read(path), findBeside, () => boxes);
+  const led = moveToFreeLanes(read(path), findBeside, () => boxes);
   expect(led).toEqual(read(path.replaceAll('60,', `${expected},`)));
 });

@@ -32,18 +32,18 @@ export const mostOthers = 40;
 export const laneReach = 6 * laneWidth;
 
 /** Moves the inner sections of a line to where they run on top of no other line, and cross few. */
-export const leadBesideOthers = (path: Path, findBeside: FindBeside, findBoxes: FindBoxes): Path => {
-  let led = path;
+export const moveToFreeLanes = (path: Path, findBeside: FindBeside, findBoxes: FindBoxes): Path => {
+  let moved = path;
   for (let index = 1; index < path.length - 2; index += 1) {
-    const stretch = getStretch(led, index);
+    const stretch = getStretch(moved, index);
     const others = stretch ? findBeside(stretch) : [];
     if (!stretch || others.length === 0 || others.length > mostOthers) continue;
     const place = chooseLane(stretch, others, () => getCorridor(stretch, { path, index, findBoxes }));
     if (place === stretch.place) continue;
     const across = stretch.isUpright ? { x: place } : { y: place };
-    led = led.map((point, each) => (each === index || each === index + 1 ? { ...point, ...across } : point));
+    moved = moved.map((point, each) => (each === index || each === index + 1 ? { ...point, ...across } : point));
   }
-  return led;
+  return moved;
 };
 
 export const getStretches = (path: Path, rank = 0): readonly Stretch[] =>
@@ -85,7 +85,7 @@ const chooseLane = (stretch: Stretch, others: readonly Stretch[], findCorridor: 
   return best;
 };
 
-/** In lanes by which a line would give way to be rid of it. */
+/** By how many lanes a line would rather move than cross another one. */
 const costOfCrossing = 3;
 const costOfMeeting = 20;
 /** Two lines with a gap of a pixel would look like a fault. */
@@ -146,13 +146,13 @@ const getCorridor = (stretch: Stretch, { path, index, findBoxes }: CorridorReque
   const { isUpright, place, from, to, fromPlace, toPlace } = stretch;
   let low = -Infinity;
   let high = Infinity;
-  const keepFrom = (start: number, end: number, distance: number): void => {
+  const stayAwayFrom = (start: number, end: number, distance: number): void => {
     if (end <= place) low = Math.max(low, Math.min(place, end + distance));
     else if (start >= place) high = Math.min(high, Math.max(place, start - distance));
   };
   const room = index === 1 || index === path.length - 3 ? minSectionLength : laneWidth;
-  keepFrom(fromPlace, fromPlace, room);
-  keepFrom(toPlace, toPlace, room);
+  stayAwayFrom(fromPlace, fromPlace, room);
+  stayAwayFrom(toPlace, toPlace, room);
 
   const breadth = 2 * laneReach;
   const length = to - from;
@@ -161,7 +161,8 @@ const getCorridor = (stretch: Stretch, { path, index, findBoxes }: CorridorReque
     : { x: from, y: place - laneReach, width: length, height: breadth };
   for (const { x, y, width, height } of findBoxes(area)) {
     const [start, size, side, depth] = isUpright ? [y, height, x, width] : [x, width, y, height];
-    if (start < to + leastDistance && start + size > from - leastDistance) keepFrom(side, side + depth, leastDistance);
+    if (start < to + leastDistance && start + size > from - leastDistance)
+      stayAwayFrom(side, side + depth, leastDistance);
   }
   return [low, high];
 };

@@ -16,7 +16,7 @@ export const getSuperclassPath = (superclass: Rectangle): Path => {
   ];
 };
 
-/** It depends on no other subclass, so a box that moves takes only its own line along. */
+/** The path depends on no other subclass, so a box that moves takes only its own line along. */
 export const getSubclassPath = (superclass: Rectangle, subclass: Rectangle): Path => {
   const { x } = getCentre(superclass);
   const bottom = superclass.y + superclass.height;
@@ -28,7 +28,7 @@ export const getSubclassPath = (superclass: Rectangle, subclass: Rectangle): Pat
     // A step of a few pixels would look like a fault.
     return Math.abs(x - end.x) < minSectionLength ? [start, { x, y: end.y }] : [start, { x, y }, { x: end.x, y }, end];
   }
-  // So near below that it leaves no room for a fork.
+  // The subclass is so near below that there is no room for a fork.
   if (subclass.y >= bottom && x > subclass.x && x < subclass.x + subclass.width) {
     return [
       { x, y: subclass.y > start.y ? start.y : bottom },

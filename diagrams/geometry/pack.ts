@@ -4,7 +4,7 @@ import { getBoundaries } from './rectangles.ts';
 /** Between a square and a screen, so that what comes out is neither higher than the one nor wider than the other. */
 export const widthToHeight = 1.45;
 
-/** Of the width that the areas would have if they filled the wanted shape without a gap. */
+/** As shares of the width that the areas would have if they filled the wanted shape without a gap. */
 const widthsToTry = [0.8, 0.9, 1, 1.1, 1.2, 1.3, 1.45, 1.6, 1.8];
 
 /** Sets areas beside and below each other, the highest first, so that together they fill a screen as well as can be. */

@@ -9,7 +9,7 @@ import type { Body } from './tidyForces.ts';
 interface Beginning {
   /** Where nodes are, if not where the graph says. */
   readonly places?: Places | undefined;
-  /** Of lines that a person stretched, by edge. */
+  /** The lengths of lines that a person stretched, by edge. */
   readonly lengths?: ReadonlyMap<Id, number>;
   readonly energy?: number;
 }

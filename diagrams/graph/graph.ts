@@ -34,7 +34,7 @@ export interface Graph {
 export interface SceneNode extends Rectangle {
   readonly kind: 'node';
   readonly id: Id;
-  /** Its own id, unless it is the copy at the far end of a recursive relationship. */
+  /** The node's own id, unless it is the copy at the far end of a recursive relationship. */
   readonly objectId: Id;
   readonly category: 'collection' | 'view';
   readonly title: string;
@@ -54,7 +54,7 @@ export interface Edge {
   readonly width: number;
   readonly color?: string | undefined;
   readonly dashes: readonly number[];
-  /** Its place among the lines between the same nodes, counted from their middle. */
+  /** The edge's place among the lines between the same nodes, counted from their middle. */
   readonly lane: number;
 }
 
@@ -184,7 +184,7 @@ const describeNesting = ({ model, target }: DiagramSource): readonly LooseEdge[]
 
 const withLanes = (edges: readonly LooseEdge[]): readonly Edge[] =>
   [...Map.groupBy(edges, ({ from, to }) => (from < to ? `${from} ${to}` : `${to} ${from}`)).values()].flatMap((group) =>
-    // To the left of a line is to the right of one that comes back.
+    // A line that runs back has its sides swapped, so that all lines between two nodes lie beside each other.
     group.map((edge, index) => ({ ...edge, lane: (index - (group.length - 1) / 2) * (edge.from <= edge.to ? 1 : -1) })),
   );
 

@@ -11,14 +11,14 @@ import { enlarge, intersects } from '../geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel, getContainerBoxes } from '../layout/containers.ts';
 
 /**
- * A graph shows what the diagram of boxes beside it shows, at places of its own. So whoever adds or removes a box
+ * A graph shows what the diagram of boxes beside it shows, at places of its own. Code that adds or removes a box
  * needn't know of graphs: their lists are completed here whenever they are read.
  */
 
 export interface GraphPlace extends Document {
   /** Of a diagram view; otherwise the model's own graph is meant. */
   readonly diagramId?: Id | undefined;
-  /** Of nodes that have to be made. */
+  /** The size of nodes that have to be made. */
   readonly nodeSize?: number | undefined;
 }
 
@@ -39,7 +39,7 @@ export const getGraphViewSettingsByDiagramId = (layout: ErdLayout, diagramId?: I
 export const isForceLayoutEnabled = (layout: ErdLayout, diagramId?: Id): boolean =>
   getGraphViewSettingsByDiagramId(layout, diagramId).forceLayout !== false;
 
-/** With an entry for all that it shows, and no other. Lists that were complete stay the same objects. */
+/** The graph with an entry for all that it shows, and no other. Lists that were complete stay the same objects. */
 export const getCompleteGraph = (place: GraphPlace): GraphViewLayout => {
   const { model, layout, diagramId, nodeSize: size = erdConfig.graphDefaultData.size } = place;
   const stored = getGraphViewSettingsByDiagramId(layout, diagramId);

@@ -9,7 +9,7 @@ import type { Edge, Graph, SceneNode } from './graph.ts';
 import { getAngle, getLinePoints, getLoop, getPointOnCurve, type Circle, type Curve } from './lines.ts';
 import { placePropertyBoxes } from './propertyBoxes.ts';
 
-/** Its rectangle is around its line. */
+/** An edge of a graph. Its rectangle is around its line. */
 export interface SceneEdge extends Rectangle {
   readonly kind: 'edge';
   readonly id: Id;

@@ -67,7 +67,7 @@ export const paintGraph = (sheet: Sheet, items: readonly GraphItem[], look: Grap
     picture,
     annotations.filter((each) => !isRectangle(each)),
   );
-  // It is the node that shows as selected, and has the buttons.
+  // The box doesn't show as selected: its node does, and has the buttons.
   paintItems({ ...picture, highlights: { ...highlights, items: new Set() } }, boxes);
 };
 

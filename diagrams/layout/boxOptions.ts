@@ -29,7 +29,7 @@ export const setBoxOptions = (layout: ErdLayout, ids: readonly Id[], change: Par
 };
 
 /** A person who makes a box wider says nothing about its height: that goes on following the content, and so vice versa. */
-export const keepPulledSides = (layout: ErdLayout, id: Id, before: Size | undefined, now: Size): ErdLayout =>
+export const fixChangedSides = (layout: ErdLayout, id: Id, before: Size | undefined, now: Size): ErdLayout =>
   setBoxOptions(layout, [id], {
     ...(before?.width !== now.width && { autoWidth: false }),
     ...(before?.height !== now.height && { autoHeight: false }),

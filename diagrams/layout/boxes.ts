@@ -11,20 +11,20 @@ type BoxList = 'entities' | 'buckets';
 /** Each box moves where it is found first: entities, annotations, then those of the definitions' diagram. */
 export const moveLayoutBoxes = (layout: ErdLayout, boxes: readonly MovedBox[]): ErdLayout => {
   const moves = new Map(boxes.map(({ id, x, y }) => [id, { x, y }]));
-  const take = <Item extends ErdBox>(list: readonly Item[]): readonly Item[] => {
+  const moveListed = <Item extends ErdBox>(list: readonly Item[]): readonly Item[] => {
     const moved = mergeById<ErdBox>(list, moves) as readonly Item[];
     for (const { id } of list) moves.delete(id);
     return moved;
   };
 
-  const erd = take(layout.erd);
-  const decorativeSymbols = take(layout.decorativeSymbols);
+  const erd = moveListed(layout.erd);
+  const decorativeSymbols = moveListed(layout.decorativeSymbols);
   const definitions = layout.erdDefinitions;
   const erdDefinitions =
     definitions &&
     withChanges(definitions, {
-      erd: take(definitions.erd),
-      decorativeSymbols: take(definitions.decorativeSymbols),
+      erd: moveListed(definitions.erd),
+      decorativeSymbols: moveListed(definitions.decorativeSymbols),
     });
 
   return withChanges(layout, { erd, decorativeSymbols, erdDefinitions });

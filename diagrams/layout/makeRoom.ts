@@ -19,9 +19,10 @@ const mostGrowing = 10;
 
 /**
  * Moves aside what boxes have grown over by taking the size of their content. Where that would move anything that a
- * person has placed, or marked out with a rectangle, all stays: they see the overlap, and know best what gives way.
+ * person has placed, or marked out with a rectangle, all stays: the person sees the overlap, and can choose what to
+ * move.
  */
-export const keepUncovered = (diagram: GrownDiagram): ErdLayout => {
+export const uncover = (diagram: GrownDiagram): ErdLayout => {
   const { model, layout, before, diagramId, ids } = diagram;
   if (ids.length > mostGrowing || !isAnythingCovered(diagram)) return layout;
 

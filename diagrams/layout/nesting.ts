@@ -8,7 +8,7 @@ export type NestedLayout = NonNullable<ErdLayout['nestedCollectionsLayout']>;
 /** How entities stand to those that they are nested in. */
 export interface TreeLook {
   readonly nestedLayout?: NestedLayout | undefined;
-  /** Their lines need room for a symbol and a fork. */
+  /** Whether there are lines to subclasses, which need room for a symbol and a fork. */
   readonly hasSubclasses?: boolean;
 }
 

@@ -4,7 +4,7 @@ import type { ErdBox, ErdMeasures, Point } from '../../model/layout.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { toCanvas, type View } from '../view.ts';
 
-/** Where the search for a free place begins; `settle.ts` does the rest. */
+/** Where the search for a free place begins; `moveToFreePlaces.ts` does the rest. */
 
 const distanceFromEdge = 20;
 

@@ -3,9 +3,9 @@ import type { BoxOptionEntry, DiagramViewLayout } from '../../model/layout.ts';
 
 interface SubclassStyles {
   readonly options: readonly BoxOptionEntry[] | undefined;
-  /** None on the model's own diagram. */
+  /** Undefined on the model's own diagram. */
   readonly view: DiagramViewLayout | undefined;
-  /** Of the lines between entities and their subclasses: no relationship keeps their style. */
+  /** The lines between entities and their subclasses: no relationship stores their style. */
   readonly subclassIds: ReadonlySet<Id>;
   /** Where a diagram view says nothing about a line. */
   readonly defaultStyle: Readonly<Record<string, unknown>>;

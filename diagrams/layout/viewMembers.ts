@@ -15,8 +15,8 @@ export interface Members {
 }
 
 /**
- * With the edges between them, and the containers around them. What has gone since they were chosen, while they were
- * being arranged for example, is no member any more.
+ * Adds the edges between the members, and the containers around them. What has gone since they were chosen, while they
+ * were being arranged for example, is no member any more.
  */
 export const completeMembers = (model: Model, members: Members): Members => {
   const present = [...new Set(members.entities)].filter((id) => findMember(model, id));

@@ -18,7 +18,7 @@ export const mixColors = (color: string, percent: number, other: string): string
 };
 
 /** How a colour looks on an opaque one, which may shine through. */
-export const layOn = (color: string, ground: string): string => {
+export const blendOnto = (color: string, ground: string): string => {
   const [red, green, blue, alpha] = readColor(color);
   return alpha < 1 ? mixColors(`rgb(${red}, ${green}, ${blue})`, 100 * alpha, ground) : color;
 };

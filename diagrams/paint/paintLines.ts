@@ -104,7 +104,7 @@ const paintGroup = ({ pen, theme, view }: Picture, { lines, showsMarks }: LinesR
   pen.restore();
 };
 
-/** It stands on the end of the stem. */
+/** The half circle stands on the end of the stem. */
 const traceHalfCircle = (pen: Pen, stem: Path): void => {
   const { x, y } = stem.at(-1) ?? { x: 0, y: 0 };
   pen.moveTo(x - symbolRadius, y);

@@ -129,7 +129,10 @@ const paintContainer = ({ pen, theme, view, highlights }: Picture, container: Sc
 /** Far away a container's name keeps a size that can be read. */
 const getNameScale = (zoom: number): number => Math.max(1, smallestText / 12 / zoom);
 
-/** Then it stands above the container, clear of the boxes, and above its neighbour, which may begin there. */
+/**
+ * A name that is so much enlarged stands above the container, clear of the boxes, and above its neighbour, which may
+ * begin there.
+ */
 const isNameAbove = (zoom: number): boolean => getNameScale(zoom) > 2.5;
 
 const paintContainerName = (picture: Picture, container: SceneContainer): void => {

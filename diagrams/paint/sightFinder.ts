@@ -16,7 +16,7 @@ export const createSightFinder = <Item>(
   let isFilled = false;
   return ({ view, size }) => {
     const sight = enlarge(getSight(view, size), reach);
-    // One that is painted at once needs no grid.
+    // A diagram that is painted at once needs no grid.
     if (!whole || isInside(whole, sight)) return items;
     if (!isFilled) grid.update(items);
     isFilled = true;

@@ -133,7 +133,7 @@ export class SvgPen implements Pen {
     this.#add(`text x="${short(x)}" y="${short(y)}"`, look + spaces, `>${escapeXml(text)}</text>`);
   }
 
-  /** Only images that the picture can hold itself: whoever opens it shall not be sent to an address. */
+  /** Only images that the picture itself can hold: opening it must call no address. */
   drawImageAt(address: string, area: Rectangle): boolean {
     const isHeld = address.startsWith('data:image/');
     if (isHeld) this.#add(`image ${printArea(area)}`, ` href="${escapeXml(address)}"`);

@@ -1,4 +1,4 @@
-import { layOn, mixColors } from './colors.ts';
+import { blendOnto, mixColors } from './colors.ts';
 
 /** Each colour of a diagram: its name in the window's `tokens.css`, and its values there by day and by night. */
 export const themeTokens = {
@@ -24,7 +24,7 @@ type Colors = Readonly<Record<keyof typeof themeTokens, string>>;
 
 export interface Theme extends Colors {
   readonly appearance: 'light' | 'dark';
-  /** Of thousands of lines in a small picture, which would drown the boxes otherwise. */
+  /** The colour of thousands of lines in a small picture, which would drown the boxes otherwise. */
   readonly farRelationship: string;
 }
 
@@ -42,7 +42,7 @@ export const withGround = (theme: Theme, color: string | undefined): Theme =>
   color
     ? {
         ...theme,
-        canvas: layOn(theme.appearance === 'dark' ? mixColors(color, 15, theme.canvas) : color, theme.canvas),
+        canvas: blendOnto(theme.appearance === 'dark' ? mixColors(color, 15, theme.canvas) : color, theme.canvas),
       }
     : theme;
 

@@ -5,7 +5,7 @@ import type { Theme } from './theme.ts';
 
 export interface SvgLook {
   readonly theme: Theme;
-  /** Of the file's width and height. All details are drawn at any scale. */
+  /** The scale of the file's width and height. All details are drawn at any scale. */
   readonly scale?: number | undefined;
   /** Keeps apart the ids of pictures that stand in one page. */
   readonly idPrefix?: string;

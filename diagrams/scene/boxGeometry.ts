@@ -56,10 +56,10 @@ export const countHiddenRows = (box: Parameters<typeof getScrollRange>[0]): numb
   Math.min(box.list.rows.length, Math.ceil((getScrollRange(box) - 3) / rowHeight));
 
 interface RowWidths {
-  /** Of the widest key marks, with what stands before them. */
+  /** The width of the widest key marks, with what stands before them. */
   readonly keys: number;
   readonly marks: number;
-  /** Of names and types, with their indents. */
+  /** The width of names and types, with their indents. */
   readonly content: number;
 }
 

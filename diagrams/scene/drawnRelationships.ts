@@ -16,7 +16,7 @@ export type LineRole = 'relationship' | 'graphConnection' | 'reference' | 'neste
 
 interface DrawnRequest {
   readonly model: Pick<Model, 'collections' | 'relationships' | 'graphConnections'>;
-  /** Those with a box on the diagram. */
+  /** Whether an object has a box on the diagram. */
   readonly isShown: (id: Id) => boolean;
   readonly displayOptions?: DisplayOptions | undefined;
   /** How the target speaks of entities that lie in others. */
@@ -49,7 +49,7 @@ export const getDrawnRelationships = (request: DrawnRequest): readonly Relations
 
 export const getLineRole = (relationship: RelationshipRecord): LineRole => roles.get(relationship) ?? 'relationship';
 
-/** Of a line to a nested entity: its tree grows to the right. */
+/** Whether a line to a nested entity belongs to a tree that grows to the right. */
 export const isSideways = (relationship: RelationshipRecord): boolean => sideways.has(relationship);
 
 const sideways = new WeakSet<RelationshipRecord>();
@@ -141,7 +141,7 @@ export const getNestingStyle = (
   return (own ?? ofAll) && { ...(thickness && { thickness }), ...(color && { color }) };
 };
 
-/** Of the lines to subclasses; all lines of one entity together have its id twice. */
+/** The ids of the lines to subclasses. All lines of one entity together have its id twice. */
 export const getSubclassLineIds = (entities: readonly Entity[] | undefined): ReadonlySet<Id> =>
   new Set(
     entities?.flatMap(({ id, childCollection = [] }) =>

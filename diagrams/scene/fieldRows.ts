@@ -15,12 +15,12 @@ export interface FieldRow {
   readonly path: IdPath;
   /** Of a reference: what it refers to. */
   readonly definitionId: Id | undefined;
-  /** It belongs to a definition, which shows here by reference. */
+  /** The field belongs to a definition, which shows here by reference. */
   readonly isInReference: boolean;
   readonly depth: number;
   /** Missing where there is nothing to unfold. */
   readonly isExpanded: boolean | undefined;
-  /** Its place among its siblings. */
+  /** The field's place among its siblings. */
   readonly serialNumber: number;
 }
 
@@ -29,7 +29,7 @@ interface RowTexts {
   readonly type: string;
   /** The marks of the keys that the field is part of. */
   readonly keys: string;
-  /** Its places in indexes, and a sign for what is defined elsewhere. */
+  /** The field's places in indexes, and a sign for what is defined elsewhere. */
   readonly marks: string;
 }
 
@@ -41,7 +41,7 @@ export interface FieldRows {
   readonly ownRows: ReadonlyMap<Id, number>;
   /** Read when a row is first painted or measured: of a large diagram most rows never are. */
   readonly getTexts: (index: number) => RowTexts;
-  /** The same for whoever looks at each row once: nothing is kept. */
+  /** The same for callers that look at each row once: nothing is kept. */
   readonly readTexts: (index: number) => RowTexts;
   /** The error that kept fields of a damaged entity from being read; the diagram shows the rest. */
   readonly getFailure: () => unknown;
@@ -67,7 +67,7 @@ export interface RowQuestion {
   /** The field's place among its siblings. */
   readonly serialNumber: number;
   readonly entity: Holder;
-  /** Those that begin or end at the entity. */
+  /** The relationships that begin or end at the entity. */
   readonly relationships: readonly RelationshipRecord[];
 }
 

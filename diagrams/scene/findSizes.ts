@@ -16,7 +16,7 @@ interface SizesRequest {
   /** What was shown just before. */
   readonly before: Scene;
   readonly boxesToFit: readonly Id[] | undefined;
-  /** Whoever keeps its width needs another height. */
+  /** Whether a box keeps its width, and so needs another height. */
   readonly keepsWidth?: (id: Id) => boolean;
   readonly ruler: TextRuler;
 }
@@ -24,7 +24,7 @@ interface SizesRequest {
 /** Sizes in which boxes show all of their content: of those that are to be fitted, and of those with a new text. */
 export const findSizes = (request: SizesRequest): readonly BoxSize[] => atOnce(findSizesInSlices(request));
 
-/** The same for a window that must not halt meanwhile. Whoever asks again has the answer at once. */
+/** The same in slices, between which a window can react. Asked again, it has the answer at once. */
 export function* findSizesInSlices({
   scene,
   before,

@@ -9,7 +9,7 @@ export interface DiagramSelection {
   /** Entities, views, containers and annotations. */
   readonly itemIds: readonly Id[];
   readonly relationshipIds: readonly Id[];
-  /** Of selected fields, each from its entity's id on. */
+  /** The paths of selected fields, each from its entity's id on. */
   readonly fieldPaths?: readonly IdPath[];
 }
 
@@ -19,7 +19,7 @@ export const noSelection: DiagramSelection = { itemIds: [], relationshipIds: [] 
 export interface Highlights {
   readonly items: ReadonlySet<Id>;
   readonly lines: ReadonlySet<Id>;
-  /** Of these, those that are selected themselves. */
+  /** The highlighted lines that are selected themselves. */
   readonly selectedLines: ReadonlySet<Id>;
   readonly rows: RowsByEntity;
   readonly selectedRows: RowsByEntity;

@@ -18,7 +18,7 @@ interface Alignment {
 export const alignLines = (lines: Lines, before: Lines): Alignment => {
   let places: ReadonlyMap<Id, number> | undefined;
   const findPlace = (id: Id): number => {
-    // Of two with one id, the second follows the first.
+    // If two lines have one id, the first one counts.
     places ??= new Map(before.map((line, place) => [line.id, place] as const).toReversed());
     return places.get(id) ?? -1;
   };
@@ -40,18 +40,21 @@ export const alignLines = (lines: Lines, before: Lines): Alignment => {
   return { getFormerPlace: (place) => formerPlaces[place] ?? -1, gone };
 };
 
-/** Where all lines run, and by their places how they rank: who has a higher rank gives way. */
+/**
+ * The lanes of all lines, and the rank of each by its place in the list: lines of a higher rank move for those of a
+ * lower one.
+ */
 interface Lanes {
   readonly index: LaneIndex;
   readonly ranks: readonly number[];
 }
 
-/** Of lines with a shape of their own. */
+/** The rank of lines with a shape of their own. */
 export const firstRank = -1;
 
 const knownLanes = new WeakMap<Lines, Lanes>();
 
-export const keepLanes = (lines: Lines, lanes: Lanes): void => void knownLanes.set(lines, lanes);
+export const storeLanes = (lines: Lines, lanes: Lanes): void => void knownLanes.set(lines, lanes);
 
 export const getLanes = (lines: Lines): Lanes => {
   const lanes = knownLanes.get(lines) ?? createLanes(lines);
@@ -71,8 +74,11 @@ const createLanes = (lines: readonly (SceneLine | undefined)[]): Lanes => {
   return { index, ranks: [...lines.keys()] };
 };
 
-/** Gives away the lanes of former lines, to be changed into those of the present ones: that spares most of the work. */
-export const takeLanes = (before: Lines, lines: Lines, { getFormerPlace }: Alignment): Lanes => {
+/**
+ * Changes the lanes of the former lines into those of the present ones, which saves most of the work. The former lines
+ * have none afterwards.
+ */
+export const reuseLanes = (before: Lines, lines: Lines, { getFormerPlace }: Alignment): Lanes => {
   const { index, ranks } = getLanes(before);
   const next = rankLines(lines.map((_, place) => ranks[getFormerPlace(place)]));
   if (!next) return createLanes(lines.map((_, place) => before[getFormerPlace(place)]));

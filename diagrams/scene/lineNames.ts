@@ -51,7 +51,7 @@ export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>
   const findBoxes = indexBoxes(boxes);
   const areas = createCellIndex<NameArea>();
   const placed = new Map<SceneLine, LineName | undefined>();
-  const note = (line: SceneLine, name: LineName | undefined): void => {
+  const setName = (line: SceneLine, name: LineName | undefined): void => {
     placed.set(line, name);
     for (const area of name?.covered ?? []) areas.add({ ...area, lineId: line.id });
   };
@@ -64,11 +64,11 @@ export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>
   const displaced: [SceneLine, LineName | undefined][] = [];
   for (const [line, name] of before?.placed ?? []) {
     if (!own.has(line)) continue;
-    if (name && isFree(name, findBoxes)) note(line, name);
+    if (name && isFree(name, findBoxes)) setName(line, name);
     else displaced.push([line, name]);
   }
   const changed = displaced.flatMap(([line, name]) => {
-    note(line, place(line, areas.find));
+    setName(line, place(line, areas.find));
     return [...(name?.covered ?? []), ...(placed.get(line)?.covered ?? [])];
   });
 
@@ -76,7 +76,7 @@ export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>
     placed,
     changed: getBoundaries(changed) ?? 'nothing',
     find: (shown) => {
-      for (const line of shown) if (own.has(line) && !placed.has(line)) note(line, place(line, areas.find));
+      for (const line of shown) if (own.has(line) && !placed.has(line)) setName(line, place(line, areas.find));
       const moving = shown.filter((line) => !own.has(line));
       if (moving.length === 0) return (line) => placed.get(line);
 

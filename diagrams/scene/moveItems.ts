@@ -1,7 +1,7 @@
 import { atOnce } from '../../common/breathe.ts';
 import type { Id } from '../../model/ids.ts';
 import type { FindBoxes } from '../geometry/detours.ts';
-import { followBoxes } from '../geometry/dragLine.ts';
+import { moveLineWithBoxes } from '../geometry/dragLine.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import { indexBoxes, type DiagramContent, type Scene } from './scene.ts';
 import type { SceneBox, SceneItem, SceneLine } from './sceneItems.ts';
@@ -52,7 +52,10 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): re
   const shapedLines = lines
     .filter(({ isHandShaped }) => isHandShaped)
     .map((line) =>
-      followBoxes(line, { start: boxes.get(line.start.id) ?? line.start, end: boxes.get(line.end.id) ?? line.end }),
+      moveLineWithBoxes(line, {
+        start: boxes.get(line.start.id) ?? line.start,
+        end: boxes.get(line.end.id) ?? line.end,
+      }),
     );
   const findBoxes: FindBoxes = (area) => [
     ...indexBoxes(scene.boxes)(area).filter(({ id }) => !moves.has(id)),

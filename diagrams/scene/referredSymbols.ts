@@ -25,7 +25,7 @@ export const findSymbol = (model: Model, id: Id): DecorativeSymbolRecord | undef
   return symbol?.type === 'reference' ? indexById(withReferredSymbols(model).decorativeSymbols).get(id) : symbol;
 };
 
-/** Its name, and where it comes from if it is a reference. */
+/** The symbol's name, and where it comes from if it is a reference. */
 export const getSymbolTitle = ({ name, refType }: DecorativeSymbolRecord): string =>
   name && refType === 'vodaravo' ? `${name} (${polyglotNote})` : name;
 

@@ -16,23 +16,23 @@ export const groupByEntity = (relationships: readonly RelationshipRecord[] | und
   if (last.relationships === relationships) return last.groups;
 
   const groups = new Map<Id, RelationshipRecord[]>();
-  const note = (id: Id | undefined, relationship: RelationshipRecord): void => {
+  const addTo = (id: Id | undefined, relationship: RelationshipRecord): void => {
     if (!id) return;
     const group = groups.get(id);
     if (group) group.push(relationship);
     else groups.set(id, [relationship]);
   };
   for (const relationship of relationships ?? []) {
-    note(relationship.parentCollection, relationship);
+    addTo(relationship.parentCollection, relationship);
     if (relationship.childCollection !== relationship.parentCollection)
-      note(relationship.childCollection, relationship);
+      addTo(relationship.childCollection, relationship);
   }
 
-  const kept = new Map([...groups].map(([id, group]) => [id, keepSame(last.groups.get(id), group)]));
+  const kept = new Map([...groups].map(([id, group]) => [id, reuseIfSame(last.groups.get(id), group)]));
   last = { relationships, groups: kept };
 
   return kept;
 };
 
-const keepSame = <Item>(before: readonly Item[] | undefined, now: readonly Item[]): readonly Item[] =>
+const reuseIfSame = <Item>(before: readonly Item[] | undefined, now: readonly Item[]): readonly Item[] =>
   before?.length === now.length && now.every((item, index) => item === before[index]) ? before : now;

@@ -2,7 +2,7 @@ import { indexRows, type FieldRows } from './fieldRows.ts';
 
 /**
  * What a row says where it stands alone, in its tooltip and while it is dragged. Items of arrays have no names of their
- * own: there the way to them is told, "address.lines[0]".
+ * own: their whole path is shown, "address.lines[0]".
  */
 export const getRowText = (list: FieldRows, index: number): string => {
   const row = list.rows[index];

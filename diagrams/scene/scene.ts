@@ -66,7 +66,7 @@ export interface DiagramReader {
   readonly getTitle: (item: { readonly id: Id }) => string;
   /** All keys of an entity together identify a record, so a relationship to one of them means all. */
   readonly joinsKeys?: boolean;
-  /** Of the entity's kind, where the target tells them apart. */
+  /** The icon of the entity's kind, where the target tells them apart. */
   readonly getIcon?: (item: Holder) => EntityIcon | undefined;
   /** The same one as before, as long as the item's name and fields read as before. */
   readonly getFieldReader: (item: Holder) => FieldReader;
@@ -98,7 +98,7 @@ interface SceneOptions {
 export const createScene = (content: DiagramContent, options?: SceneOptions): Scene =>
   atOnce(createSceneInSlices(content, options));
 
-/** The same for a window that must not halt meanwhile. */
+/** The same in slices, between which a window can react. */
 export function* createSceneInSlices(
   content: DiagramContent,
   { scrolls = noScrolls, before = emptyScene }: SceneOptions = {},
@@ -331,6 +331,6 @@ export const getItemBoundaries = (item: SceneItem): Rectangle => {
   const area = getPointBoundaries(item.path) ?? { x: 0, y: 0, width: 0, height: 0 };
   if (item.role !== 'superclass') return area;
 
-  // Its symbol, and its name beside that.
+  // The area of the symbol, and of the name beside it.
   return { ...area, x: area.x - symbolRadius, width: 3 * symbolRadius + fontRuler.measure(item.name, 'label') };
 };

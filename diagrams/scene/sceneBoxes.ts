@@ -18,7 +18,7 @@ export interface BoxSetting {
   readonly scrolls: ReadonlyMap<Id, number>;
   readonly isWithDescription: boolean;
   readonly options: ItemIndex<BoxOptionEntry>;
-  /** Of the boxes whose options have none. */
+  /** The style of boxes whose options have none. */
   readonly fontStyle: readonly string[] | undefined;
   readonly containerColors: ReadonlyMap<Id, string>;
 }
@@ -48,7 +48,7 @@ interface BoxParts {
 interface KnownBox {
   readonly parts: BoxParts;
   readonly result: SceneBox;
-  /** With the same setting, the parts need no look. */
+  /** As long as the setting is the same, the parts needn't be compared. */
   setting: BoxSetting;
 }
 

@@ -51,7 +51,7 @@ export interface SceneLine extends UIRelationship {
   readonly name: string;
   readonly color?: string;
   readonly thickness: number;
-  /** Its points were set by a person: it is never routed anew. */
+  /** The points were set by a person: the line is never routed anew. */
   readonly isHandShaped: boolean;
 }
 

@@ -4,8 +4,8 @@ import type { ItemIndex } from '../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { indexByCell } from '../geometry/cells.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
-import { asHighAsDrawn, followBoxes, keepAtRows } from '../geometry/dragLine.ts';
-import { type FindBoxes, getSurroundings, leadAroundBoxes } from '../geometry/detours.ts';
+import { asHighAsDrawn, moveLineWithBoxes, moveEndsToRows } from '../geometry/dragLine.ts';
+import { type FindBoxes, getSurroundings, routeAroundBoxes } from '../geometry/detours.ts';
 import { hasSamePoints, type Path, type RelationshipEnd } from '../geometry/line.ts';
 import { chooseNestedSides, getSubclassPath, getSuperclassPath } from '../geometry/nestingRoutes.ts';
 import { enlarge, intersects } from '../geometry/rectangles.ts';
@@ -143,7 +143,7 @@ const getDraft = (request: DraftRequest): Draft => {
     isHandShaped: shape !== undefined,
     ...(style.color ? { color: style.color } : {}),
   };
-  const shaped = line.isHandShaped ? adjustRelationshipPath(keepAtRows(drawAtBoxes(line))) : line;
+  const shaped = line.isHandShaped ? adjustRelationshipPath(moveEndsToRows(drawAtBoxes(line))) : line;
   // A command may have moved a box away from its line, which would end in the air.
   const isLost = line.isHandShaped && !(isAtBox(shaped.path[0], start) && isAtBox(shaped.path.at(-1), end));
   const ends = { start: { ...from, side: sides[0] }, end: { ...to, side: sides[1] } };
@@ -159,8 +159,8 @@ const drawAtBoxes = (line: SceneLine): SceneLine => {
   const [first = start, last = end] = [path[0], path.at(-1)];
   const drawnStart = asHighAsDrawn(start, start.side, first.y - start.y);
   const drawnEnd = asHighAsDrawn(end, end.side, last.y - end.y);
-  const started = followBoxes({ ...line, start: drawnStart, end: drawnEnd }, { start, end: drawnEnd });
-  return followBoxes(started, { start, end });
+  const started = moveLineWithBoxes({ ...line, start: drawnStart, end: drawnEnd }, { start, end: drawnEnd });
+  return moveLineWithBoxes(started, { start, end });
 };
 
 /** The lines of classes share no side with others, so they have their route at once. */
@@ -249,10 +249,10 @@ const getLine = (
   const routedBefore = draft.routed;
   const routed = getRoutedLine(draft, usage, measures);
   if (routed.lineType === 'Oblique') return routed;
-  // It has the same places on its sides, too.
+  // The line has the same places on its sides as before, too.
   if (kept && routed === routedBefore && (kept === routed || kept === draft.drawn)) return kept;
 
-  const path = leadAroundBoxes(routed, findBoxes);
+  const path = routeAroundBoxes(routed, findBoxes);
   if (path === routed.path) return routed;
   if (!draft.drawn || !hasSamePoints(draft.drawn.path, path)) draft.drawn = { ...routed, path };
 

@@ -7,7 +7,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { LineShape } from '../actions.ts';
-import { asHighAsDrawn, followBoxes } from '../geometry/dragLine.ts';
+import { asHighAsDrawn, moveLineWithBoxes } from '../geometry/dragLine.ts';
 import { isSameRectangle } from '../geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from '../layout/containers.ts';
 import { readHandShape, type HandShape } from './handShape.ts';
@@ -51,13 +51,13 @@ interface MovedDiagram {
 }
 
 /** The lines that a person shaped, at boxes that have moved or changed their size since, as they follow those. */
-export const pullShapedLines = (diagram: MovedDiagram): readonly LineShape[] => {
+export const getMovedLineShapes = (diagram: MovedDiagram): readonly LineShape[] => {
   const boxes = indexById(getAllBoxesFromDbLevel(diagram.layout, diagram.diagramId));
   return findShapedLines(diagram).map(({ relationship, shape, start, end }): LineShape => {
     const [startSide, endSide] = shape.sides;
     const startHeight = (shape.path[0]?.y ?? 0) - start.y;
     const endHeight = (shape.path.at(-1)?.y ?? 0) - end.y;
-    const followed = followBoxes(
+    const moved = moveLineWithBoxes(
       {
         id: relationship.id,
         start: { ...asHighAsDrawn(start, startSide, startHeight), side: startSide },
@@ -72,8 +72,8 @@ export const pullShapedLines = (diagram: MovedDiagram): readonly LineShape[] => 
     );
     return {
       relationshipId: relationship.id,
-      shape: followed.path,
-      sides: [followed.start.side, followed.end.side],
+      shape: moved.path,
+      sides: [moved.start.side, moved.end.side],
       autoPositioning: false,
     };
   });
@@ -87,7 +87,7 @@ interface ShapedLine {
   readonly end: ErdBox;
 }
 
-/** Those at boxes that have another place or size. */
+/** The lines at boxes that have another place or size. */
 export const findShapedLines = ({ model, layout, before, diagramId }: MovedDiagram): readonly ShapedLine[] => {
   const boxes = indexById(getAllBoxesFromDbLevel(layout, diagramId));
   const boxesBefore = indexById(getAllBoxesFromDbLevel(before, diagramId));

@@ -5,7 +5,7 @@ import { stretchDiagram } from '../layout/stretch.ts';
 import { getScrollRange } from './boxGeometry.ts';
 import { getDiagramContent, type DiagramSource } from './diagramContent.ts';
 import { createBoxFiller } from './scene.ts';
-import { pullShapedLines, withLineShapes } from './shapedLines.ts';
+import { getMovedLineShapes, withLineShapes } from './shapedLines.ts';
 
 /**
  * The diagram for paper, where nobody can scroll: boxes that are too low for their rows are as high as those, and what
@@ -26,5 +26,5 @@ export const showAllRows = <Source extends DiagramSource>(source: Source, diagra
   const { model, layout: before } = source;
   const grown = { model, layout: changeBoxes(before, heights, diagramId), diagramId };
   const layout = isAnythingCovered({ ...grown, before }) ? stretchDiagram(grown, before) : grown.layout;
-  return withLineShapes({ ...source, layout }, pullShapedLines({ model, layout, before, diagramId }), diagramId);
+  return withLineShapes({ ...source, layout }, getMovedLineShapes({ model, layout, before, diagramId }), diagramId);
 };

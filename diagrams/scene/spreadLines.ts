@@ -3,16 +3,16 @@ import { memoize } from '../../common/memoize.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import type { FindBoxes } from '../geometry/detours.ts';
 import { indexLanes, type LaneIndex } from '../geometry/laneIndex.ts';
-import { type FindBeside, leadBesideOthers } from '../geometry/lanes.ts';
+import { type FindBeside, moveToFreeLanes } from '../geometry/lanes.ts';
 import { hasSamePoints, type Path } from '../geometry/line.ts';
-import { alignLines, canGiveWay, firstRank, getLanes, keepLanes, takeLanes } from './knownLanes.ts';
+import { alignLines, canGiveWay, firstRank, getLanes, storeLanes, reuseLanes } from './knownLanes.ts';
 import type { SceneLine } from './sceneItems.ts';
 import { hasOwnRoute } from './sceneLines.ts';
 
 /**
- * Lines that ran on top of each other couldn't be told apart. Each gives way only to those before it in the diagram, and
- * to those that have a shape of their own. So it stays where it is whatever happens to later ones, and while its box is
- * dragged it runs where it will run after the drop.
+ * Lines that ran on top of each other couldn't be told apart. Each line moves only for those before it in the diagram,
+ * and for those that have a shape of their own. So it stays where it is whatever happens to later ones, and while its
+ * box is dragged it runs where it will run after the drop.
  */
 
 type Lines = readonly SceneLine[];
@@ -27,7 +27,7 @@ interface SpreadRequest {
   };
 }
 
-/** Of spread lines, what they were before. */
+/** By the lines after they were spread: the lines before that. */
 const usualLines = new WeakMap<Lines, Lines>();
 export const getUsualLines = (lines: Lines): Lines => usualLines.get(lines) ?? lines;
 
@@ -38,8 +38,8 @@ export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest)
 
   const alignment = alignLines(lines, usualBefore);
   const { getFormerPlace, gone } = alignment;
-  const { index, ranks } = takeLanes(before.lines, lines, alignment);
-  const changes = noteChanges(index, lines.length);
+  const { index, ranks } = reuseLanes(before.lines, lines, alignment);
+  const changes = trackChanges(index, lines.length);
   const replace = (former: SceneLine | undefined, now: SceneLine | undefined, rank: number): void => {
     if (former === now) return;
     for (const line of [former, now]) if (line) changes.add(line.path);
@@ -49,7 +49,7 @@ export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest)
 
   for (const area of before.changedAreas) changes.add(getOutline(area));
   for (const place of gone) replace(before.lines[place], undefined, 0);
-  // First what all others give way to, also earlier ones.
+  // First the lines for which all others move, even earlier ones.
   for (const [place, line] of lines.entries()) {
     const former = getFormerPlace(place);
     const usual = usualBefore[former];
@@ -66,13 +66,13 @@ export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest)
       spread.push(isKept ? former : line);
       continue;
     }
-    const led = lead(line, (stretch) => index.findBeside(stretch, (other) => other.rank < rank), findBoxes);
-    replace(former, led, rank);
-    spread.push(led);
+    const moved = moveToLane(line, (stretch) => index.findBeside(stretch, (other) => other.rank < rank), findBoxes);
+    replace(former, moved, rank);
+    spread.push(moved);
     yield;
   }
   usualLines.set(spread, lines);
-  keepLanes(spread, { index, ranks });
+  storeLanes(spread, { index, ranks });
 
   return spread;
 }
@@ -84,7 +84,7 @@ interface Changes {
   readonly isNear: (rank: number) => boolean;
 }
 
-const noteChanges = (index: LaneIndex, lineCount: number): Changes => {
+const trackChanges = (index: LaneIndex, lineCount: number): Changes => {
   const near = new Set<number>();
   // Where thousands of lines meet, each of which has changed, it takes less time to lead all lines anew.
   const mostNear = lineCount / 5;
@@ -112,7 +112,7 @@ interface Surroundings {
   readonly findBoxes: FindBoxes;
   /** All lines of the diagram, as they were before the move. */
   readonly among: Lines;
-  /** Those that move along in the shape that a person gave them. */
+  /** The lines that move along in the shape that a person gave them. */
   readonly shaped: Lines;
 }
 
@@ -132,23 +132,23 @@ export const spreadMovingLines = (lines: Lines, { findBoxes, among, shaped }: Su
       ...index.findBeside(stretch, (other) => other.rank < rank && !left.has(other.path)),
       ...moving.findBeside(stretch),
     ];
-    const led = lead(line, findBeside, findBoxes);
-    moving.add(led.path);
-    return led;
+    const moved = moveToLane(line, findBeside, findBoxes);
+    moving.add(moved.path);
+    return moved;
   });
 };
 
 const getPlaces = memoize((lines: Lines) => new Map(lines.map(({ relationship }, place) => [relationship, place])));
 
-const ledLines = new WeakMap<SceneLine, SceneLine>();
+const movedLines = new WeakMap<SceneLine, SceneLine>();
 
-const lead = (line: SceneLine, findBeside: FindBeside, findBoxes: FindBoxes): SceneLine => {
-  const path = leadBesideOthers(line.path, findBeside, findBoxes);
+const moveToLane = (line: SceneLine, findBeside: FindBeside, findBoxes: FindBoxes): SceneLine => {
+  const path = moveToFreeLanes(line.path, findBeside, findBoxes);
   if (path === line.path) return line;
-  const known = ledLines.get(line);
+  const known = movedLines.get(line);
   if (known && hasSamePoints(known.path, path)) return known;
-  const led = { ...line, path };
-  ledLines.set(line, led);
+  const moved = { ...line, path };
+  movedLines.set(line, moved);
 
-  return led;
+  return moved;
 };

@@ -18,11 +18,11 @@ export interface Branch extends SelectedItem {
   readonly ownPath: IdPath;
   /** Of a reference: what it shows. */
   readonly definition?: TreeItem;
-  /** It belongs to a definition, which shows here by reference. */
+  /** The item belongs to a definition, which shows here by reference. */
   readonly isInReference: boolean;
   /** Of a root: another model gives it its fields. */
   readonly isDerived?: boolean;
-  /** Its place among its siblings in the model. */
+  /** The item's place among its siblings in the model. */
   readonly place: number;
   /** Missing where there is nothing below. */
   readonly getChildren?: () => readonly Branch[];
@@ -58,7 +58,7 @@ export const findRootBranch = (model: Model, path: IdPath): Branch | undefined =
 
 interface Place {
   readonly model: Model;
-  /** Of what holds the fields. */
+  /** The path of what holds the fields. */
   readonly path: IdPath;
   /** The definitions that the way leads through. One that refers to itself would go on for ever. */
   readonly passed: readonly Id[];

@@ -15,7 +15,7 @@ export const addCollapsedNodes = (collapsed: CollapsedNodes, paths: readonly IdP
   return added.length > 0 ? [...collapsed, ...added] : collapsed;
 };
 
-/** Its children show, but not yet theirs. */
+/** Shows the children of an item, but not what is below them. */
 export const expandOneLevel = (collapsed: CollapsedNodes, branch: Branch): CollapsedNodes =>
   addCollapsedNodes(
     drop(collapsed, (path) => isSamePath(path, branch.path)),
@@ -40,7 +40,7 @@ const mostOpenDefinitions = 200;
 interface FirstShowing {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** Of the tree's root. */
+  /** The path of the tree's root. */
   readonly path: IdPath;
 }
 

@@ -26,7 +26,7 @@ interface DropQuestion {
   readonly point: Point;
   /** Whether the model lets the fields stand in it. */
   readonly canTake: (parent: TreeNode) => boolean;
-  /** The one that the pointer was on a moment ago. It holds on to it, or the answer would flicker at its edge. */
+  /** The node that the pointer was on a moment ago. It is preferred, or the answer would flicker at its edge. */
   readonly hovered?: TreeNode | undefined;
 }
 

@@ -39,7 +39,7 @@ export interface TreeDisplay {
 }
 
 export const nodeMeasures = {
-  /** Of the line with the name. */
+  /** The height of the line with the name. */
   lineHeight: 30,
   rootHeight: 36,
   detailHeight: 15,

@@ -12,7 +12,7 @@ import { getCrossArea, getFrame, getNameRoom, getNameStyle, getTypeArea } from '
 import type { TreeNode } from './tree.ts';
 
 export interface TreePicture extends Sheet {
-  /** Of the object whose tree it is. */
+  /** The colour of the object whose tree it is. */
   readonly color: string;
   readonly selected: ReadonlySet<TreeNode>;
 }
@@ -71,7 +71,7 @@ const getColors = ({ theme, color, selected }: TreePicture, node: TreeNode) => {
     return { border: theme.accent, ground: shape === 'root' ? shades.header : theme.accentBackground };
   }
   if (shape !== 'field') return { border: shades.border, ground: shades.header };
-  // What a definition lends lies flat on the table.
+  // What is shown of a definition by reference has the colour of the canvas, and so looks flat.
   const ground = node.isInReference ? theme.canvas : theme.box;
   return { border: style.stroke ?? theme.strongLine, ground: style.fill ?? ground };
 };
@@ -169,7 +169,7 @@ const rootIcons: Partial<Record<ItemCategory, IconName>> = {
   definitions: 'definitions',
 };
 
-/** It looks like the head of the object's box. */
+/** The root looks like the head of the object's box. */
 const paintRoot = (picture: TreePicture, node: TreeNode): void => {
   const { pen, theme, color } = picture;
   const { x, y, width } = node;

@@ -28,7 +28,7 @@ export const paintTree = (picture: TreePicture, { nodes }: Tree, painted = nodes
     for (const parent of parents) fillFarLinks(picture, parent, { sight, hairline });
   }
 
-  // One thread leads from the root to what is selected.
+  // One highlighted line leads from the root to what is selected.
   beginLinks(picture, theme.accent, 2 * hairline);
   for (const node of getThread(selected)) if (node.parent) traceElbow(picture, node.parent, node);
   pen.stroke();

@@ -15,7 +15,7 @@ const farthestBelowFirst = 200;
  */
 export const placeTidily = (root: Node): void => {
   measureFamily(root);
-  settle(root, 0);
+  setPlaces(root, 0);
 };
 
 /** For each column from a node's own on, how far its family reaches, counted from its middle. */
@@ -54,7 +54,7 @@ const measureFamily = ({ height, children }: Node): Outline => {
   };
 };
 
-const settle = (node: Node, middle: number): void => {
-  for (const child of node.children) settle(child, middle + child.y);
+const setPlaces = (node: Node, middle: number): void => {
+  for (const child of node.children) setPlaces(child, middle + child.y);
   node.y = Math.round(middle - node.height / 2);
 };

@@ -78,7 +78,7 @@ test('a large tree opens on its root and its first fields, and a node that is so
     );
   const large = growFrom(withDefinitions([fill('a'), fill('b')]));
   const pane = { width: 900, height: 700 };
-  const show = (selected?: TreeNode) => getSight(getFirstView(large.tree, { pane, kept: undefined, selected }), pane);
+  const show = (selected?: TreeNode) => getSight(getFirstView(large.tree, { pane, stored: undefined, selected }), pane);
 
   expect(['orders', 'a', 'a0'].map((id) => intersects(large.at(id), show()))).toEqual([true, true, true]);
   expect(getCentre(show(large.at('b50'))).y).toBe(getCentre(large.at('b50')).y);

@@ -21,7 +21,7 @@ export interface TreeNode extends Branch, Rectangle {
   readonly face: Face;
   readonly depth: number;
   readonly parent: TreeNode | undefined;
-  /** Those that are shown, from top to bottom. */
+  /** The children that are shown, from top to bottom. */
   readonly children: readonly TreeNode[];
   /** Missing where there is nothing to unfold. */
   readonly isExpanded: boolean | undefined;
@@ -31,7 +31,7 @@ export interface TreeRequest {
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly display: TreeDisplay;
-  /** Of the root. */
+  /** The path of the root. */
   readonly path: IdPath;
   readonly collapsedNodes?: readonly IdPath[] | undefined;
   /** How many levels are shown below the root. */
@@ -91,7 +91,7 @@ const placeInColumns = (nodes: readonly GrowingNode[]): void => {
 
 const leastBend = 14;
 
-/** A link that is nearly straight looks like a slip. The root has room to give way. */
+/** A link that is nearly straight looks like a mistake. There is room to move the root instead. */
 const straightenRootLink = (root: GrowingNode): void => {
   const offsets = root.children.map((child) => getCentre(child).y - getCentre(root).y);
   root.y += offsets.find((offset) => Math.abs(offset) < leastBend) ?? 0;

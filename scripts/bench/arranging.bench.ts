@@ -1,6 +1,6 @@
 import { arrangeBoxes } from '../../diagrams/arrange/arrange.ts';
 import { placeNewObjects } from '../../diagrams/arrange/placeNewObjects.ts';
-import { settle } from '../../diagrams/layout/settle.ts';
+import { moveToFreePlaces } from '../../diagrams/layout/moveToFreePlaces.ts';
 import { drawSvg } from '../../diagrams/paint/drawSvg.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { arrangeInPlainLayers, createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
@@ -60,7 +60,7 @@ export const measures: readonly Measure[] = [
       const { model, boxes } = createSchemaLikeRealOnes({ tables: 5000 });
       const { boxes: erd } = await arrangeBoxes({ target, model, layout: emptyLayout, boxes });
       const layout = { ...emptyLayout, erd };
-      return medianTime(() => settle({ model, layout, ids: ['table 0'], near: { x: 9000, y: 9000 } }));
+      return medianTime(() => moveToFreePlaces({ model, layout, ids: ['table 0'], near: { x: 9000, y: 9000 } }));
     },
   },
   { name: 'arrange 800 tables like real ones', run: () => judgeArrangement(800, 0) },

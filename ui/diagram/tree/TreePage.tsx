@@ -70,7 +70,7 @@ const TreeDiagram = ({ tree }: { readonly tree: Tree }) => {
       const shown = getShownTree(state);
       const storedView = state.sight[getDiagramKey({ kind: 'tree', diagramId })];
       const selected = shown && getNodeSelection(shown, state.selection).anchor;
-      if (shown) onView(getFirstView(shown, { kept: storedView, selected, pane: handle.getSize() }));
+      if (shown) onView(getFirstView(shown, { stored: storedView, selected, pane: handle.getSize() }));
       onReady(handle);
     },
     [store, diagramId, onReady, onView],

@@ -4,7 +4,7 @@ import { getPathKey } from '../../../diagrams/tree/branches.ts';
 import { getNameRoom, hasOwnName } from '../../../diagrams/tree/nodeParts.ts';
 import { paintTree } from '../../../diagrams/tree/paintTree.ts';
 import { findNode, type TreeNode } from '../../../diagrams/tree/tree.ts';
-import { holdStill, jumpToNode, revealNode } from '../../../diagrams/tree/treeViews.ts';
+import { keepNodeInPlace, jumpToNode, revealNode } from '../../../diagrams/tree/treeViews.ts';
 import type { Rectangle } from '../../../model/layout.ts';
 import type { DiagramKind, StageTools } from '../stage/kind.tsx';
 import type { BoxName } from '../stage/nameList.tsx';
@@ -31,7 +31,9 @@ export const treeKind: DiagramKind<TreeProps, TreeNode> = (stage) => {
 
     if (before && before.tree !== next.tree) {
       const node = (stage.isKeyboardUsed() ? undefined : marks.hover?.node) ?? before.selection.anchor;
-      stage.setView(holdStill(stage.getView(), { before: before.tree, now: next.tree, node, pane: stage.getSize() }));
+      stage.setView(
+        keepNodeInPlace(stage.getView(), { before: before.tree, now: next.tree, node, pane: stage.getSize() }),
+      );
       marks = {};
     }
     stage.setPainting(getPainting(next), 'everything');

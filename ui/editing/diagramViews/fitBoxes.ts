@@ -16,7 +16,7 @@ import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { getDiagramSource } from './diagramSource.ts';
-import { keepUncovered, type GrownDiagram } from '../../../diagrams/layout/makeRoom.ts';
+import { uncover, type GrownDiagram } from '../../../diagrams/layout/makeRoom.ts';
 import type { Document } from '../../../model/document.ts';
 import { moveShapedLines } from './lineShapes.ts';
 import { describePlace, rememberGivenPlaces } from './givenPlaces.ts';
@@ -129,7 +129,7 @@ const makeRoomFor = (grown: Omit<GrownDiagram, keyof Document | 'mayMove'>): Thu
     dispatch(fitContainers(diagramId));
     const { mainModel: model, layout, givenPlaces } = getState();
     const mayMove = (box: ErdBox): boolean => givenPlaces.has(describePlace(box, diagramId));
-    const uncovered = keepUncovered({ ...grown, model, layout, mayMove });
+    const uncovered = uncover({ ...grown, model, layout, mayMove });
     if (uncovered === layout) return;
 
     dispatch(changeLayout(() => uncovered));

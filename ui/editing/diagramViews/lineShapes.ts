@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import type { LineShape } from '../../../diagrams/actions.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
-import { findShapedLines, pullShapedLines, withLineShapes } from '../../../diagrams/scene/shapedLines.ts';
+import { findShapedLines, getMovedLineShapes, withLineShapes } from '../../../diagrams/scene/shapedLines.ts';
 import type { Thunk } from '../../store/store.ts';
 import { changeRelationshipStyleBlockProperty } from '../relationships/lineStyle.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -21,7 +21,7 @@ export const reshapeLines = (lines: readonly LineShape[], diagramId?: Id): Thunk
 export const moveShapedLines = (before: ErdLayout, diagramId?: Id): Thunk =>
   function moveShapedLinesAction(dispatch, getState) {
     const { mainModel: model, layout } = getState();
-    dispatch(reshapeLines(pullShapedLines({ model, layout, before, diagramId }), diagramId));
+    dispatch(reshapeLines(getMovedLineShapes({ model, layout, before, diagramId }), diagramId));
   };
 
 /** Where boxes were arranged anew, the old shapes of lines make no sense any more: they are routed again. */

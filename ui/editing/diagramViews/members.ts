@@ -1,6 +1,6 @@
 import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel, getContainerBoxes } from '../../../diagrams/layout/containers.ts';
-import { settle } from '../../../diagrams/layout/settle.ts';
+import { moveToFreePlaces } from '../../../diagrams/layout/moveToFreePlaces.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { ContainerBox, ErdLayout } from '../../../model/layout.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -48,7 +48,7 @@ export const setDiagramViewMembers = (diagramId: Id, members: Members): Thunk =>
         const ids = listShown(shown, diagramId)
           .filter(isAdded)
           .map(({ id }) => id);
-        return settle({ model: mainModel, layout: shown, diagramId, ids, near });
+        return moveToFreePlaces({ model: mainModel, layout: shown, diagramId, ids, near });
       }),
     );
     dispatch(fitContainers(diagramId));

@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import type { BoxMove } from '../../../diagrams/actions.ts';
 import { changeBoxes, moveBoxesOn, moveContainersOn } from '../../../diagrams/layout/boxes.ts';
-import { keepPulledSides } from '../../../diagrams/layout/boxOptions.ts';
+import { fixChangedSides } from '../../../diagrams/layout/boxOptions.ts';
 import { createContainerFinder, getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { isGround } from '../../../diagrams/layout/units.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -60,7 +60,7 @@ export const resizeBox = ({ id, ...area }: ResizedBox, diagramId?: Id): Thunk =>
     const former = indexById(getAllBoxesFromDbLevel(before, diagramId)).get(id);
     dispatch(
       changeLayout((layout) =>
-        keepPulledSides(changeBoxes(layout, new Map([[id, area]]), diagramId), id, former, area),
+        fixChangedSides(changeBoxes(layout, new Map([[id, area]]), diagramId), id, former, area),
       ),
     );
     dispatch(autoExpandEntities([id]));

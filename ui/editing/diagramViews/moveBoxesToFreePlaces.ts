@@ -1,5 +1,5 @@
 import { getPositionInTheView } from '../../../diagrams/layout/putPosition.ts';
-import { settle } from '../../../diagrams/layout/settle.ts';
+import { moveToFreePlaces } from '../../../diagrams/layout/moveToFreePlaces.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { Point } from '../../../model/layout.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -24,7 +24,7 @@ export const moveBoxesToFreePlaces = ({ ids, diagramId, near }: NewBoxes): Thunk
     const { mainModel: model, layout: before, sight } = getState();
     const front = findDiagramInFront(getState());
     const start = near ?? getPositionInTheView(getView(sight, front?.kind === 'definitions' ? front : { diagramId }));
-    dispatch(changeLayout((layout) => settle({ model, layout, diagramId, ids, near: start })));
+    dispatch(changeLayout((layout) => moveToFreePlaces({ model, layout, diagramId, ids, near: start })));
     dispatch(rememberGivenPlaces({ before, diagramId, ids }));
     dispatch(moveShapedLines(before, diagramId));
     dispatch(fitContainers(diagramId));

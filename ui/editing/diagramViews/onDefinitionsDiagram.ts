@@ -1,6 +1,6 @@
 import { rememberLast } from '../../../common/memoize.ts';
 import {
-  keepDefinitionsLayout,
+  restoreDefinitionsLayout,
   toItemOfDiagram,
   toItemOfModel,
   showDefinitionsAsEntities,
@@ -74,7 +74,7 @@ export const onDefinitionsDiagram = (operation: Thunk<unknown>): Thunk =>
     const model = changes ? { ...before.mainModel, ...changes } : before.mainModel;
     const toModel = (item: SelectedItem): SelectedItem => toItemOfModel(model, item, rootPath);
     dispatch(modelReplaced({ model }));
-    dispatch(layoutChanged({ layout: keepDefinitionsLayout(before.layout, after.layout, rootPath) }));
+    dispatch(layoutChanged({ layout: restoreDefinitionsLayout(before.layout, after.layout, rootPath) }));
     dispatch(
       selectionChanged(after.selection === selection ? before.selection : mapSelection(after.selection, toModel)),
     );

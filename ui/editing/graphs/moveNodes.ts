@@ -5,7 +5,7 @@ import { describeGraph } from '../../../diagrams/graph/graph.ts';
 import { getCompleteGraph, getNodeArea, moveGraphItems } from '../../../diagrams/graph/graphLayout.ts';
 import { createGraphScene } from '../../../diagrams/graph/graphScene.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
-import { keepPulledSides } from '../../../diagrams/layout/boxOptions.ts';
+import { fixChangedSides } from '../../../diagrams/layout/boxOptions.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -68,7 +68,7 @@ export const resizeInGraph = ({ id, x, y, width, height }: Rectangle & { readonl
     const size = { width, height };
     dispatch(
       changeLayout((layout) =>
-        keepPulledSides(changeBoxes(layout, new Map([[id, size]]), diagramId), id, former, size),
+        fixChangedSides(changeBoxes(layout, new Map([[id, size]]), diagramId), id, former, size),
       ),
     );
     dispatch(autoExpandEntities([id]));

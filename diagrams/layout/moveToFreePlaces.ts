@@ -9,7 +9,7 @@ import { isPushed, makeRoom } from './makeRoom.ts';
 import { getContainerInset } from './putPosition.ts';
 import { enclose, findUnits, isGround, moveUnit, placeUnits, type Diagram, type Unit } from './units.ts';
 
-interface SettleRequest extends Diagram {
+interface FreePlaceRequest extends Diagram {
   /** Boxes and containers that are on the diagram, but not yet at a place of their own. */
   readonly ids: readonly Id[];
   readonly near: Point;
@@ -19,22 +19,23 @@ interface SettleRequest extends Diagram {
 const boxGap = 80;
 
 /**
- * Moves newcomers, as they stand to one another, to the nearest place where they cover nothing. Members of a container
- * go beside its other members, and what its frame would grow over moves aside. Nothing else is put on a frame.
+ * Moves new boxes, with the distances between them, to the nearest place where they cover nothing. Members of a
+ * container go beside its other members, and what its frame would grow over moves aside. Nothing else is put on a
+ * frame.
  */
-export const settle = (request: SettleRequest): ErdLayout => {
+export const moveToFreePlaces = (request: FreePlaceRequest): ErdLayout => {
   const { model, layout, diagramId, near } = request;
   const ids = new Set(request.ids);
   const isNew = ({ id }: ErdBox): boolean => ids.has(id);
 
   let units = findUnits(request, (box) => !isNew(box) && !isGround(model, box));
   const homes = new Set(units.filter(({ isFrame }) => isFrame).map(({ id }) => id));
-  const newcomers = findUnits(request, isNew);
-  for (const { id, members } of newcomers) {
-    if (homes.has(id)) units = join({ units, id, joining: gather(members), near });
+  const newUnits = findUnits(request, isNew);
+  for (const { id, members } of newUnits) {
+    if (homes.has(id)) units = join({ units, id, joining: packScattered(members), near });
   }
 
-  const free = newcomers.filter(({ id }) => !homes.has(id));
+  const free = newUnits.filter(({ id }) => !homes.has(id));
   const area = getBoundaries(free);
   if (!area) return placeUnits(request, units);
 
@@ -45,7 +46,7 @@ export const settle = (request: SettleRequest): ErdLayout => {
 };
 
 /** Boxes that come from all over the diagram would stretch their new container over all of it. */
-const gather = (boxes: readonly ErdBox[]): readonly ErdBox[] => {
+const packScattered = (boxes: readonly ErdBox[]): readonly ErdBox[] => {
   const { width = 0, height = 0 } = getBoundaries(boxes) ?? {};
   const needed = boxes.reduce((sum, box) => sum + (box.width + boxGap) * (box.height + boxGap), 0);
   return width * height > 4 * needed ? pack(boxes, boxGap) : boxes;
@@ -53,7 +54,7 @@ const gather = (boxes: readonly ErdBox[]): readonly ErdBox[] => {
 
 interface Joining {
   readonly units: readonly Unit[];
-  /** Of the container. */
+  /** The id of the container. */
   readonly id: Id;
   readonly joining: readonly ErdBox[];
   readonly near: Point;
@@ -61,7 +62,7 @@ interface Joining {
 
 const placesToTry = 50;
 
-/** Of the nearest places the first is taken for which nothing else has to move, if there is one. */
+/** Takes the nearest place for which nothing else has to move, if there is one. */
 const join = ({ units, id, joining, near }: Joining): readonly Unit[] => {
   const home = units.find((unit) => unit.id === id);
   const area = getBoundaries(joining);
