@@ -7,7 +7,7 @@ import { installPlugin } from './changePlugins.ts';
 import { listAvailable, setRegistry } from './pluginManager.ts';
 import { matchesFilter, NothingFound, PluginRow } from './PluginRow.tsx';
 
-/** What comes with the application is there at once, whatever becomes of the registry. */
+/** What comes with the application shows at once, even while the registry is slow or can't be reached. */
 export const AvailablePlugins = ({ overview, offer, filter, run }: PluginTabProps) => {
   const wording = useWording();
   const found = listAvailable(overview, offer).filter((plugin) => matchesFilter(filter, plugin));

@@ -57,7 +57,7 @@ export const InstalledPlugins = ({ overview, offer, filter, run }: PluginTabProp
   );
 };
 
-/** Of two folders with one name, nothing but their paths tells which one a row switches off. */
+/** If two folders hold plugins of one name, only their paths tell which one a row switches off. */
 const hasTwin = ({ name, path }: InstalledPlugin, { installed }: PluginTabProps['overview']): boolean =>
   installed.some((other) => other.path !== path && other.name.toUpperCase() === name.toUpperCase());
 

@@ -42,7 +42,7 @@ export const PluginManager = ({ request, onAnswer }: DialogProps<PluginManagerRe
             className="button"
             disabled={!overview?.canInstall}
             onClick={() => {
-              // Where the new one will appear.
+              // The new plugin appears on this tab.
               setTab('installed');
               run(installPluginFromZip);
             }}
@@ -90,7 +90,7 @@ const usePlugins = (onNewTarget?: () => void) => {
   const { dispatch, getState } = useWindowStore();
   const [overview, setOverview] = useState<PluginsOverview>();
   const [offer, setOffer] = useState<Offer>();
-  // Not by disabled buttons: those would lose the keyboard's focus.
+  // A disabled button would lose the keyboard's focus, so a second click is ignored instead.
   const isBusy = useRef(false);
 
   const refresh = useCallback(async () => {

@@ -5,7 +5,7 @@ import { useWording } from '../frame/hooks.tsx';
 
 interface PluginRowProps {
   readonly plugin: Pick<PluginDescription, 'title' | 'version' | 'description' | 'isCompatible' | 'icon_url'>;
-  /** What can be done with it. */
+  /** The buttons of the row. */
   readonly children?: ReactNode;
 }
 

@@ -9,14 +9,14 @@ import { readPluginTree, type PluginConfigTree } from '../../config/plugins/plug
 import { builtInRegistry, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 
-/** What of a folder couldn't be used. The other targets aren't touched by it. */
+/** The part of a folder that couldn't be used. The other targets aren't touched by it. */
 export interface PluginProblem {
   /** The target's key. */
   readonly target: string;
   readonly error: unknown;
 }
 
-/** A slip in a file that is used nevertheless. */
+/** A mistake in a file that is used nevertheless. */
 export interface PluginWarning {
   readonly target: string;
   readonly message: string;
@@ -58,7 +58,7 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
         attempt(link, () =>
           buildPlugin({ path: plugin.path, tree, customization: own, customizationPath: customizations[link]?.path }),
         );
-      // What the person wrote can break it: the plugin itself still works.
+      // What the person wrote can be faulty: then the plugin is used without it.
       return build(customization) ?? (customizations[link] && build({}));
     }),
     ...[...builtInRegistry].map(([link, target]) => {
@@ -79,8 +79,8 @@ interface PluginSources {
 
 const buildPlugin = ({ path, tree, customization, customizationPath }: PluginSources): TargetConfigs => {
   const whole = mergePluginTrees(customization, tree);
-  // Those of the plugin have been checked.
-  tellFolder(customizationPath, () => checkTypesAreWhole(whole));
+  // The plugin's own types have been checked, so an error here comes from the person's changes.
+  withFolderInError(customizationPath, () => checkTypesAreWhole(whole));
   return buildTarget(whole, path);
 };
 
@@ -93,7 +93,7 @@ const readTree = (
   { path, files, problem }: FolderContent,
   { targetTypes = [], checkFurther, warn }: FolderChecks & { readonly warn: (message: string) => void },
 ): PluginConfigTree =>
-  tellFolder(path, () => {
+  withFolderInError(path, () => {
     if (problem !== undefined) throw new Error(problem);
     const tree = readPluginTree(files);
     for (const message of checkPluginTree(tree, { files, targetTypes })) warn(nameFolder(message, path));
@@ -101,11 +101,11 @@ const readTree = (
     return tree;
   });
 
-/** A file of the same name lies in the plugin's folder and in the person's own. */
+/** Adds the folder, since a file of the same name can lie in the plugin's folder and in the person's own. */
 const nameFolder = (message: string, path: string | undefined): string =>
   message.replace(/\nFile: /, (place) => (path ? `${place}${path}/` : place));
 
-const tellFolder = <Result>(path: string | undefined, work: () => Result): Result => {
+const withFolderInError = <Result>(path: string | undefined, work: () => Result): Result => {
   try {
     return work();
   } catch (error) {

@@ -10,7 +10,7 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { reloadPlugin } from './loadPackages.ts';
 import { getPluginsOverview } from './pluginManager.ts';
-import type { ModelOutcome } from './takeTargets.ts';
+import type { ModelOutcome } from './replaceTargets.ts';
 
 // Each of these takes effect in this window at once. Whatever goes wrong, the installed plugins are as they were.
 
@@ -19,26 +19,29 @@ export const installPluginFromZip: Thunk<Promise<void>> = async function install
   const path = await dispatch(
     chooseFileToOpen({ title, category: 'models', filters: [{ name: '.zip', extensions: ['zip'] }] }),
   );
-  if (path !== undefined && (await dispatch(agreeToProgram(title, path)))) await dispatch(install(title, { path }));
+  if (path !== undefined && (await dispatch(askToRunProgram(title, path)))) await dispatch(install(title, { path }));
 };
 
-/** Whoever gets a file from somebody else may take it for data. The list of available plugins says what they are. */
-const agreeToProgram = (title: string, path: string): Thunk<Promise<boolean>> =>
-  async function agreeToProgramAction(dispatch, _getState, { host }) {
+/**
+ * Asks whether a file is to be run as a program: a person who got it from somebody else may take it for data. The list
+ * of available plugins says what they are.
+ */
+const askToRunProgram = (title: string, path: string): Thunk<Promise<boolean>> =>
+  async function askToRunProgramAction(dispatch, _getState, { host }) {
     try {
       const plugin = await host.main.request('plugins:readArchive', { path });
       const values = { title: plugin.title, version: plugin.version ?? '', path };
       const message = getText('PLUGIN_MANAGER___IS_PROGRAM', values);
       return await dispatch(confirm({ title, message }, 'PLUGIN_MANAGER___INSTALL'));
     } catch (failure) {
-      await dispatch(tellFailure(failure));
+      await dispatch(showFailure(failure));
       return false;
     }
   };
 
 export const installPlugin = (plugin: AvailablePlugin): Thunk<Promise<void>> => install(plugin.title, { plugin });
 
-/** For whoever has chosen the target itself: they see that it is there by what they do next. */
+/** Installs a target without a message: the person has chosen it for what they do next. */
 export const installIncluded = (link: string): Thunk<Promise<boolean>> =>
   async function installIncludedAction(dispatch, getState) {
     const { included } = await dispatch(getPluginsOverview);
@@ -59,7 +62,7 @@ export const removePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
   async function removePluginAction(dispatch, getState, { host }) {
     const { name, path, title, version = '' } = plugin;
     if (isInUse(getState(), plugin)) {
-      return dispatch(tell({ title, message: getText('PLUGIN_MANAGER___IN_USE', { title }) }));
+      return dispatch(showNotice({ title, message: getText('PLUGIN_MANAGER___IN_USE', { title }) }));
     }
     const message = `${getText('MODAL_WINDOW___REMOVE_MESSAGE')} “${title}”?`;
     if (!(await dispatch(confirm({ title, message }, 'MODAL_WINDOW___REMOVE')))) return;
@@ -70,7 +73,7 @@ export const removePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
       const error = toPlainError(failure);
       const data = { text: `Remove the ${name}-${version} plugin finished with error`, error };
       host.main.push('log:write', { kind: 'error', title: 'Removing plugin', data });
-      await dispatch(tell({ ...asError(getText('PLUGIN_MANAGER___NOT_REMOVED')), advice: error.message }));
+      await dispatch(showNotice({ ...asError(getText('PLUGIN_MANAGER___NOT_REMOVED')), advice: error.message }));
     }
   };
 
@@ -80,10 +83,10 @@ export const togglePlugin = (plugin: InstalledPlugin): Thunk<Promise<void>> =>
     const action = isDisabled ? 'enable' : 'disable';
     try {
       await host.main.request('plugins:switch', { path, isDisabled: !isDisabled });
-      await dispatch(tell(asSuccess(`${action}d`, await dispatch(reloadPlugin(name)))));
+      await dispatch(showNotice(asSuccess(`${action}d`, await dispatch(reloadPlugin(name)))));
     } catch (error) {
       const reason = toPlainError(error).message;
-      await dispatch(tell(asError(getText('PLUGIN_MANAGER___NOT_SWITCHED', { action, reason }))));
+      await dispatch(showNotice(asError(getText('PLUGIN_MANAGER___NOT_SWITCHED', { action, reason }))));
     }
   };
 
@@ -106,24 +109,25 @@ const install = (title: string, source: Source, { isQuiet = false } = {}): Thunk
             report(received === total ? { message: waiting } : { message, fraction: total && received / total });
           });
           const arrived = await main.request('plugins:install', source).finally(stopListening);
-          // Also when a cancel came too late.
+          // The installation may have ended before a cancel arrived.
           return dispatch(reloadPlugin(arrived.name));
         }),
       );
-      if (outcome && !isQuiet) await dispatch(tell(asSuccess(plugin?.isUpdate ? 'updated' : 'installed', outcome)));
+      if (outcome && !isQuiet)
+        await dispatch(showNotice(asSuccess(plugin?.isUpdate ? 'updated' : 'installed', outcome)));
     } catch (failure) {
-      await dispatch(tellFailure(failure, plugin));
+      await dispatch(showFailure(failure, plugin));
     }
   };
 
-const tellFailure = (failure: unknown, plugin?: AvailablePlugin): Thunk<Promise<void>> =>
-  async function tellFailureAction(dispatch, _getState, { host }) {
+const showFailure = (failure: unknown, plugin?: AvailablePlugin): Thunk<Promise<void>> =>
+  async function showFailureAction(dispatch, _getState, { host }) {
     const error = toPlainError(failure);
     host.main.push('log:write', { kind: 'error', title: 'Plugin installation error', data: error });
-    await dispatch(tell(explainFailure(error, plugin)));
+    await dispatch(showNotice(explainFailure(error, plugin)));
   };
 
-/** Nobody is sent to try again where that can't help. */
+/** Only for faults that may pass does the message suggest another try. */
 const explainFailure = ({ code, message }: PlainError, plugin: AvailablePlugin | undefined): Notice => {
   const warning = { type: 'warning', title: getText('MODAL_WINDOW___PLUGIN') } as const;
   const linkToGithub = plugin?.repository ? link(escapeHtml(plugin.repository), 'GitHub') : pluginSiteLink('GitHub');
@@ -173,8 +177,8 @@ const outcomeTexts: Readonly<Record<ModelOutcome, readonly string[]>> = {
   keepsItsTarget: [getText('PLUGIN_MANAGER___RESTART')],
 };
 
-const tell = (notice: Notice): Thunk<Promise<void>> =>
-  async function tellAction(dispatch) {
+const showNotice = (notice: Notice): Thunk<Promise<void>> =>
+  async function showNoticeAction(dispatch) {
     await dispatch(showMessageBox(notice));
   };
 

@@ -8,7 +8,7 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { optionFilesRead } from '../store/targetOptions.ts';
 import { buildRegistry, type BuiltRegistry, type PluginProblem } from './buildRegistry.ts';
-import { takeTargets, type ModelOutcome } from './takeTargets.ts';
+import { replaceTargets, type ModelOutcome } from './replaceTargets.ts';
 
 /**
  * Loads all targets. A model can be opened when this has settled; it never rejects, and the built-in targets are there
@@ -20,7 +20,7 @@ export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> 
       const request = { ...getCustomizationPlace(getState()), ...reading };
       const content = await host.main.request('plugins:read', request);
       const built = buildRegistry(content);
-      dispatch(takeTargets(built.registry));
+      dispatch(replaceTargets(built.registry));
       dispatch(optionFilesRead(content.optionFiles ?? {}));
       dispatch(reportFaults(content, built));
     } catch (error) {
@@ -28,7 +28,9 @@ export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> 
     }
   };
 
-/** Takes over what became of one plugin. The other targets stay the same objects: nothing is worked out again. */
+/**
+ * Reads one plugin again. The other targets stay the same objects, so that nothing has to be computed again for them.
+ */
 export const reloadPlugin = (name: string): Thunk<Promise<ModelOutcome>> =>
   async function reloadPluginAction(dispatch, getState, { host }) {
     const link = getLinkOfName(name);
@@ -43,7 +45,7 @@ export const reloadPlugin = (name: string): Thunk<Promise<ModelOutcome>> =>
     const pickOwn = <Told extends { readonly target: string }>(told: readonly Told[]) =>
       told.filter((each) => each.target === link);
     dispatch(reportFaults(content, { registry, problems: pickOwn(problems), warnings: pickOwn(warnings) }));
-    return dispatch(takeTargets(targets));
+    return dispatch(replaceTargets(targets));
   };
 
 /** Where the person's own properties of targets lie, if it isn't the application's own place. */

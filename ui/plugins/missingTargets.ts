@@ -7,7 +7,7 @@ import { installIncluded } from './changePlugins.ts';
 import { getCustomizationPlace } from './loadPackages.ts';
 import { getPluginsOverview, showPluginManager } from './pluginManager.ts';
 
-/** Most people come with an SQL database. As long as no target is for one, the application's own stands among them. */
+/** Most people come with an SQL database. As long as no installed target is for one, the application offers its own. */
 const findMissingTargets: Thunk<Promise<readonly TargetConfigs[]>> = async function findMissingTargetsAction(
   dispatch,
   getState,

@@ -25,7 +25,7 @@ export const offerPlugins = (reading: PluginNeed): Thunk<Promise<boolean>> =>
 interface PluginProblem {
   readonly message: string;
   readonly tab: PluginManagerTab;
-  /** Of a plugin that is there, but too old. */
+  /** The name of a plugin that is there, but too old. */
   readonly pluginName?: string;
 }
 

@@ -15,13 +15,13 @@ export type PluginManagerTab = 'installed' | 'available';
 
 export interface PluginManagerRequest {
   readonly tab: PluginManagerTab;
-  /** Whoever came for a target goes on with it as soon as it is there. */
+  /** Closes as soon as there is a new target, for people who came to get one. */
   readonly endsWithNewTarget?: boolean;
 }
 
 export const pluginManager = defineDialog<PluginManagerRequest>('pluginManager');
 
-/** Where people see their plugins, get new ones and leave others. */
+/** Shows the installed plugins and those that can be had. */
 export const showPluginManager = (
   tab: PluginManagerTab = 'installed',
   more: Omit<PluginManagerRequest, 'tab'> = {},
@@ -61,7 +61,10 @@ export const listAvailable = ({ included }: PluginsOverview, offer: Offer | unde
   return [...included.filter((plugin) => !isRegistered(plugin)), ...registered];
 };
 
-/** Shows the plugins where one of them has an update, or where nobody can tell. */
+/**
+ * Shows the plugins if one of them has an update, or if that can't be found out. Otherwise says that all are up to
+ * date.
+ */
 export const checkForPluginUpdates: Thunk<Promise<void>> = async function checkForPluginUpdatesAction(dispatch) {
   const overview = await dispatch(getPluginsOverview);
   if (!overview.canCheckForUpdates) return dispatch(showPluginManager('installed'));
@@ -78,7 +81,10 @@ export const checkForPluginUpdates: Thunk<Promise<void>> = async function checkF
   );
 };
 
-/** Says at the start that there are newer versions. Nobody hears of it when there are none, or when nobody can tell. */
+/**
+ * Says at the start that there are newer versions. Nothing is shown when there are none, or when that can't be found
+ * out.
+ */
 export const reportOutdatedPlugins: Thunk<Promise<void>> = async function reportOutdatedPluginsAction(
   dispatch,
   _getState,
@@ -103,7 +109,7 @@ export const reportOutdatedPlugins: Thunk<Promise<void>> = async function report
   dispatch(showToast(`${getText('MODAL_WINDOW___AVAILABLE_PLUGIN_UPDATE')}: ${titles}`));
 };
 
-/** Nobody is asked for plugins until an address is set. */
+/** No registry is asked until an address is set. */
 export const setRegistry = (current = ''): Thunk<Promise<void>> =>
   async function setRegistryAction(dispatch, _getState, { host }) {
     const listAddress = await dispatch(

@@ -10,7 +10,7 @@ import { getDocument } from '../store/document.ts';
 import { documentSaved, isModelChanged } from '../store/openFile.ts';
 import { createWindowStore } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { takeTargets } from './takeTargets.ts';
+import { replaceTargets } from './replaceTargets.ts';
 
 const give = (key: string): ModelAdapter => ({ add: { entity: [{ key, value: true }] } });
 const adapters = { '1.2.0': give('older'), '2.0.0': give('newer') };
@@ -28,7 +28,7 @@ const withPlugin = (version: string) =>
 const openWithTable = () => {
   const host = { start: { version: '1.0.0' }, main: { push: () => {} } } as unknown as Host;
   const store = createWindowStore({ services: { host }, isChecked: true });
-  store.dispatch(takeTargets(withPlugin('1.2.0')));
+  store.dispatch(replaceTargets(withPlugin('1.2.0')));
   store.dispatch(createNewProjectHandle({ target: 'PLAINSQL' }));
   store.dispatch(addEntityFromUi());
   return store;
@@ -38,7 +38,7 @@ test.each([true, false])('an open model follows its plugin to a newer version (u
   const { dispatch, getState } = openWithTable();
   if (!isChanged) dispatch(documentSaved({ saved: getDocument(getState()) }));
 
-  expect(dispatch(takeTargets(withPlugin('2.0.0')))).toBe('updated');
+  expect(dispatch(replaceTargets(withPlugin('2.0.0')))).toBe('updated');
   const [table] = getState().mainModel.collections ?? [];
   expect([table?.['older'], table?.['newer']]).toEqual([undefined, true]);
   expect(getState().history.undoable).toEqual([]);
@@ -53,7 +53,7 @@ test.each([
   const { dispatch, getState } = openWithTable();
   const { mainModel, history } = getState();
 
-  expect(dispatch(takeTargets(targets))).toBe(outcome);
+  expect(dispatch(replaceTargets(targets))).toBe(outcome);
   expect(getTarget(getState()).plugin?.version).toBe('1.2.0');
   expect(getState().mainModel).toBe(mainModel);
   expect(getState().history).toBe(history);

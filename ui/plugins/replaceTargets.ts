@@ -10,15 +10,17 @@ import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { findTarget, targetsChanged } from '../store/targets.ts';
 
-/** What became of the open model. One that can't do with the new targets keeps its own until the next start. */
+/**
+ * What became of the open model. A model that can't be read with the new targets keeps its own until the next start.
+ */
 export type ModelOutcome = 'untouched' | 'updated' | 'keepsItsTarget';
 
 /**
  * Puts other targets in the place of the window's. Under another version of its plugin, the open model is read anew, as
  * after a restart: a save names that version, so the plugin's rules for older models would never run afterwards.
  */
-export const takeTargets = (targets: TargetRegistry): Thunk<ModelOutcome> =>
-  function takeTargetsAction(dispatch, getState, { host }) {
+export const replaceTargets = (targets: TargetRegistry): Thunk<ModelOutcome> =>
+  function replaceTargetsAction(dispatch, getState, { host }) {
     const document = getDocument(getState());
     const { id, appTarget } = document.model;
     const former = id === '' ? undefined : findTarget(getState());
@@ -39,7 +41,7 @@ export const takeTargets = (targets: TargetRegistry): Thunk<ModelOutcome> =>
     return 'updated';
   };
 
-/** It is no edit, and no undo may lead back to the old form. */
+/** Replaces the open document. This is no edit, and no undo may lead back to the old form. */
 const replaceDocument = ({ model, layout }: Document): Thunk =>
   keepingSaved(function replaceDocumentAction(dispatch) {
     dispatch(modelReplaced({ model }));
