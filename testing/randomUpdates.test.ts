@@ -23,7 +23,7 @@ import {
   editsWithinModel,
   targetsOfRandomModels as targets,
 } from './edits/createRandomModel.ts';
-import { showFollowed } from './edits/polyglotEdits.ts';
+import { showUpdated } from './edits/polyglotEdits.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { findFaults } from './invariants.ts';
 import { takeFrom } from './polyglotShop.ts';
@@ -65,7 +65,7 @@ test.each(cases)('a $link model follows a polyglot one while both are worked on 
   edit(source, pick, 50, beginning);
   const derived = open(target, getEmptyModel(target));
   const normalization = pick([true, false]);
-  const follow = (model = derived.store.getState().mainModel, skipped = new Set<Id>()) =>
+  const update = (model = derived.store.getState().mainModel, skipped = new Set<Id>()) =>
     takeFrom({
       target,
       model,
@@ -78,12 +78,12 @@ test.each(cases)('a $link model follows a polyglot one while both are worked on 
   for (let round = 0; round < 4; round += 1) {
     // The person leaves some of it for later.
     const leftOut = listObjectIds(source.store.getState().mainModel).filter(() => pick([true, false, false, false]));
-    derived.store.dispatch(showFollowed(follow(undefined, new Set(leftOut))));
-    derived.store.dispatch(showFollowed(follow()));
+    derived.store.dispatch(showUpdated(update(undefined, new Set(leftOut))));
+    derived.store.dispatch(showUpdated(update()));
     const { mainModel, layout } = derived.store.getState();
     const faults = findFaults(mainModel, layout, target);
     expect(faults, `Update ${round}: ${faults[0]}`).toEqual([]);
-    expect(follow().model === mainModel, `Update ${round} is complete`).toBe(true);
+    expect(update().model === mainModel, `Update ${round} is complete`).toBe(true);
 
     const write = (model: Model) =>
       prepareModelContentForSave({
@@ -97,7 +97,7 @@ test.each(cases)('a $link model follows a polyglot one while both are worked on 
     expect(write(reading.document.model).split('\n'), `Update ${round} opens without repairs`).toEqual(
       text.split('\n'),
     );
-    const again = follow(reading.document.model);
+    const again = update(reading.document.model);
     expect(again.model === reading.document.model, `Update ${round} is complete in the file`).toBe(true);
 
     edit(source, pick, 10);

@@ -26,19 +26,19 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
         polyglotModel,
         normalization: pick([true, false]),
       };
-      const followed = takeFrom({
+      const updated = takeFrom({
         ...taking,
         path: pick(['shop.json', 'shop.json', 'copy.json']),
         chosen: pick([chosen, undefined]),
       });
-      dispatch(showFollowed(followed));
+      dispatch(showUpdated(updated));
     },
   'derive a normalized copy of the model': ({ pick, model, target: given }) => {
     const { featuresConfigJSON: features } = pick([given].filter(canDerive));
     // Enables normalization, since only a few targets have it, and those have little to normalize.
     const target = { ...given, featuresConfigJSON: { ...features, enableComplexTypesNormalization: true } };
     const { polyglotModel } = atOnce(convertToPolyglot({ target, polyglotTarget, model, withViews: true }));
-    return showFollowed(takeFrom({ target, model, polyglotModel, path: 'normalized.json', normalization: true }));
+    return showUpdated(takeFrom({ target, model, polyglotModel, path: 'normalized.json', normalization: true }));
   },
   'break the link with a polyglot model':
     ({ pick, model, target }) =>
@@ -58,7 +58,7 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
     },
 };
 
-export const showFollowed =
+export const showUpdated =
   ({ model, addedIds, removedIds }: UpdatedModel): Thunk =>
   (dispatch, getState) => {
     const layout = withoutBoxes(getState().layout, new Set(removedIds));

@@ -114,8 +114,8 @@ const reconcile = (form: SaveForm): Thunk<Promise<Outcome>> =>
     if (remote && dispatch(markSavedIfEqual(remote))) return 'done';
     const way = remote && (await dispatch(openDialog(conflictDialog, { hasConflicts: !remote.merged })));
     if (!way) return form;
-    const follow = { ...form, target: remote.source };
-    const commitMerged = () => (isModelChanged(getState()) ? dispatch(commit(follow)) : ('done' as const));
+    const newest = { ...form, target: remote.source };
+    const commitMerged = () => (isModelChanged(getState()) ? dispatch(commit(newest)) : ('done' as const));
     switch (way) {
       case 'merge':
         if (remote.merged) dispatch(showMerged(remote.merged, remote));
@@ -128,7 +128,7 @@ const reconcile = (form: SaveForm): Thunk<Promise<Outcome>> =>
       case 'newBranch':
         return { ...form, newBranchName: '' };
       case 'keepLocal':
-        return dispatch(commit(follow));
+        return dispatch(commit(newest));
       case 'keepIncoming':
         dispatch(showMerged(remote.document, remote));
         return 'done';

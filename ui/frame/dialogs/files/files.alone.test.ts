@@ -19,19 +19,19 @@ beforeEach(() => {
 });
 
 test('a typed text leads to a file, into a folder, or to a sentence', async () => {
-  const follow = (text: string) => window.dispatch(checkTyped({ text, folder: join(home, 'models'), mode: 'file' }));
+  const check = (text: string) => window.dispatch(checkTyped({ text, folder: join(home, 'models'), mode: 'file' }));
   const shop: Outcome = { kind: 'answer', paths: [join(home, 'models/shop.json')] };
-  expect(await follow('shop.json')).toEqual(shop);
-  expect(await follow('~/models/shop.json')).toEqual(shop);
-  expect(await follow('..')).toEqual({ kind: 'folder', path: home });
-  expect(await follow('shop')).toMatchObject({ kind: 'problem', message: expect.stringContaining('“shop”') });
+  expect(await check('shop.json')).toEqual(shop);
+  expect(await check('~/models/shop.json')).toEqual(shop);
+  expect(await check('..')).toEqual({ kind: 'folder', path: home });
+  expect(await check('shop')).toMatchObject({ kind: 'problem', message: expect.stringContaining('“shop”') });
 });
 
 test('a folder need not be there where whoever gets it makes it', async () => {
-  const follow = (takesNew: boolean) =>
+  const check = (takesNew: boolean) =>
     window.dispatch(checkTyped({ text: 'a/b', folder: home, mode: 'folder', takesNew }));
-  expect(await follow(true)).toEqual({ kind: 'answer', paths: [join(home, 'a/b')] });
-  expect(await follow(false)).toMatchObject({ kind: 'problem' });
+  expect(await check(true)).toEqual({ kind: 'answer', paths: [join(home, 'a/b')] });
+  expect(await check(false)).toMatchObject({ kind: 'problem' });
 });
 
 test('where a folder is asked for, the one that was typed is the answer', async () => {
