@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../target.ts';
 
-/** Who asks: it goes with all that a plugin's code is handed. */
+/** Information about the application, which is passed to a plugin's code with all other data. */
 export const getApplicationInformation = ({ target, plugin }: TargetConfigs, appVersion: string) => ({
   target: target.link,
   appTarget: target.link,

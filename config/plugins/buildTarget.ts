@@ -11,7 +11,7 @@ import type { PluginConfigTree } from './pluginTree.ts';
 import { readScriptConfig } from './scriptConfig.ts';
 import { buildTexts } from './texts.ts';
 
-/** A plugin's folder as a target, alike in all to those that the application brings. */
+/** Builds a target from a plugin's folder, in the same form as the built-in ones. */
 export const buildTarget = (tree: PluginConfigTree, pluginPath?: string): TargetConfigs => {
   const { name, contributes = {} } = tree.package;
   const link = name.toUpperCase();

@@ -4,7 +4,7 @@ import type { CentralPaneConfig, SampleSettings } from '../target.ts';
 import { jsonCentralPane } from '../values/centralPane.ts';
 import type { PluginConfigTree } from './pluginTree.ts';
 
-/** How a plugin's models are drawn, and the samples of its types. What it leaves out is as for JSON documents. */
+/** How a plugin's models are drawn, and the samples of its types. Missing settings are those of JSON documents. */
 export const buildCentralPane = ({ types = {}, central_pane: pane = {} }: PluginConfigTree): CentralPaneConfig => {
   const { defaultSamples, dtdAbbreviation, relationships, styleConfig } = jsonCentralPane.collectionLevel;
   const own = getSamplesAndMarks(types);
@@ -30,7 +30,7 @@ export const buildCentralPane = ({ types = {}, central_pane: pane = {} }: Plugin
   };
 };
 
-/** By type: its sample, and how it is marked in the tree of data types. */
+/** The sample of each type, and its symbol in the tree of data types. */
 export const getSamplesAndMarks = (types: PluginConfigTree['types'] = {}) => {
   const defaultSamples: Record<string, SampleSettings> = {};
   const dtdAbbreviation: Record<string, string> = {};

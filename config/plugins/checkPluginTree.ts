@@ -8,9 +8,9 @@ import { type Fault, findFaults, findUnknown, listParts, type Place, type Shape 
 import type { PluginConfigTree } from './pluginTree.ts';
 
 interface Sources {
-  /** What the tree was read from: they know the lines. */
+  /** The files of the tree, for the line numbers in messages. */
   readonly files?: readonly TextFile[];
-  /** The types of the target that a person's folder adds to. */
+  /** The types of the target that a person's folder extends. */
   readonly targetTypes?: readonly string[];
 }
 
@@ -27,10 +27,10 @@ export const checkPluginTree = (
   const { properties_pane: pane = {}, types = {}, snippets = {}, adapters = {} } = tree;
   const warnings: string[] = [];
   const report = (faults: readonly Fault[], path: string) => {
-    const tell = (fault: Fault) => tellFault(fault, `${path}.json`, files);
+    const describe = (fault: Fault) => describeFault(fault, `${path}.json`, files);
     const [grave] = faults.filter(({ isHarmless }) => !isHarmless);
-    if (grave) throw new Error(tell(grave));
-    warnings.push(...faults.map(tell));
+    if (grave) throw new Error(describe(grave));
+    warnings.push(...faults.map(describe));
   };
 
   const parentTypes = [...Object.keys(fieldTypes), ...Object.keys(types), ...targetTypes];
@@ -62,14 +62,14 @@ export const checkPluginTree = (
   return warnings;
 };
 
-/** A person's folder may say less of a type than its plugin has to. */
+/** A person's folder may describe types less completely than a plugin. */
 export const checkTypesAreWhole = ({ types = {} }: PluginConfigTree): void => {
   for (const [name, type] of Object.entries(types)) {
     if (!type.defaultValues) throw new Error(`The type has no "defaultValues".\nFile: types/${name}.json`);
   }
 };
 
-const tellFault = ({ message, at }: Fault, path: string, files: readonly TextFile[]): string => {
+const describeFault = ({ message, at }: Fault, path: string, files: readonly TextFile[]): string => {
   const line = findLine(files.find((file) => file.path === path)?.text ?? '', at);
   return `${message}\nFile: ${path}${line === undefined ? '' : `:${line}`}`;
 };
@@ -85,7 +85,7 @@ const checkTab = (tab: unknown, place: Place, isOfFields: boolean): readonly Fau
 
   const { structure = [], containerLevelKeys = [] } = tab;
   const at = [...place.at, 'structure'];
-  // Among the lists of the types stand their headings.
+  // The lists by type also contain headings.
   const lists =
     isOfFields && isRecord(structure)
       ? Object.entries(structure)
@@ -119,7 +119,10 @@ const checkProperties = (list: unknown, { name, at }: Place): readonly Fault[] =
   });
 };
 
-/** An unknown kind of input is a text box, and the values of all properties without a keyword go under the same key. */
+/**
+ * Finds mistakes that don't prevent the property from being shown: an unknown kind of input becomes a text box, and the
+ * values of all properties without a keyword are stored under the same key.
+ */
 const findSlips = (property: unknown, place: Place): readonly Fault[] => {
   const { propertyKeyword, fieldKeyword, propertyType, fieldType } = getFirstRow(property);
   const isHeading = ['empty', 'title'].includes(String(propertyType ?? fieldType));

@@ -2,7 +2,10 @@ import type { FieldLevelConfig } from '../descriptors/fieldLevelConfig.ts';
 import type { LevelConfig } from '../descriptors/levelConfig.ts';
 import { findProperties } from '../descriptors/search.ts';
 
-/** Every field can take part in the keys that entities and containers are given, and begins outside of them. */
+/**
+ * Adds the marks of composite keys to fields: every field can be in the keys of entities and containers, and is in none
+ * at first.
+ */
 export const addCompositeKeys = (fieldLevel: FieldLevelConfig, levels: LevelConfig): FieldLevelConfig => {
   const keywords = findProperties(
     levels,

@@ -2,7 +2,7 @@ import { isRecord } from '../../model/objects.ts';
 import { knownScenarios, type ReConfig } from '../connections/reverseEngineering.ts';
 import { type Fault, findFaults, findUnknown, listParts, type Place, type Shape } from './findFaults.ts';
 
-/** The form for a connection. Without this, a tab with a slip would only be missing. */
+/** Checks the form for a connection. Without this, a tab with a mistake would just be missing. */
 export const checkConnectionForm = (tabs: unknown): readonly Fault[] =>
   listParts(tabs).flatMap(({ value, at }, index) => {
     const place = { name: `Tab ${index + 1}`, at };
@@ -11,7 +11,7 @@ export const checkConnectionForm = (tabs: unknown): readonly Fault[] =>
     return faults.length > 0 ? faults : checkInputs(structure, 'structure', place);
   });
 
-/** How the plugin reads, in one record or a list. */
+/** Checks how the plugin reads, in one record or a list. */
 export const checkReading = (configs: unknown): readonly Fault[] =>
   listParts(configs).flatMap(({ value, at }) => {
     const faults = findFaults(value, readingShape, { name: 'The configuration', at });

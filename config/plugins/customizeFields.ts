@@ -10,13 +10,13 @@ import { adaptDescriptors, mergeDescriptors } from './pluginDescriptors.ts';
 import { findTabPlace, getPluginTabs } from './pluginTabs.ts';
 import type { PluginConfigTree, PluginFieldType } from './pluginTree.ts';
 import { extendSchemaKeywords } from './schemaKeywords.ts';
-import { getTypePropertiesDefaultValues, propertiesOfType, settleTypeDefaults } from './typeDefaults.ts';
+import { getTypePropertiesDefaultValues, propertiesOfType, alignTypeDefaults } from './typeDefaults.ts';
 
-/** The fields of a built-in target with the properties, the tabs and the types of a person's own folder. */
+/** Adds the properties, the tabs and the types of a person's own folder to the fields of a built-in target. */
 export const customizeFields = (target: TargetConfigs, tree: Partial<PluginConfigTree>): FieldLevelConfig => {
   const level = target.fieldConfiguration;
   const { field, collection } = getPluginTabs(tree);
-  const tabs = settleTypeDefaults(field);
+  const tabs = alignTypeDefaults(field);
   const names = [findText(target, level.tabName) ?? level.tabName];
   const details = tabs.find((tab, position) => findTabPlace({ names, tab, position }) === 0) ?? {};
 
@@ -57,7 +57,7 @@ export const customizeFields = (target: TargetConfigs, tree: Partial<PluginConfi
   };
 };
 
-/** A new member of a family comes after those that are there, and isn't its default unless it says so. */
+/** A new type of a family comes behind the existing ones, and is only the default if it says so. */
 const addToTypeMap = (known: ParentChildMap, types: readonly PluginFieldType[]): ParentChildMap => {
   const { parentTo, jsonTypes: _jsonTypes, ...own } = getParentChildMapConfig(types);
   const families = mapValues(parentTo, (members, family) => [

@@ -14,7 +14,7 @@ import { findTabPlace, getPluginTabs } from './pluginTabs.ts';
 import type { PluginConfigTree, PluginTab } from './pluginTree.ts';
 import { buildTexts } from './texts.ts';
 
-/** Adds to a built-in target what a person's own folder for it says. It is written like a plugin's. */
+/** Adds the settings of a person's own folder to a built-in target. The folder has the same form as a plugin's. */
 export const customizeTarget = (target: TargetConfigs, tree: Partial<PluginConfigTree>): TargetConfigs => {
   if (Object.keys(tree).length === 0) return target;
 
@@ -62,7 +62,7 @@ interface TabsToMerge {
   readonly actions: LevelActions;
 }
 
-/** A person names a tab as the pane does. */
+/** Tabs are matched by their names in the properties pane. */
 const mergeTabs = ({ target, level, tabs, actions }: TabsToMerge): LevelConfig => {
   const merged = [...level];
   const names = getTabNames(target, level);

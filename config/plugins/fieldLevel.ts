@@ -26,13 +26,13 @@ import type { PluginConfigTree, PluginFieldLevel, PluginFieldType, Values } from
 import { buildSchemaKeywords } from './schemaKeywords.ts';
 import { findTypeName } from '../texts/getText.ts';
 import { buildTexts } from './texts.ts';
-import { getTypePropertiesDefaultValues, propertiesOfType, settleTypeDefaults } from './typeDefaults.ts';
+import { getTypePropertiesDefaultValues, propertiesOfType, alignTypeDefaults } from './typeDefaults.ts';
 
-/** The fields of a plugin's target: its types, what each of them has, and how they nest. */
+/** The fields of a plugin's target: its types, their properties, and how they nest. */
 export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig): FieldLevelConfig => {
   const types = listTypes(tree);
   const parentChildMap = getParentChildMapConfig(types);
-  const [firstTab = {}, ...otherTabs] = settleTypeDefaults(getPluginTabs(tree).field);
+  const [firstTab = {}, ...otherTabs] = alignTypeDefaults(getPluginTabs(tree).field);
 
   const ownTypes = Object.fromEntries(types.map((type) => [type.name, describeType(type, firstTab)]));
   const pluginTabs = otherTabs.map((tab) => buildFieldTab(tab, types));
@@ -77,12 +77,12 @@ export const buildFieldLevel = (tree: PluginConfigTree, entityLevel: LevelConfig
 
 export const listTypes = ({ types = {} }: Pick<PluginConfigTree, 'types'>): readonly PluginFieldType[] =>
   Object.entries(types).map(([name, { defaultValues = {}, ...type }]) => {
-    // Only documents and arrays take fields, and a JSON column is to do that.
+    // Only documents and arrays can have fields, so a JSON column becomes one of them.
     const holdsJson = isRecord(type.jsonType) && type.jsonType.jsonRoot && !Object.hasOwn(fieldTypes, name);
     return { ...(holdsJson && { parentType: 'document' }), ...type, name, defaultValues };
   });
 
-/** In trees and diagrams, a plugin's types go by the names that its menus have for them. */
+/** In trees and diagrams, the types of a plugin have the names from its menus. */
 export const abbreviate = (
   types: readonly PluginFieldType[],
   tree: Pick<PluginConfigTree, 'localization'>,
@@ -94,7 +94,7 @@ export const abbreviate = (
 const { choice, subschema, reference, definitions, conditional, conditionalItem, multipleDocument, multipleArray } =
   fieldTypes;
 
-/** No data have these types: they hold the parts of a schema together. */
+/** No data has these types: they structure a schema. */
 const structuralTypes: DescriptorsByType = {
   choice,
   subschema,
@@ -106,7 +106,10 @@ const structuralTypes: DescriptorsByType = {
   multipleArray,
 };
 
-/** What a person's own folder adds to all types also belongs to fields whose type is a definition, and their like. */
+/**
+ * Properties that a person's own folder adds to all types also apply to fields whose type is a definition, and similar
+ * ones.
+ */
 const listSharedCustomProperties = (byType: DescriptorsByType): readonly PropertyDescriptor[] => {
   const [first = [], ...others] = Object.values(byType);
   const isShared = ({ fieldKeyword }: PropertyDescriptor) =>
@@ -119,7 +122,7 @@ const withStructuralTypes = (tab: PluginFieldTab): PluginFieldTab => {
   return { ...tab, structure: { ...mapValues(structuralTypes, () => customProperties), ...tab.structure } };
 };
 
-/** What a field has whatever its type is, and whatever the plugin says. */
+/** Properties that every field has, whatever its type and the plugin. */
 const essentials = [
   sharedField.name,
   sharedField.code,
@@ -139,7 +142,7 @@ export const describeType = (type: PluginFieldType, firstTab: PluginFieldLevel):
     ({ fieldKeyword }) => fieldKeyword !== 'type' && fieldKeyword !== 'childType',
   );
 
-  // What a type has of its own follows the choice of it.
+  // The properties of the type come behind the choice of it.
   const [name, code, isActivated, ...others] = essentials;
   const known = [name, code, isActivated, typeSelector, ...others].filter((descriptor) => descriptor !== undefined);
   return moveToFront(
@@ -155,21 +158,21 @@ const describeInTab = (tab: PluginFieldLevel, type: TypeInTab): readonly Propert
     .map(overlayShared)
     .map((descriptor) => withSubtypes(descriptor, type));
 
-/** A plugin only names a property that the application knows ("primaryKey"); how it works comes from here. */
+/** A plugin only names a property that the application knows ("primaryKey"). Its behaviour comes from here. */
 const overlayShared = (descriptor: PropertyDescriptor): PropertyDescriptor => {
   const keyword = descriptor.fieldKeyword ?? '';
   const shared = Object.hasOwn(sharedField, keyword) ? sharedField[keyword as keyof typeof sharedField] : undefined;
   if (!shared || isShownOnceSet(shared)) return descriptor;
-  // The drafts of JSON Schema that have a keyword say nothing about a target that names it for itself.
+  // The condition for the keyword's drafts of JSON Schema doesn't apply to a target that lists the keyword itself.
   const isOfDrafts = shared.dependency !== undefined && 'jsonSchemaSpec' in shared.dependency;
   return overlayDescriptor(isOfDrafts ? omit(shared, ['dependency']) : shared, descriptor);
 };
 
-/** Some targets only show a property ("partitionKey"), where something else has set it. In a plugin, a person sets it. */
+/** Some targets only show a property ("partitionKey") after it was set elsewhere. In a plugin, a person sets it. */
 const isShownOnceSet = ({ fieldKeyword, dependency }: PropertyDescriptor): boolean =>
   dependency !== undefined && 'key' in dependency && dependency.key === fieldKeyword;
 
-/** A `subType` brings the fields of a snippet; a `subtype` says what the field may hold. */
+/** A `subType` adds the fields of a snippet; a `subtype` describes the field's content. */
 const withSubtypes = (descriptor: PropertyDescriptor, { subTypes, subtypes }: TypeInTab): PropertyDescriptor => {
   if (descriptor.fieldKeyword === 'subtype' && subtypes) return { ...descriptor, changeAction: 'changeSubtype' };
   if (descriptor.fieldKeyword !== 'subType' || !subTypes) return descriptor;
@@ -178,7 +181,7 @@ const withSubtypes = (descriptor: PropertyDescriptor, { subTypes, subtypes }: Ty
   return { ...descriptor, options, changeAction: 'changeSubtypeWithSnippets' };
 };
 
-/** The order of the file is that of the type selector, with the separators between groups of types. */
+/** The types are offered in the order of the file, with the separators between groups of types. */
 const offeredTypes = (
   { structure = [] }: PluginFieldLevel,
   ownTypes: DescriptorsByType,
@@ -209,14 +212,14 @@ export const newField = (type: PluginFieldType, tabs: readonly PluginFieldLevel[
     ...ofFamily,
     type: family,
     ...(parentType && { childType: name }),
-    // Nobody knows yet what a column of JSON holds. A closed one without fields would refuse everything.
+    // The content of a JSON column isn't known yet. If it were closed without fields, it would refuse everything.
     ...(isRecord(jsonType) && jsonType.jsonRoot && family === 'document' && { additionalProperties: true }),
     ...omit(defaultValues, ['childValueType']),
     ...getTypePropertiesDefaultValues(tabs, name),
   };
 };
 
-/** The kinds of value that a type can hold, as schemas know them. */
+/** The kinds of values of each type, in the words of schemas. */
 export const getTypeDescriptors = (types: readonly PluginFieldType[]): readonly TypeDescriptor[] =>
   types.flatMap(({ name, descriptor }) =>
     [descriptor ?? []].flat().map((each: Values) => ({ ...each, schema: { ...toValues(each['schema']), type: name } })),

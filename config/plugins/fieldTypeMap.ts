@@ -4,10 +4,10 @@ import type { PluginFieldType, PluginSubtype } from './pluginTree.ts';
 
 type FieldTypes = readonly PluginFieldType[];
 
-/** How a plugin's types nest, read from what each type says of itself. */
+/** How a plugin's types nest, from the settings of each type. */
 export const getParentChildMapConfig = (types: FieldTypes): ParentChildMap => {
-  // The first of a family stands for it, unless one says so itself. JSON text is the last choice, but for the
-  // subquery, which only a view can hold.
+  // The first type of a family represents it, unless another one is marked. A type for JSON text comes last, except for
+  // the subquery, which only a view can have.
   const rank = ({ name, jsonType }: PluginFieldType): number =>
     name === 'joinSubquery' ? 2 : Number(Boolean(jsonType));
   const children = types.filter(hasParent).toSorted((left, right) => rank(left) - rank(right));
@@ -37,7 +37,7 @@ export const getParentChildMapConfig = (types: FieldTypes): ParentChildMap => {
 const hasParent = (type: PluginFieldType): type is PluginFieldType & { readonly parentType: string } =>
   Boolean(type.parentType);
 
-/** By type: what it says about one thing. Types that say nothing aren't there. */
+/** One setting of all types, by type. Types without it are left out. */
 const collect = <Value>(
   types: FieldTypes,
   read: (type: PluginFieldType) => Value | undefined,
@@ -59,7 +59,7 @@ const getFieldSubtypesConfig = ({ parentType, ...names }: PluginSubtype): FieldS
   ),
 });
 
-/** The types of the values inside JSON text: those without a place first, and then by their place. */
+/** The types of values inside of JSON text: those without a position first, and then by position. */
 export const getJsonTypeConfig = (types: FieldTypes): JsonTypes => {
   const jsonTypes = types
     .flatMap(({ name, jsonType }) => (jsonType ? [{ name, settings: jsonType === true ? {} : jsonType }] : []))

@@ -3,7 +3,7 @@ import { deserializeValidation } from '../registry/serializeTarget.ts';
 import { checkConnectionForm, checkReading } from './connectionChecks.ts';
 import { type Fault, findFaults, kinds, listParts, type Shape } from './findFaults.ts';
 
-/** By path, what is wrong with the content of a plugin's file. */
+/** Functions that find the faults in the content of a plugin's file, by its path. */
 export const fileChecks: Readonly<Record<string, (content: unknown) => readonly Fault[]>> = {
   package: (content) => checkPackage(content),
   'validation/reservedWords': (words) =>
@@ -70,7 +70,7 @@ const isReadable = (pattern: unknown): boolean => {
   }
 };
 
-/** How models of another version, or of another target, become those of the plugin. */
+/** Checks how models of another version, or of another target, are converted to the plugin's. */
 export const checkAdapter = (adapter: unknown): readonly Fault[] => {
   const steps = pick(getFirstRow(adapter), ['add', 'delete', 'modify']);
   const faults = findFaults(steps, { 'an object': Object.keys(steps) }, { name: 'The rules', at: [] });

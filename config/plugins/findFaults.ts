@@ -1,7 +1,7 @@
 import type { JSONPath } from 'jsonc-parser';
 import { isRecord } from '../../model/objects.ts';
 
-/** A part of a plugin's file: what a person calls it, and the keys that lead there. */
+/** A part of a plugin's file: its name for a person, and the path of keys to it. */
 export interface Place {
   readonly name: string;
   readonly at: JSONPath;
@@ -10,7 +10,7 @@ export interface Place {
 export interface Fault {
   readonly message: string;
   readonly at: JSONPath;
-  /** The plugin works with it, though not as its author means. It may have done so for years. */
+  /** Set if the plugin works nevertheless, though not as its author expects. It may have done so for years. */
   readonly isHarmless?: true;
 }
 
@@ -24,7 +24,7 @@ export const findFaults = (value: unknown, shape: Shape, { name, at }: Place): r
   );
 };
 
-/** Words that mean nothing to the application. It passes over them, so nobody would notice. */
+/** Finds words that have no meaning for the application. It ignores them, so nobody would notice. */
 export const findUnknown = (
   value: unknown,
   known: Readonly<Record<string, readonly string[]>>,
@@ -36,7 +36,7 @@ export const findUnknown = (
     return { message: `${name}: "${key}" is unknown: "${word}".`, at: [...at, key], isHarmless: true };
   });
 
-/** Where a file may have one thing or a list of them, perhaps of lists: each, and the keys that lead there. */
+/** All parts of a file that may have one object or a list, maybe of lists, each with the path of keys to it. */
 export const listParts = (value: unknown, at: JSONPath = [], depth = 1): readonly Part[] =>
   Array.isArray(value) && depth > 0
     ? value.flatMap((each, index) => listParts(each, [...at, index], depth - 1))
@@ -64,12 +64,15 @@ export const kinds = {
 type Kind = keyof typeof kinds;
 export type Shape = Readonly<Partial<Record<Kind, readonly string[]>>>;
 
-/** One text, or several that have conditions. */
+/** Whether it is one text, or several with conditions. */
 const isTooltip = (text: unknown): boolean =>
   typeof text === 'string' ||
   (Array.isArray(text) && text.every((each) => isRecord(each) && typeof each['tooltip'] === 'string'));
 
-/** Whatever else stands there would fail when an item is asked. An empty record asks nothing. */
+/**
+ * Whether the value is a valid condition. Anything else would fail when an item is checked. An empty record has no
+ * effect.
+ */
 const isCondition = (value: unknown): boolean => {
   if (Array.isArray(value)) return value.every(isCondition);
   if (!isRecord(value)) return false;

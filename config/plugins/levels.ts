@@ -11,7 +11,7 @@ import { adaptDescriptors, type LevelActions, mergeDescriptors, renameContainerK
 import { getPluginTabs, getRelationshipProperties } from './pluginTabs.ts';
 import type { PluginConfigTree, PluginTab } from './pluginTree.ts';
 
-/** A plugin's second tab of the model has the properties that its relationships have of their own. */
+/** A plugin's second tab of the model has the additional properties of relationships. */
 export const buildModelLevel = (tree: PluginConfigTree, vendor: string): LevelConfig => {
   const [details, relationships, ...otherTabs] = getPluginTabs(tree).model;
   return [
@@ -21,7 +21,7 @@ export const buildModelLevel = (tree: PluginConfigTree, vendor: string): LevelCo
   ];
 };
 
-/** The model's tab holds the relationships as one list; a plugin describes the rows of it. */
+/** The model's tab has the relationships as one list, and a plugin describes its rows. */
 export const withRelationshipProperties = (tab: ConfigTab, own: PluginTab | undefined): ConfigTab => {
   const added = adaptDescriptors(getRelationshipProperties(own), relationshipActions);
   return {
@@ -33,7 +33,7 @@ export const withRelationshipProperties = (tab: ConfigTab, own: PluginTab | unde
 export const buildContainerLevel = (tree: PluginConfigTree): LevelConfig => {
   const [details = {}, ...otherTabs] = getPluginTabs(tree).container;
   const keys = details.containerLevelKeys?.map(renameContainerKey) ?? [];
-  // Where the file has the keys is where the pane has them: above the plugin's properties, or below.
+  // The keys are above or below the plugin's properties, as in the file.
   const isFirst = Object.keys(details)[0] === 'containerLevelKeys';
   const inputs = getContainerKeysProperties(keys);
   const own = details.structure ?? [];
@@ -65,7 +65,7 @@ export const buildViewLevel = (tree: PluginConfigTree): LevelConfig =>
 interface TabSources {
   readonly tabs: readonly PluginTab[];
   readonly actions: LevelActions;
-  /** What the application knows of the level. It completes the first tab. */
+  /** The properties that the application has for the level, which complete the first tab. */
   readonly known: readonly PropertyDescriptor[];
   readonly leading?: readonly string[];
 }

@@ -2,7 +2,7 @@ import { mapValues } from '../../common/records.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { PluginConfigTree } from './pluginTree.ts';
 
-/** Properties of a person's own folder say so: they are news to whoever gets the model elsewhere. */
+/** Marks the properties of a person's own folder, since other people who open the model may not have them. */
 export const markCustom = (tree: PluginConfigTree): PluginConfigTree =>
   tree.properties_pane ? { ...tree, properties_pane: mark(tree.properties_pane) } : tree;
 

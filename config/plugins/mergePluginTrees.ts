@@ -7,8 +7,8 @@ import type { PluginConfigTree, PluginDescriptor, PluginFieldLevel, PluginTab, T
 type Customization = Partial<PluginConfigTree>;
 
 /**
- * Lays a person's own folder for a target over the plugin's: it has the same files, and says only what is different.
- * Tabs are matched by their names, properties by their keywords, and everything else key by key.
+ * Merges a person's own folder for a target with the plugin's: it has the same files, with only the differences. Tabs
+ * are matched by their names, properties by their keywords, and everything else key by key.
  */
 export const mergePluginTrees = (customization: Customization, plugin: PluginConfigTree): PluginConfigTree => {
   if (Object.keys(customization).length === 0) return plugin;
@@ -43,7 +43,7 @@ export const mergePluginTrees = (customization: Customization, plugin: PluginCon
 type Pane = NonNullable<PluginConfigTree['properties_pane']>;
 type PluginFeatures = NonNullable<PluginConfigTree['package']['contributes']>['features'];
 
-/** A person's folder can't bring code: scripts and connections stay the plugin's. */
+/** A person's folder can't contain code: scripts and connections are always those of the plugin. */
 const pickParts = (tree: Customization): Customization =>
   pick(tree, ['localization', 'central_pane', 'types', 'snippets', 'validation', 'jsonSchemaProperties']);
 
@@ -72,7 +72,7 @@ const mergeTab = (tab: PluginTab, own: PluginTab): PluginTab => ({
   }),
 });
 
-/** A key that both name keeps its place. */
+/** Keys that are in both keep their place. */
 export const mergeContainerLevelKeys = <Key extends object>(
   keys: readonly Key[],
   own: readonly Key[] = [],
@@ -80,7 +80,7 @@ export const mergeContainerLevelKeys = <Key extends object>(
 ): readonly Key[] =>
   [...Map.groupBy([...keys, ...own], (key) => key[keyword]).values()].map((same) => Object.assign({}, ...same));
 
-/** Descriptors of the same property become one, and so do the properties nested in them. New ones follow. */
+/** Merges descriptors of the same property, with the properties nested in them. New ones come behind. */
 const mergeStructures = (
   structure: readonly PluginDescriptor[] = [],
   own: readonly PluginDescriptor[] = [],
@@ -105,7 +105,7 @@ const mergeFieldTab = (tab: PluginFieldLevel, own: PluginFieldLevel): PluginFiel
 
 type FieldStructure = PluginFieldLevel['structure'];
 
-/** One list for all types is spread over the types that the other side names. */
+/** A single list for all types is applied to each type in the other file. */
 const mergeFieldStructures = (structure: FieldStructure = [], own: FieldStructure = []): FieldStructure => {
   if (isList(structure) && isList(own)) return mergeStructures(structure, own);
 
@@ -118,7 +118,7 @@ const mergeFieldStructures = (structure: FieldStructure = [], own: FieldStructur
     else if (change.length > 0) merged[type] = mergeStructures(present, change);
   }
 
-  // Whoever lists every type means the order, too. One list for all types says nothing about it.
+  // If a file lists every type, its order counts. A single list for all types has no order.
   const count = (types: object) => Object.keys(types).filter((type) => !type.startsWith('___')).length;
   return !isList(own) && count(merged) === count(own) ? { ...pickKeys(merged, Object.keys(own)), ...merged } : merged;
 };

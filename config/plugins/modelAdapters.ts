@@ -3,8 +3,8 @@ import valid from 'semver/functions/valid.js';
 import type { DependencyCondition } from '../descriptors/dependencyCondition.ts';
 
 /**
- * What changed in a plugin's properties, version by version: `adapters/1.3.0.json` in its folder tells how a model of
- * an older version becomes one of 1.3.0. The steps run in the order in which the file has them.
+ * Conversions between versions of a plugin: `adapters/1.3.0.json` in its folder describes how a model of an older
+ * version becomes one of 1.3.0. The steps run in the order of the file.
  */
 export interface ModelAdapter {
   readonly add?: RulesByLevel<AddRule>;
@@ -12,44 +12,52 @@ export interface ModelAdapter {
   readonly modify?: RulesByLevel<ModifyRule>;
 }
 
-/** A type among several of a field has rules of its own. */
+/** A type among several of a field has its own rules. */
 export type AdapterLevel = 'model' | 'container' | 'entity' | 'view' | 'field' | 'multipleTypes';
 export type RulesByLevel<Rule> = Readonly<Partial<Record<AdapterLevel, readonly Rule[]>>>;
 
-/** As a property's dependency is written, or as a value deep inside: `{ "sourcePath": "indexes.[*].kind", "value": "hash" }`. */
+/**
+ * A condition as for a property's dependency, or for a nested value:
+ * `{ "sourcePath": "indexes.[*].kind", "value": "hash" }`.
+ */
 export type RuleCondition = DependencyCondition | { readonly sourcePath: string; readonly value: unknown };
 
-/** Gives a property to the items that lack it. */
+/** Adds a property to items that lack it. */
 export interface AddRule {
   readonly key: string;
   readonly value: unknown;
   readonly from?: RuleCondition;
 }
 
-/** Takes away a property with a certain value, the same deeper inside of one, or a list of types with a single one. */
+/** Removes a property with a certain value, also a nested one, or a list of types with a single one. */
 export type DeleteRule =
   | { readonly key: string; readonly value: string }
   | { readonly key: string; readonly value: { readonly value: { readonly key?: string; readonly value: unknown } } }
   | { readonly type: 'MakeSingleType' };
 
-/** Sets properties of the items for which a condition holds, and another one for what they stand in. */
+/** Sets properties of items for which a condition holds, and another one of their parents. */
 export interface ModifyRule {
   readonly from: RuleCondition;
   readonly parent?: RuleCondition;
-  /** By property: a value, or where in the item it is found: `{ "source": "options.engine" }`. Null takes it away. */
+  /**
+   * The new values by property. Null removes the property. `{ "source": "options.engine" }` takes the value from another
+   * place in the item.
+   */
   readonly to?: Readonly<Record<string, unknown>>;
-  /** What can't be said by single values. It comes before these. */
+  /** A conversion that can't be described by single values. It runs before these. */
   readonly convert?: ItemConversion;
 }
 
 export type ItemConversion =
-  /** Old indexes as the policy, or as the indexes, that the database has now. */
+  /** Converts old indexes to the policy, or the indexes, that the database has now. */
   | 'cosmosDbIndexes'
   | 'cosmosMongoDbIndexes'
   | 'arraysToRepeatedFields'
-  /** The name of an array's item as its display name. */
+  /** Uses the name of an array's item as its display name. */
   | 'removeArrayItemNameFromComplexUdt'
-  /** Of a choice: `nullAllowed` as an alternative or as a default of null, and the alternative as `nullAllowed`. */
+  /**
+   * For a choice: converts `nullAllowed` to an alternative or a default of null, and the alternative to `nullAllowed`.
+   */
   | 'removeNullAllowedInChoices'
   | 'removeNullAllowedFromChoice'
   | 'removeNullFromOneOfChoice';
@@ -60,7 +68,10 @@ export interface ModelAdapters {
   readonly adapter: Readonly<Record<string, ModelAdapter>>;
 }
 
-/** An adapter whose name is no version can't be put in order: it is left out, and the plugin's developer told. */
+/**
+ * Adapters in the order of their versions. If the name of one isn't a version, it is left out with a message for the
+ * plugin's developer.
+ */
 export const sortAdapters = (adapter: Readonly<Record<string, ModelAdapter>>, target: string): ModelAdapters => {
   const versions = Object.keys(adapter).filter((version) => {
     if (!valid(version)) console.error(`Version in the plugin ${target} adapter ${version} is incorrect!`);

@@ -6,7 +6,7 @@ import { getPropertiesOfTab } from '../levels/itemProperties.ts';
 
 type Properties = readonly PropertyDescriptor[];
 
-/** A field of several types has what all types have in common, just before the last of its own properties. */
+/** Adds the properties that all types have in common to fields of several types, just before the last of their own. */
 export const addCommonPropertiesToMultipleType = ({
   multiple,
   ownTypes,
@@ -26,7 +26,7 @@ export const addCommonPropertiesToMultipleType = ({
   const identities = others.map((list) => new Set(list.map(identify)));
   const common = first.filter((descriptor) => {
     const identity = identify(descriptor);
-    // Its types have an input of their own.
+    // These types have their own input.
     const isType = descriptor.fieldKeyword === 'type' || descriptor.fieldKeyword === 'childType';
     return !isType && !known.has(identity) && identities.every((each) => each.has(identity));
   });
@@ -45,7 +45,10 @@ export const addCommonPropertiesToMultipleType = ({
 const identify = ({ fieldKeyword, fieldName, fieldType }: PropertyDescriptor): string =>
   JSON.stringify([fieldKeyword, fieldName, fieldType]);
 
-/** When every type disables a property, whichever condition holds. When one doesn't, a field of several never does. */
+/**
+ * The condition for disabling a property: if every type disables it, any of their conditions counts. Otherwise it is
+ * never disabled.
+ */
 const mergeDisabledOnCondition = (
   keyword: string | undefined,
   lists: readonly Properties[],

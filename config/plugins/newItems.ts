@@ -9,11 +9,11 @@ import type { DefaultsSection, PluginConfigTree, PluginFieldLevel, PluginTab, Va
 interface NewItemSources {
   readonly tree: PluginConfigTree;
   readonly enDbJson: TargetTexts;
-  /** The target's title: models name their database by it. */
+  /** The target's title, which models have as the name of their database. */
   readonly dbVendor: string;
 }
 
-/** What new items of a plugin's target start with. What a descriptor presets wins over the file of defaults. */
+/** The initial values of new items in a plugin's target. Values in descriptors win over the file of defaults. */
 export const buildNewItems = ({ tree, enDbJson, dbVendor }: NewItemSources): NewItems => {
   const common = createNewItems({ enDbJson });
   const added = { model: { dbVendor }, multipleField: {} } satisfies NewItems;
@@ -21,8 +21,8 @@ export const buildNewItems = ({ tree, enDbJson, dbVendor }: NewItemSources): New
 };
 
 /**
- * Only what the plugin itself says.
- * @param relationshipsAt which of its tabs of the model has the properties of relationships
+ * Only the values in the plugin itself.
+ * @param relationshipsAt the index of the model's tab with the properties of relationships
  */
 export const getOwnDefaults = (tree: Tree, relationshipsAt = 1): NewItems => {
   const all = getPluginTabs(tree);
@@ -39,7 +39,7 @@ export const getOwnDefaults = (tree: Tree, relationshipsAt = 1): NewItems => {
     bucket: { ...getKeyDefaults(tabs.container[0]), ...valuesOf('container') },
     collection: valuesOf('collection'),
     view: valuesOf('view'),
-    // What the properties of a field preset depends on its type. Its template has it.
+    // The initial values of a field depend on its type, so they are in the type's template.
     field: splitDefaults(tree, 'field').plain,
   };
 };
@@ -58,7 +58,7 @@ const getKeyDefaults = (tab: PluginTab | undefined): Values =>
 
 type Tree = Pick<PluginConfigTree, 'properties_pane'>;
 
-/** By level: the first rows and blocks of new items. They stand apart, since each new item gives them new ids. */
+/** The first rows and blocks of new items, by level. They are separate, since each new item gives them new ids. */
 export const getGroupInputData = (tree: Tree): Readonly<Record<string, Values>> => ({
   modelLevel: splitDefaults(tree, 'model').structured,
   containerLevel: splitDefaults(tree, 'container').structured,
@@ -84,7 +84,7 @@ const splitDefaults = (
   };
 };
 
-/** Of several descriptors with one keyword, the last counts whose condition holds. */
+/** If several descriptors have the same keyword, the last one whose condition holds counts. */
 const addPresets = (defaults: Values, tabs: readonly PluginTab[]): Values =>
   tabs
     .flatMap(descriptorsOf)
@@ -101,6 +101,6 @@ const isDependent = (value: unknown): value is { dependencies: readonly unknown[
 
 const isStructured = ({ fieldType }: PropertyDescriptor): boolean => fieldType === 'group' || fieldType === 'block';
 
-/** By type, the structure of fields is no list, and says nothing for all of them. */
+/** If the structure of fields is given by type, there are no descriptors for all types. */
 const descriptorsOf = ({ structure }: PluginTab | PluginFieldLevel): readonly PropertyDescriptor[] =>
   Array.isArray(structure) ? structure.map(renameKeys) : [];

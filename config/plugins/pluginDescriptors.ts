@@ -14,7 +14,7 @@ export interface LevelActions {
   readonly changeBlockItemAction: string;
 }
 
-/** A plugin's descriptors as the application reads them: under their usual keys, with the level's actions. */
+/** Converts a plugin's descriptors to the application's form: with the usual keys, and with the level's actions. */
 export const adaptDescriptors = (
   descriptors: readonly PluginDescriptor[],
   actions: LevelActions,
@@ -44,7 +44,7 @@ const adaptDescriptor = (
   };
 };
 
-/** `propertyName`, `propertyKeyword` and `propertyType` become `fieldName`, `fieldKeyword` and `fieldType`. */
+/** Renames `propertyName`, `propertyKeyword` and `propertyType` to `fieldName`, `fieldKeyword` and `fieldType`. */
 export const renameKeys = ({
   propertyName,
   propertyKeyword,
@@ -72,9 +72,9 @@ export const renameContainerKey = ({
 });
 
 /**
- * The properties that the application knows for a level, with those of a plugin. A plugin's descriptor of a known
- * property goes over the application's, at its place; new ones follow the one that they follow in the plugin's list.
- * A plugin may describe one property several times, for different conditions: these never replace one another.
+ * Merges the application's properties of a level with those of a plugin. A plugin's descriptor of a known property is
+ * merged into the application's, in its place. New ones come behind the one that they follow in the plugin's list. A
+ * plugin may describe a property several times, for different conditions: these never replace one another.
  */
 export const mergeDescriptors = (
   known: readonly PropertyDescriptor[],
@@ -101,8 +101,8 @@ export const mergeDescriptors = (
 };
 
 /**
- * What applies a change belongs to the property, so the application's action stays. So does the coupling of names,
- * unless they are chosen from a list.
+ * The application's action stays, since it belongs to the property. So does the coupling of names, unless they are
+ * chosen from a list.
  */
 export const overlayDescriptor = (base: PropertyDescriptor, own: PropertyDescriptor): PropertyDescriptor => {
   const { changeAction, fieldType, addAction, removeAction, moveAction } = base;

@@ -2,7 +2,10 @@ import { recordOrEmpty, textOf } from '../../model/objects.ts';
 import type { PluginInformation } from '../../model/model.ts';
 import type { TargetConfigs } from '../target.ts';
 
-/** What a model says of its target's plugin: its version, and the oldest one of the application that it is made for. */
+/**
+ * What a model stores about its target's plugin: the plugin's version, and the oldest version of the application that
+ * it works with.
+ */
 export const getPluginInformation = ({ plugin }: TargetConfigs): PluginInformation | undefined => {
   if (!plugin) return undefined;
 

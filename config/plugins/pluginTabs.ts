@@ -2,7 +2,10 @@ import type { PluginConfigTree, PluginDescriptor, PluginFieldLevel, PluginTab, T
 
 type Tree = Pick<PluginConfigTree, 'properties_pane'>;
 
-/** The tabs of each level of a plugin's folder, however its files write them: always a list, named by `tabName`. */
+/**
+ * The tabs of each level in a plugin's folder, in one form for all ways of writing them: a list, with names as
+ * `tabName`.
+ */
 export const getPluginTabs = ({ properties_pane: pane }: Tree): PluginTabs => ({
   model: toTabs(pane?.model_level?.modelLevelConfig),
   container: toTabs(pane?.container_level?.containerLevelConfig),
@@ -19,14 +22,14 @@ export interface PluginTabs {
   readonly field: readonly PluginFieldLevel[];
 }
 
-/** An empty tab keeps its place: the second of the model's is that of the relationships. */
+/** An empty tab keeps its place, since the model's second tab is that of the relationships. */
 const toTabs = <Tab extends TabNames>(file: Tab | readonly Tab[] | undefined): readonly Tab[] =>
   ([file ?? []].flat() as readonly Tab[]).map((tab) => {
     const tabName = tab.lowerTab || tab.tab || tab.tabName;
     return tabName ? { ...tab, tabName } : tab;
   });
 
-/** The relationships may be written as the group that they are, or as the properties of one. */
+/** The relationships may be written as a group, or as the properties of a single one. */
 export const getRelationshipProperties = (tab: PluginTab | undefined): readonly PluginDescriptor[] => {
   const structure = tab?.structure ?? [];
   const [group] = structure;
@@ -34,7 +37,7 @@ export const getRelationshipProperties = (tab: PluginTab | undefined): readonly 
   return isGroup ? (group?.structure ?? []) : structure;
 };
 
-/** Where a person's tab belongs among those of a level: a name says it, or else its place. -1 for a new tab. */
+/** The place of a person's tab among those of a level, by its name or else by its index. -1 for a new tab. */
 export const findTabPlace = ({
   names,
   tab: { tabName },

@@ -9,7 +9,7 @@ import type { JsonSchemaProps } from '../types/jsonSchema/jsonSchemaProps.ts';
 import type { CompatibilityType } from '../types/plugins/compatibilityType.ts';
 import type { ModelAdapter } from './modelAdapters.ts';
 
-/** A plugin's folder as one record: a key for each folder and for each JSON file, named without its extension. */
+/** A plugin's folder as one record, with a key for each folder and each JSON file, without its extension. */
 export interface PluginConfigTree {
   readonly package: PackageFile;
   readonly properties_pane?: {
@@ -23,15 +23,15 @@ export interface PluginConfigTree {
   readonly types?: Readonly<Record<string, PluginFieldType>>;
   readonly central_pane?: Readonly<Record<string, unknown>>;
   readonly snippets?: Readonly<Record<string, Snippet>>;
-  /** Texts by key, in one file or in several. */
+  /** Texts by key, in one or several files. */
   readonly localization?: Readonly<Record<string, Values | undefined>>;
   readonly validation?: Readonly<Record<string, unknown>>;
-  /** By version of the plugin. */
+  /** Conversions by version of the plugin. */
   readonly adapters?: Readonly<Record<string, ModelAdapter>>;
   readonly jsonSchemaProperties?: Partial<JsonSchemaProps>;
-  /** What becomes of a model that is derived from a polyglot one, and of one that is converted from another target. */
+  /** Conversions for models that are derived from a polyglot one, and for those of another target. */
   readonly vodaravo?: { readonly adapter?: ModelAdapter; readonly convertAdapter?: ModelAdapter };
-  /** `connectionConfig` has the tabs of the form in which a connection is entered. */
+  /** `connectionConfig` has the tabs of the connection form. */
   readonly reverse_engineering?: Values;
   readonly forward_engineering?: { readonly config?: Values };
   readonly config?: { readonly object_browser?: { readonly objectBrowserConfig?: Values } };
@@ -52,7 +52,7 @@ export interface PackageFile {
 /** One tab, or several. */
 type LevelFile<Tab> = Tab | readonly Tab[];
 
-/** Files name a tab by `lowerTab` or by `tab`. `getPluginTabs` puts the name under `tabName`. */
+/** A file has the name of a tab as `lowerTab` or `tab`. `getPluginTabs` returns it as `tabName`. */
 export interface TabNames {
   readonly lowerTab?: string;
   readonly tab?: string;
@@ -65,7 +65,7 @@ export interface PluginTab extends TabNames {
   readonly [key: string]: unknown;
 }
 
-/** A descriptor as plugins write it: three of its keys have other names. */
+/** A descriptor in a plugin's file: three of its keys have other names. */
 export interface PluginDescriptor extends Omit<PropertyDescriptor, 'fieldType' | 'structure'> {
   readonly propertyName?: string;
   readonly propertyKeyword?: string;
@@ -82,14 +82,14 @@ export interface PluginContainerKey extends Omit<ContainerLevelKey, 'fieldName' 
 
 export interface PluginFieldLevel
   extends TabNames, Pick<FieldLevelConfig, 'fieldTypesDescriptions' | 'disabledTooltips'> {
-  /** By type, or one list for all types. Keys that begin with "___" separate groups of types in the type selector. */
+  /** Lists by type, or one for all types. Keys that begin with "___" separate groups of types in the type selector. */
   readonly structure?: readonly PluginDescriptor[] | Readonly<Record<string, readonly PluginDescriptor[] | string>>;
   readonly customTab?: boolean;
 }
 
 export interface PluginFieldType {
   readonly name: string;
-  /** The type that this one is a kind of. */
+  /** The type that this one is derived from. */
   readonly parentType?: string;
   readonly defaultValues: Values & { readonly childValueType?: string | readonly string[] };
   readonly mode?: readonly { readonly name: string; readonly parentType?: string }[];
@@ -106,7 +106,7 @@ export interface PluginFieldType {
         readonly source?: unknown;
       };
   readonly descriptor?: Values | readonly Values[];
-  /** Which changes between types a comparison accepts. */
+  /** The type changes that a comparison accepts. */
   readonly compatibilityType?: CompatibilityType;
   readonly dtdAbbreviation?: string;
   readonly sample?: unknown;
@@ -121,7 +121,10 @@ export interface PluginSubtype {
   readonly childReferenceValueType?: string | readonly string[];
 }
 
-/** Whether a file counts. Whoever reads a folder can leave out the others, and never needs to enter their folders. */
+/**
+ * Whether a file belongs to a plugin's configuration. All other files can be left out, and folders without such files
+ * don't have to be read.
+ */
 export const isPluginFile = (path: string): boolean => {
   const names = path.split('/');
   const [pane, level = '', file] = names;
@@ -140,7 +143,7 @@ const levelFiles: Readonly<Record<string, string>> = {
   field_level: 'fieldLevelConfig.json',
 };
 
-/** Puts the files of a plugin's folder together. Throws for a file that isn't JSON, and names it. */
+/** Combines the files of a plugin's folder. Throws if a file isn't JSON, with its name. */
 export const readPluginTree = (files: readonly TextFile[]): PluginConfigTree => {
   const root: Folder = new Map();
   for (const { path, text } of files.filter((file) => isPluginFile(file.path))) {
@@ -149,7 +152,7 @@ export const readPluginTree = (files: readonly TextFile[]): PluginConfigTree => 
     const value = parseLeniently(text.replace(/^\uFEFF/, ''), path);
     if (value !== undefined) folderAt(root, names).set(name, value);
   }
-  // `checkPluginTree` looks at the shape.
+  // `checkPluginTree` checks the shape.
   return toRecord(root) as unknown as PluginConfigTree;
 };
 
@@ -169,7 +172,7 @@ const folderAt = (root: Folder, names: readonly string[]): Folder => {
 const toRecord = (folder: Folder): Values =>
   Object.fromEntries([...folder].map(([name, value]) => [name, value instanceof Map ? toRecord(value) : value]));
 
-/** People write these files: comments, trailing commas and an empty file are fine. */
+/** Parses JSON with comments and trailing commas, or an empty file, since people write these files. */
 const parseLeniently = (text: string, path: string): unknown => {
   const errors: ParseError[] = [];
   const value: unknown = parse(text, errors, { allowTrailingComma: true, allowEmptyContent: true });

@@ -6,20 +6,20 @@ import { createConfig, type JsonSchemaProps, type KeywordKinds } from '../types/
 
 interface Sources {
   readonly entity: readonly PropertyDescriptor[];
-  /** By type of field. */
+  /** Descriptors by type of field. */
   readonly structure: DescriptorsByType;
-  /** What the folder says of schemas beyond its properties. */
+  /** Additional settings of the folder for schemas. */
   readonly additions: Partial<JsonSchemaProps> | undefined;
 }
 
-/** What schemas of a plugin's target may say: all that its entities and fields have. */
+/** The keywords in schemas of a plugin's target: all properties of its entities and fields. */
 export const buildSchemaKeywords = ({ entity, structure, additions }: Sources): JsonSchemaProps => {
   const collectionProps = { ...keywordsOf(entity), ...jsonEntityKeywords };
   const propertiesByType = { ...getNumberKinds(structure), ...structure };
   return addKeywords(createConfig({ collectionProps, propertiesByType }), additions);
 };
 
-/** Where a target has modes of one numeric type, schemas have types: what such a type says holds for each of them. */
+/** If a target has one numeric type with modes, schemas have several types, each with the properties of that one. */
 const getNumberKinds = ({ multiple: _multiple, ...types }: DescriptorsByType): DescriptorsByType => {
   const kinds: Record<string, readonly PropertyDescriptor[]> = { integer: types['numeric'] ?? [] };
   for (const properties of Object.values(types)) {
@@ -40,7 +40,7 @@ const numberKinds: ReadonlyMap<unknown, string> = new Map(
   }).flatMap(([kind, modes]) => modes.map((mode) => [mode, kind])),
 );
 
-/** The same for a target that the application brings, and that a person gave more properties: those of `entity`. */
+/** The same for a built-in target with additional properties: those of `entity`. */
 export const extendSchemaKeywords = (
   known: JsonSchemaProps | undefined,
   { entity, structure, additions, newTypes }: Sources & { readonly newTypes: readonly string[] },
@@ -56,7 +56,7 @@ export const extendSchemaKeywords = (
   return addKeywords(addKeywords(all, known), additions);
 };
 
-/** Schemas may also call a target's types as JSON Schema does. */
+/** Schemas may also use JSON Schema's names for a target's types. */
 const namesOfTargets: Readonly<Record<string, readonly string[]>> = {
   integer: ['numeric'],
   long: ['numeric'],

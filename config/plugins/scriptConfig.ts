@@ -2,13 +2,16 @@ import { isRecord, textOf } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** Menus and panels read it whenever they are drawn: a slip in a plugin's file must cost an entry, not the window. */
+/**
+ * Removes invalid values, since menus and panels use these settings whenever they are drawn: a mistake in a plugin's
+ * file must only cost an entry, not the window.
+ */
 export const readScriptConfig = (config: Values): Values =>
-  keepFitting(config, {
+  onlyUsable(config, {
     ...texts('name', 'extension', 'filterName', 'mode', 'ddlType'),
     feLevelSelector: record,
     numberOfDocumentsOptions: record,
-    splitView: (value) => (isRecord(value) ? keepFitting(value, { byAdditionalOptions: list }) : undefined),
+    splitView: (value) => (isRecord(value) ? onlyUsable(value, { byAdditionalOptions: list }) : undefined),
     options: listOf(['keyword'], { ...texts('name', 'mode', 'ddlType'), fileExtensions: listOf(['value', 'label']) }),
     additionalOptions: listOf(['id', 'name']),
     scriptGenerationOptions: listOf(['keyword'], {
@@ -18,10 +21,10 @@ export const readScriptConfig = (config: Values): Values =>
     }),
   });
 
-/** By key: the value as far as it can be used. */
+/** A function for each key that returns the usable part of its value. */
 type Shape = Readonly<Record<string, (value: unknown) => unknown>>;
 
-const keepFitting = (values: Values, shape: Shape): Values =>
+const onlyUsable = (values: Values, shape: Shape): Values =>
   Object.fromEntries(
     Object.entries(values)
       .map(([key, value]) => [key, Object.hasOwn(shape, key) ? shape[key]?.(value) : value])
@@ -40,5 +43,5 @@ const listOf =
     Array.isArray(value)
       ? value
           .filter((entry) => isRecord(entry) && neededTexts.every((key) => typeof entry[key] === 'string'))
-          .map((entry) => keepFitting(entry, shape))
+          .map((entry) => onlyUsable(entry, shape))
       : undefined;

@@ -3,8 +3,8 @@ import type { TargetTexts } from '../texts/getText.ts';
 import type { PluginConfigTree } from './pluginTree.ts';
 
 /**
- * A plugin's wording and the names of its types, whichever files they are spread over, laid over `base`. The application
- * speaks English: a file that is named after another language counts only where there is no other.
+ * A plugin's texts and the names of its types, from all of its files, added to `base`. The application is in English: a
+ * file in another language is only used if there is no other.
  */
 export const buildTexts = (
   { localization = {} }: Pick<PluginConfigTree, 'localization'>,

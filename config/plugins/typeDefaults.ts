@@ -5,24 +5,24 @@ import { renameKeys } from './pluginDescriptors.ts';
 import type { PluginDescriptor, PluginFieldLevel, Values } from './pluginTree.ts';
 
 /**
- * What the properties of a type preset, whatever else a field has: a new field asks for itself which conditions hold.
- * What is said for all types wins over what is said for one; else the first.
+ * The initial values of a type's properties that don't depend on other properties: those are evaluated for each new
+ * field. Values for all types win over those for one type, or else the first counts.
  */
 export const getTypePropertiesDefaultValues = (tabs: readonly PluginFieldLevel[], type: string): Values => {
   const byRank = tabs.toSorted((left, right) => Number(isList(right.structure)) - Number(isList(left.structure)));
   const defaults: Record<string, unknown> = {};
   for (const descriptor of byRank.flatMap((tab) => propertiesOfType(tab, type))) {
     const { fieldKeyword = '', defaultValue, structure, dependency } = renameKeys(descriptor);
-    // Lists and blocks get their first rows when a field is made, since those need ids.
+    // The first rows of lists and blocks are added when a field is created, since they need ids.
     if (defaultValue !== undefined && !structure && !dependency) defaults[fieldKeyword] ??= defaultValue;
   }
   return defaults;
 };
 
-/** A new field asks its descriptors, too. So those whose preset has lost to another one give the winner's. */
-export const settleTypeDefaults = (tabs: readonly PluginFieldLevel[]): readonly PluginFieldLevel[] =>
+/** Gives descriptors of the same property the same initial value, since a new field uses its descriptors, too. */
+export const alignTypeDefaults = (tabs: readonly PluginFieldLevel[]): readonly PluginFieldLevel[] =>
   tabs.map((tab) => {
-    const settle = (descriptors: readonly PluginDescriptor[], type: string) => {
+    const alignDefaults = (descriptors: readonly PluginDescriptor[], type: string) => {
       const defaults = getTypePropertiesDefaultValues(tabs, type);
       return descriptors.map((descriptor) =>
         descriptor.defaultValue === undefined || descriptor.dependency || descriptor.structure
@@ -34,8 +34,8 @@ export const settleTypeDefaults = (tabs: readonly PluginFieldLevel[]): readonly 
     return {
       ...tab,
       structure: isList(structure)
-        ? settle(structure, '')
-        : mapValues(structure, (own, type) => (isList(own) ? settle(own, type) : own)),
+        ? alignDefaults(structure, '')
+        : mapValues(structure, (own, type) => (isList(own) ? alignDefaults(own, type) : own)),
     };
   });
 
