@@ -19,18 +19,22 @@ type PairFeatures = Features<keyof typeof pairClassifier.weights>;
 
 /** Finds the most probable parent of each column, and the composite foreign keys. */
 export const findForeignKeys = (table: Table, index: ParentIndex): readonly ForeignKey[] => {
+  const names = table.columns.map(({ name }) => name);
   const single = [...table.columns, ...table.nested]
     .filter(({ canBeJoined }) => canBeJoined)
-    .flatMap((column) =>
-      chooseBest(
-        index
-          .findLeads(column, table)
-          .filter((lead) => isPossible(column, table, lead))
-          .map((lead) =>
-            toForeignKey({ table, columns: [column], parent: lead.parent }, describeLead(column, table, lead)),
+    .flatMap((column) => {
+      const leads = index.findLeads(column, table).filter((lead) => isPossible(column, table, lead));
+      if (leads.length === 0) return [];
+      const isDoppelganger = findDoppelganger(column.name, names) !== undefined;
+      return chooseBest(
+        leads.map((lead) =>
+          toForeignKey(
+            { table, columns: [column], parent: lead.parent },
+            { ...describeLead(column, lead), isDoppelganger },
           ),
-      ),
-    );
+        ),
+      );
+    });
 
   return [...single, ...findCompositeKeys(table, index)];
 };
@@ -96,7 +100,7 @@ const mayShareKey = (name: string, table: Table, { parent, hint, roleWords }: Le
 export const isWholeKey = (columns: readonly Column[], { key }: Table): boolean =>
   key.length === columns.length && columns.every((column) => key.includes(column));
 
-const describeLead = (column: Column, table: Table, { parent, hint, roleWords }: Lead): PairFeatures => {
+const describeLead = (column: Column, { parent, hint, roleWords }: Lead): PairFeatures => {
   const { ending, identifies } = column;
   const [key = column] = parent.columns;
   const endsLikeKey = ending === '' ? column.plainName.endsWith(key.plainName) : ending === key.ending;
@@ -104,11 +108,6 @@ const describeLead = (column: Column, table: Table, { parent, hint, roleWords }:
   return {
     [hint]: true,
     ...compareNames(column, key, parent.table),
-    isDoppelganger:
-      findDoppelganger(
-        column.name,
-        table.columns.map(({ name }) => name),
-      ) !== undefined,
     violatesRange: violatesRange(column, key),
     violatesCardinalityConstraint: (key.statistics.uniqueRatio ?? 1) < uniqueFrom,
     hasRole: Math.log2(roleWords + 1),

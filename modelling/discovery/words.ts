@@ -121,11 +121,11 @@ export const findDoppelganger = (name: string, names: readonly string[]): string
     const shared = Math.min(name.length, other.length);
     if (name.slice(0, shared).replace(/\D/g, '').length > 1) return undefined;
 
-    const places = Array.from({ length: shared }, (_, place) => place).filter((at) => name[at] !== other[at]);
+    let place = 0;
+    while (place < shared && name[place] === other[place]) place += 1;
     const added = name.slice(shared) + other.slice(shared);
-    const [place = 0] = places;
-    if (places.length === 0 && /^_?[b2]$/i.test(added)) twins.push(other);
-    if (places.length !== 1 || added !== '') continue;
+    if (place === shared && /^_?[b2]$/i.test(added)) twins.push(other);
+    if (place === shared || added !== '' || name.slice(place + 1) !== other.slice(place + 1)) continue;
 
     const differing = `${name[place]}${other[place]}`;
     // A series of three is a list, not a pair.
