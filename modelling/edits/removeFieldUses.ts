@@ -76,20 +76,23 @@ export interface FieldAtPath {
  * Removes fields, and everything below them, from relationships, each with the field that it is paired with. A
  * relationship without pairs is removed.
  */
-export const removeFromRelationships = (model: Model, paths: readonly IdPath[]): Model =>
-  removeLostEnds(model, new Set(paths.map(([ownerId = '']) => ownerId)), createLossTest(paths));
+export const removeFromRelationships = (model: Model, paths: readonly IdPath[]): Model => {
+  const ownerIds = new Set(paths.map(([ownerId = '']) => ownerId));
+  const relationships = withoutLostEnds(model, ownerIds, createLossTest(paths));
+  return relationships ? withRelationships(model, relationships) : model;
+};
 
-/** Removes the fields of these entities that are gone from relationships, in the same way. */
-export const removeLostEnds = (model: Model, ownerIds: Iterable<Id>, isGone: (end: IdPath) => boolean): Model => {
-  const joined = [...ownerIds].flatMap((id) => relationshipsOf(model, id));
-  const affected = new Set(joined.filter((each) => getEnds(each).some(isGone)));
-  if (affected.size === 0) return model;
-
-  const { relationships = [] } = model;
-  return withRelationships(
-    model,
-    relationships.flatMap((each) => (affected.has(each) ? (withoutPairs(each, isGone) ?? []) : each)),
-  );
+/** The relationships of the model without the fields of these entities that are gone, in the same way. */
+export const withoutLostEnds = (
+  model: Model,
+  ownerIds: Iterable<Id>,
+  isGone: (end: IdPath) => boolean,
+): readonly RelationshipRecord[] | undefined => {
+  const joined = new Set([...ownerIds].flatMap((id) => relationshipsOf(model, id)));
+  const affected = new Set([...joined].filter((each) => getEnds(each).some(isGone)));
+  return affected.size > 0
+    ? model.relationships?.flatMap((each) => (affected.has(each) ? (withoutPairs(each, isGone) ?? []) : each))
+    : model.relationships;
 };
 
 const getEnds = ({ parentField, childField }: RelationshipRecord): readonly IdPath[] => [

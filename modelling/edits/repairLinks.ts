@@ -13,9 +13,10 @@ import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.t
 import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { getShownIds } from '../references/shownIds.ts';
 import { getEntityIdsAffectedByDefinition } from '../references/usage.ts';
-import { linkFields, withRelationships } from '../relationships/fieldLinks.ts';
+import { findChangedEnds, linkFields, withRelationships } from '../relationships/fieldLinks.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { type ChangedTree, findChangedTrees } from './changedTrees.ts';
-import { removeLostEnds, withoutShownFields } from './removeFieldUses.ts';
+import { withoutLostEnds, withoutShownFields } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { updateDefinitionRefs } from './updateDefinitionRefs.ts';
 import { cleanContainerKeys } from './fitToContainer.ts';
@@ -56,21 +57,18 @@ export function* repairLinksInSlices(
   const related = { target, model: joinsDefinitions ? removeLostDefinitionEnds(model) : model };
   // Without entities to repair, views may still show fields that a definition has lost.
   return owners.size === 0
-    ? repairLinksOf(related, owners)
+    ? repairKeysOf(related, owners)
     : yield* repairInPortions(related, { owners: [...owners], smallestPortion });
 }
 
-/** Repairs the links of entities and views whose fields may have changed. */
-const repairLinksOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>): Model => {
+/** Repairs the keys and views of entities and views whose fields may have changed. */
+const repairKeysOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>): Model => {
   const isLost = (path: IdPath | undefined): boolean =>
     path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
-  const joined = cleanContainerKeys(
-    { target, model: linkFields(removeLostEnds(model, owners, isLost), owners) },
-    isLost,
-  );
+  const cleaned = cleanContainerKeys({ target, model }, isLost);
 
-  const { collections, views } = joined;
-  return withChanges(joined, {
+  const { collections, views } = cleaned;
+  return withChanges(cleaned, {
     collections:
       collections &&
       mapList(collections, (entity) => (owners.has(entity.id) ? removeLostKeys({ target, model }, entity) : entity)),
@@ -108,17 +106,36 @@ function* repairInPortions(
   { target, model }: ModelOfTarget,
   { owners, smallestPortion = usualPortion, onProgress }: Portions,
 ): Sliced<Model> {
-  const size = Math.max(smallestPortion, Math.ceil(owners.length / mostPortions));
-  let repaired = model;
-  for (let start = 0; start < owners.length; start += size) {
-    onProgress?.(start / owners.length);
-    repaired = repairLinksOf({ target, model: repaired }, new Set(owners.slice(start, start + size)));
+  const changed = new Set(owners);
+  const relationships = withoutLostEnds(model, owners, (path) => changed.has(path[0] ?? '') && !isThere(model, path));
+  yield;
+  let repaired = withChanges(model, { relationships });
+  const joined = [...new Set([...owners, ...findChangedEnds(model.relationships, relationships)])];
+  // A few entities may have most of the relationships.
+  const weigh = (id: Id): number => 1 + relationshipsOf(repaired, id).length;
+  const weight = joined.reduce((sum, id) => sum + weigh(id), 0);
+  const size = Math.max(smallestPortion, weight / mostPortions);
+  yield;
+  let portion = new Set<Id>();
+  let weightOfPortion = 0;
+  for (const [done, id] of joined.entries()) {
+    portion.add(id);
+    weightOfPortion += weigh(id);
+    if (weightOfPortion < size && done < joined.length - 1) continue;
+
+    onProgress?.(done / joined.length);
+    repaired = repairKeysOf(
+      { target, model: linkFields(repaired, portion) },
+      new Set(owners.filter((each) => portion.has(each))),
+    );
+    portion = new Set();
+    weightOfPortion = 0;
     yield;
   }
   return repaired;
 }
 
-const usualPortion = 200;
+const usualPortion = 1000;
 const mostPortions = 16;
 
 /** The entities that show a derived model definition: where it differs from its polyglot definition, they do, too. */

@@ -17,8 +17,14 @@ export const withRelationships = (model: Model, relationships: readonly Relation
   const { relationships: before = [] } = model;
   if (relationships === before) return model;
 
-  return linkFields({ ...model, relationships }, new Set(findChanged(before, relationships).flatMap(getEnds)));
+  return linkFields({ ...model, relationships }, findChangedEnds(before, relationships));
 };
+
+/** The entities whose fields repeat other relationships now. */
+export const findChangedEnds = (
+  before: readonly RelationshipRecord[] = [],
+  after: readonly RelationshipRecord[] = [],
+): ReadonlySet<Id> => new Set(before === after ? [] : findChanged(before, after).flatMap(getEnds));
 
 /** Updates what the fields of these entities repeat of the relationships that end at them. */
 export const linkFields = (model: Model, owners: ReadonlySet<Id>): Model => {
