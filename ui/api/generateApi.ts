@@ -31,7 +31,7 @@ export interface ApiChoices {
   readonly ids?: ReadonlySet<Id> | undefined;
   /** The path of a model of the API target, or of a document that its plugin reads. */
   readonly template?: string | undefined;
-  /** Where there is no template. */
+  /** The version of the API, where there is no template. */
   readonly version?: string | undefined;
   /** How the schemas refer to the open model, so that they can be updated from it. Without this they are copies. */
   readonly referencePath?: 'relative' | 'absolute' | undefined;

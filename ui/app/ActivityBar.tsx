@@ -23,7 +23,7 @@ interface Item {
 interface DialogItem extends Item {
   readonly command: CommandId;
   readonly dialog: string;
-  /** It is about models, not about the application. */
+  /** Whether the button is about models, and not about the application. */
   readonly isAtTop?: true;
 }
 

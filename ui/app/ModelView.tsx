@@ -18,7 +18,7 @@ export const ModelView = () => {
   const BottomPanel = findPlace('bottomPanel');
   const dispatch = useWindowDispatch();
   usePaneKeys();
-  // Where neither a tree nor the diagram could offer a name, the pane comes back to do so.
+  // Opens the pane again if neither a tree nor the diagram could offer to type a name.
   useNameOffer(() => {
     dispatch(togglePane('propertiesPane'));
     return false;

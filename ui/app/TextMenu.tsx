@@ -8,7 +8,7 @@ import { useDismissal } from '../frame/menus/useDismissal.tsx';
 
 interface OpenTextMenu {
   readonly anchor: Rectangle;
-  /** Where the text is. */
+  /** The element with the text. */
   readonly origin: HTMLElement;
   readonly hasSelection: boolean;
   readonly isEditable: boolean;

@@ -36,7 +36,7 @@ export interface TreeRowProps {
   readonly hidesSelected: boolean;
   /** The keyboard is here, or comes here first. */
   readonly isCurrent: boolean;
-  /** Of all that was found, the one that is counted: Enter goes there. */
+  /** Whether the row is the counted one of all matches: Enter goes to the next from there. */
   readonly isMatch: boolean;
   /** Nothing where there is nothing to open. */
   readonly isExpanded: boolean | undefined;

@@ -23,7 +23,7 @@ export const getKeyMove = (key: string, { rows, index, isCollapsed, pageSize }: 
 };
 
 interface TreePlace extends Place {
-  /** Of the tree, as far as it is open. */
+  /** The number of rows in the tree, as far as it is open. */
   readonly length: number;
   /** Nothing for a row with nothing in it. */
   readonly isOpen: boolean | undefined;

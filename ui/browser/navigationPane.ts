@@ -91,7 +91,7 @@ const navigationPane = createSlice('navigationPane', initial, {
     chosenFiles,
   }),
   filesSearched: (state, foundInFiles: FoundInFiles | undefined): NavigationPaneState => ({ ...state, foundInFiles }),
-  /** As it was when the model was last worked on. */
+  /** Restores the pane as it was when the model was last worked on. */
   navigationPaneRestored: (
     { replacements, chosenFiles },
     kept: Partial<Pick<NavigationPaneState, 'collapsedNodes' | 'isSorted'>>,

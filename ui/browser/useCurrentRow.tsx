@@ -101,7 +101,7 @@ export const useCurrentRow = (
     index,
     go: (next) => {
       takesFocus.current = true;
-      // Also where it is already, for the focus may have been in the row's name.
+      // Set even if it is the current row already, for the focus may have been in the row's name.
       setPlace({ key: getRowAt(rows, next)?.key ?? '', index: next });
       showRow(next);
     },

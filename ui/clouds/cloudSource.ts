@@ -50,7 +50,7 @@ export const createCloudSource = (
 interface Fetching {
   readonly connection: ConnectionInfo;
   readonly files: readonly WantedFile[];
-  /** One for each of the files. */
+  /** One download for each of the files. */
   readonly fetched: readonly DownloadedFile[];
 }
 

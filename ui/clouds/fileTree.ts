@@ -7,9 +7,9 @@ import { type CheckNode, countChosen } from '../frame/checkTree/checkTree.ts';
 
 /** What a storage or a registry has listed so far. */
 export interface Listed {
-  /** By their paths. That of the top is empty. */
+  /** The folders by their paths. The path of the top is empty. */
   readonly folders: ReadonlyMap<string, FilePortion>;
-  /** By the paths of their subjects. */
+  /** The versions by the paths of their subjects. */
   readonly versions: ReadonlyMap<string, readonly EntityVersion[]>;
 }
 
@@ -42,7 +42,7 @@ export const listNodes = (target: TargetConfigs, listed: Listed, folder = ''): r
   return [...entries.map(toNode), ...(cursor ? [more] : [])];
 };
 
-/** With what a node waits for: the versions of a subject, or the next portion of a folder. */
+/** Reads what a node waits for: the versions of a subject, or the next portion of a folder. */
 export const loadNode = async (main: Peer, listed: Listed, { id }: CheckNode): Promise<Listed> => {
   const [kind, path = ''] = JSON.parse(id) as readonly string[];
   if (kind === 'subject') {
@@ -83,7 +83,7 @@ export const getChosenFiles = async (main: Peer, { target, listed, checked }: Ch
   return files.flat();
 };
 
-/** From a cursor on, or from the beginning. */
+/** Lists a folder from a cursor on, or from the beginning. */
 export async function* listFolder(main: Peer, folder: string, cursor?: string): AsyncGenerator<CloudEntry> {
   do {
     const portion: FilePortion = await main.request('databases:listFiles', { folder, cursor });

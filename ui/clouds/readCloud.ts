@@ -23,7 +23,7 @@ export interface CloudFilesRequest {
 
 export const cloudFilesDialog = defineDialog<CloudFilesRequest, CloudChoice>('cloudFiles');
 
-/** From the list of connections to entities in the model. However it ends, the session is closed. */
+/** Leads from the list of connections to entities in the model. However it ends, the session is closed. */
 export const reverseFromCloudStorage: Thunk<Promise<void>> = async function reverseFromCloudStorageAction(dispatch) {
   try {
     await dispatch(importInto(readsFromCloud, askForCloudFiles));

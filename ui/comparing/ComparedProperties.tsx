@@ -18,7 +18,7 @@ interface ComparedPropertiesProps {
   readonly file: ShownFile & { readonly comparison: Comparison };
   readonly shown: ShownRow;
   readonly columns: readonly Column[];
-  /** Its height, or its width where it stands beside the trees. */
+  /** The height of the pane, or its width where it stands beside the trees. */
   readonly size: number | undefined;
   readonly isBeside: boolean;
   readonly onResize: (size: number) => void;

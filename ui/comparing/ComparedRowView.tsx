@@ -22,7 +22,7 @@ interface ComparedRowProps {
   readonly isCurrent: boolean;
   readonly isUpdate: boolean;
   readonly showsDeviations: boolean;
-  /** Of what can be left out of an update: whether it is taken. */
+  /** Whether an object is taken, for objects that can be left out of an update. */
   readonly isChosen: boolean | undefined;
   /** Nothing where there is nothing to open. */
   readonly isExpanded: boolean | undefined;

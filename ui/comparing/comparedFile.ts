@@ -33,7 +33,7 @@ export interface ComparedSides {
 }
 
 export interface ComparedFile {
-  /** As the list of files shows it. */
+  /** The name in the list of files. */
   readonly name: string;
   /**
    * Both sides as they are now; asked again when the person reloads. Nothing comes back when the person was told why
@@ -47,11 +47,11 @@ export interface DecidedFile {
   readonly name: string;
   /** Whether the person has decided anything in it. What starts out as decided doesn't count. */
   readonly isChanged?: boolean;
-  /** Of two models. */
+  /** The merged model, if both sides are models. */
   readonly merged?: Document;
   /** All of it is as this side has it. */
   readonly kept?: 'left' | 'right';
-  /** Of an update: the definitions that are to stay as they are. */
+  /** For an update: the definitions that are to stay as they are. */
   readonly leftOut?: ReadonlySet<Id>;
   /** The file is to be left out. */
   readonly isSkipped?: boolean;

@@ -9,12 +9,12 @@ import type { DifferenceFilter } from './differenceFilters.ts';
 import { listShownRows, type Folds, type ShownRow } from './shownRows.ts';
 
 export interface ComparisonRequest {
-  /** Of the window. */
+  /** The title of the window. */
   readonly title?: string;
   readonly files: readonly ComparedFile[];
   /** The one to begin with. */
   readonly fileIndex?: number | undefined;
-  /** By which the models are matched at first. What fits them when left out. */
+  /** How the models are matched at first. What fits them when left out. */
   readonly matching?: Matching | undefined;
   /** The right side is what is there already: its deletions hold, and files can be left out of what follows. */
   readonly isReview?: boolean;
@@ -43,7 +43,7 @@ export interface ComparisonControls {
 export interface ShownFile {
   readonly sides: ComparedSides;
   readonly controls: ComparisonControls;
-  /** Of two models. Anything else is shown line by line. */
+  /** The comparison of two models. Anything else is shown line by line. */
   readonly comparison?: Comparison | undefined;
   readonly decisions: Decisions;
   readonly startingDecisions: Decisions;
@@ -55,7 +55,7 @@ export interface ShownFile {
   readonly isText?: boolean;
   /** Marks what a model has otherwise than the polyglot one that it follows. An update is shown so at first. */
   readonly showsDeviations: boolean;
-  /** Of an update: the definitions that are to stay as they are. */
+  /** For an update: the definitions that are to stay as they are. */
   readonly leftOut?: ReadonlySet<Id>;
   /** The side that is taken whole. */
   readonly kept?: 'left' | 'right' | undefined;
@@ -66,12 +66,12 @@ export interface ShownFile {
 interface ComparingState {
   readonly request?: ComparisonRequest;
   readonly fileIndex: number;
-  /** By their places in the request. */
+  /** The files by their places in the request. */
   readonly files: ReadonlyMap<number, ShownFile>;
   readonly skipped: ReadonlySet<number>;
-  /** As they were when what was decided went into its files, although something after that has failed. */
+  /** The files as they were when the decisions were written into them, although something after that has failed. */
   readonly written?: ComparingState['files'];
-  /** As they were when the person took them as shown, whatever was undecided in them. */
+  /** The files as they were when the person took them as shown, whatever was undecided in them. */
   readonly accepted?: ComparingState['files'];
   /** The decisions are being written into their files: until that has ended, the window stays. */
   readonly isSaving?: boolean;
@@ -144,7 +144,10 @@ export const getComparedRows = (state: State): readonly ShownRow[] => {
   return comparison && filter && folds ? listRows(comparison.root, filter, folds) : noRows;
 };
 
-/** Of what can be left out of an update. What lies in a container belongs to other definitions than the container. */
+/**
+ * The id of the definition that can be left out of an update. What lies in a container belongs to other definitions
+ * than the container.
+ */
 export const getChoiceId = ({ comparing: { request } }: State, { category, item, types, below }: ComparedRow) =>
   types.length > 0 || (below.length > 0 && category !== 'bucket') ? request?.definitionIds?.get(item.id) : undefined;
 

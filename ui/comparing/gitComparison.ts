@@ -87,7 +87,7 @@ const readSides = async (
   const { current, incoming, currentCommitHash, incomingCommitHash } = versions;
   const findCommit = async (hash: string | undefined) => (hash ? await getCommit?.(hash) : undefined);
   const [currentCommit, incomingCommit] = await Promise.all([currentCommitHash, incomingCommitHash].map(findCommit));
-  // Of files that aren't committed yet, git doesn't say it.
+  // Git says only of committed files whether they are binary.
   const isBinary = file.isBinary || hasBinaryBeginning(current) || hasBinaryBeginning(incoming);
   const documents = isBinary ? undefined : await readVersions(versions, reading);
   const isConflict = compareType === 'conflicts';
@@ -214,7 +214,7 @@ const createEmpty = ({ model: { id, appTarget } }: Document, targets: TargetRegi
 };
 
 export interface SortedConflicts {
-  /** With what both sides make of the file together. */
+  /** The files with conflicts that can be solved, each with what both sides make of it together. */
   readonly resolvableConflicts: readonly { readonly filePath: string; readonly merged: Document }[];
   readonly unresolvableConflicts: readonly RepositoryFile[];
   /** Files that can't be merged as models: what git makes of their lines stays, unless some are in conflict. */

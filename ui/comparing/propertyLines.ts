@@ -19,7 +19,7 @@ import { isField } from './rowLabels.ts';
 
 /** A property as both sides have it, in words. */
 export interface PropertyLine {
-  /** As the comparison names its difference: "indexes/4711/indxName". */
+  /** The key that the comparison has for the difference: "indexes/4711/indxName". */
   readonly key: string;
   readonly name: string;
   readonly depth: number;
@@ -140,7 +140,7 @@ interface Place {
   readonly left: SideHolder | undefined;
   readonly right: SideHolder | undefined;
   readonly differences: ReadonlyMap<string, PropertyDifference>;
-  /** Of a field: the line that tells its type. */
+  /** The key of the line that shows a field's type. */
   readonly typeKey: string | undefined;
   /** What the keys of the lines begin with. */
   readonly above: string;

@@ -47,7 +47,7 @@ export const showFile = (index: number): Thunk<Promise<boolean>> =>
     return true;
   };
 
-/** From the open window: what can't be had is told there, and the file before stays. */
+/** Goes to another file in the open window. If that can't be read, a message says so, and the file before stays. */
 export const goToFile = (index: number): Thunk<Promise<void>> => orReport(showFile(index));
 
 const orReport = (operation: Thunk<Promise<unknown>>): Thunk<Promise<void>> =>

@@ -35,7 +35,7 @@ export const swapDecisions = ({ decisions, ...comparisons }: Swap): Decisions =>
   for (const each of after.differences) {
     const { key, left, right, types, properties } = each;
     const row = rows.get(identify(each, right, left, ids));
-    // Of two neighbours that have changed places, the other one counts as moved now.
+    // If two neighbours have changed places, the other one counts as moved now.
     const isMoveTaken = row?.types.includes('moved')
       ? getMoveResolution(decisions, row)
       : (movesTaken.get(nameList(each, ids)) ?? true);

@@ -36,7 +36,7 @@ interface FormProps {
   readonly onChange: (changes: ConnectionInfo) => void;
 }
 
-/** Those of the inputs that are shown, each with what its `inputType` asks for. One of an unknown type takes a text. */
+/** Draws the inputs that are shown, each as its `inputType` asks. An input of an unknown type takes a text. */
 export const Inputs = ({ inputs, ...form }: FormProps & { readonly inputs: readonly ConnectionInput[] }): ReactNode =>
   inputs.map((input, index) => {
     if (!shouldShowInput(input, form.connection)) return undefined;

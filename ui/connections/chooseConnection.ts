@@ -73,7 +73,7 @@ export const chooseConnection = (role: Partial<ListRole> = {}): Thunk<Promise<Co
     );
   };
 
-/** For the list of a target's storages and registries. A new connection is to the given registry at first. */
+/** The role of the list of a target's storages and registries. A new connection is to the given registry at first. */
 export const getCloudRole = (target: TargetConfigs, registry?: RegistryKeyword): Partial<ListRole> => ({
   title: getTargetText(target, 'CLOUDS___CONNECTIONS'),
   template: createCloudTemplate(listCloudTypes(target), registry && registryTypes[registry]),
@@ -82,7 +82,7 @@ export const getCloudRole = (target: TargetConfigs, registry?: RegistryKeyword):
   canTest: () => true,
 });
 
-/** For the list of data dictionaries. */
+/** The role of the list of data dictionaries. */
 export const getDictionaryRole = (target: TargetConfigs): Partial<ListRole> => ({
   title: getTargetText(target, 'DATA_DICTIONARY_CONNECTIONS_HEADER'),
   template: dataDictionaryTemplate,

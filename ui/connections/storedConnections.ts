@@ -36,7 +36,7 @@ export const removeConnection = ({ id }: ConnectionInfo): Thunk<Promise<void>> =
     await host.main.request('secrets:set', { key, value });
   };
 
-/** As a new one, under a name that none of the others has: commands find a connection by its name. */
+/** The connection as a new one, under a name that none of the others has: commands find a connection by its name. */
 export const asNewConnection = (connection: ConnectionInfo, others: readonly ConnectionInfo[]): ConnectionInfo => {
   const { name } = connection;
   return {

@@ -103,7 +103,7 @@ const describe = ([outermost, ...others]: readonly Entity[]): string => {
   return `${parts.join('')}.`;
 };
 
-/** Of a copied field with its relationship, in the model's file. */
+/** What a copied field takes with its relationship, in the model's file. */
 const bytesOfCopy = 1800;
 
 /** Copies multiply along the relationships, so nobody guesses how many there will be. */

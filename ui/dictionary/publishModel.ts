@@ -18,7 +18,7 @@ import { findPolyglotSources, noSources } from './polyglotSources.ts';
 import { writeViewScripts } from './viewScripts.ts';
 
 export interface PublishRequest extends Concessions {
-  /** As the dictionary lists it. */
+  /** The name of the domain in the dictionary's list. */
   readonly domain: string;
   /** Containers, entities and views; of an API's model, definitions. Without it, all. */
   readonly chosen?: ReadonlySet<Id> | undefined;
@@ -96,7 +96,7 @@ const writeScript = (
     return { script: lines.join('\n'), warnings };
   };
 
-/** With the name of what has failed, for the box that tells of it. */
+/** The failure with the name of what has failed, for the box that shows it. */
 export const asPublishFailure = (error: unknown): Error => {
   const title = getText('MODAL_WINDOW___FAILED_APPLYING_SCHEMA_TO_DATA_DICTIONARY', {
     dataDictionary: dictionaryType,

@@ -29,7 +29,7 @@ export const showUnsupported: Thunk<Promise<void>> = async function showUnsuppor
   await dispatch(showMessageBox({ type: 'warning', title, message }));
 };
 
-/** From the list of dictionaries to entities in the model. However it ends, the session is closed. */
+/** Leads from the list of dictionaries to entities in the model. However it ends, the session is closed. */
 export const readDictionary: Thunk<Promise<void>> = async function readDictionaryAction(dispatch, getState) {
   const target = findTarget(getState());
   if (target && !usesDictionary(target)) return dispatch(showUnsupported);

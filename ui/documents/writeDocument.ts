@@ -70,7 +70,7 @@ const saveDocument = (
       signal.throwIfAborted();
       onProgress((done += list.length) / textCount);
       const piece = pathOf(`piece-${pieces.length}`);
-      // As a list, each of its thousands of texts would be a write of its own.
+      // Joined, since each of the list's thousands of texts would be written on its own otherwise.
       await main.request('files:writeTemporary', { path: piece, text: list.join('') });
       pieces.push(piece);
     }

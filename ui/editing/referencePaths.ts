@@ -7,9 +7,9 @@ import type { Thunk } from '../store/store.ts';
 export interface PathProperty {
   readonly model: Model;
   readonly keyword: string;
-  /** Of the item, or of the row, that has the property. */
+  /** The values of the item, or of the row, that has the property. */
   readonly values: Readonly<Record<string, unknown>>;
-  /** Of the selected item. */
+  /** The path of the selected item. */
   readonly path: IdPath;
 }
 

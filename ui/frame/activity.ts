@@ -23,7 +23,7 @@ export const registerActivity = (offer: ActivityOffer): void => {
 
 interface ActivityState {
   readonly chosen: Activity;
-  /** For which model it was chosen: another one that is opened shows itself. */
+  /** The model for which the activity was chosen: another model that is opened is shown at once. */
   readonly modelId?: Id;
 }
 
@@ -49,7 +49,7 @@ export const getActivity = (state: Pick<WindowState, 'mainModel' | 'activity'>):
   return wanted === 'modelView' && !isModelOpen(state) ? 'welcomePage' : wanted;
 };
 
-/** Not behind the welcome page, where nobody sees what a command would change. */
+/** Whether the model is in sight. Behind the welcome page, nobody sees what a command would change. */
 export const isModelShown = (state: Pick<WindowState, 'mainModel' | 'activity'>): boolean =>
   getActivity(state) === 'modelView';
 

@@ -20,7 +20,7 @@ import type { HookEntry } from './hook.ts';
  */
 export interface Feature {
   readonly commands?: Commands;
-  /** By the slot of the main menu or of a context menu in which they stand. */
+  /** The entries by the slot of the main menu or of a context menu in which they stand. */
   readonly menus?: MenuEntries;
   readonly activities?: readonly ActivityOffer[];
   readonly hooks?: readonly HookEntry[];

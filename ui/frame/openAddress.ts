@@ -1,7 +1,7 @@
 import type {} from '../../common/channels/links.ts';
 import type { Thunk } from '../store/store.ts';
 
-/** In the person's own browser. */
+/** Opens an address in the person's own browser. */
 export const openAddress = (address: string): Thunk =>
   function openAddressAction(_dispatch, _getState, { host }) {
     void host.main.request('links:open', { address });

@@ -22,7 +22,7 @@ export interface ActivityView {
   readonly id: Activity;
   readonly icon: IconName;
   readonly tooltip: TextKey;
-  /** It is about the application, not about models. */
+  /** Whether the screen is about the application, and not about models. */
   readonly isAtBottom?: true;
   /** What waits there, on the corner of its button. */
   readonly Badge?: ComponentType;

@@ -18,7 +18,7 @@ import type { SearchOption } from './searchOption.ts';
 import './searchMenu.css';
 
 interface SearchMenuProps<Option extends SearchOption> {
-  /** Of the button that opens the list. */
+  /** The label of the button that opens the list. */
   readonly label: string;
   /** On it: what is chosen. */
   readonly children: ReactNode;

@@ -32,7 +32,7 @@ const getRecentItems = ({ recent: { recentRepositories: all } }: WindowState): r
 /** Long paths are cut at the beginning, where most are alike. */
 const shortenPath = (path: string): string => (path.length > 40 ? `…${path.slice(-40)}` : path);
 
-/** Of a model in the open repository, the title of the window tells the branch too. */
+/** For a model in the open repository, the title of the window names the branch too. */
 const describeBranchOfModel = (state: WindowState): string => {
   const { repositoryFolderPath, currentBranch } = state.gitContext;
   return findPathInRepository(state) === undefined

@@ -15,7 +15,7 @@ export interface GitContextState extends LocalRepository {
   /** How many operations run. They overlap and nest, and the screens are disabled until the last one has ended. */
   readonly runningCount: number;
   readonly actions: Readonly<Partial<Record<GitAction, ActionState>>>;
-  /** By folder, what was typed and chosen in repositories that were open before. */
+  /** What was typed and chosen in repositories that were open before, by folder. */
   readonly leftActions: Readonly<Record<string, GitContextState['actions']>>;
   /** What the list of files is narrowed to. */
   readonly filesFilters: FilesFilters;
@@ -26,7 +26,7 @@ export interface GitContextState extends LocalRepository {
   /** Whether the numbers of commits are those of now: only the remotes can tell what others have pushed. */
   readonly newsOfRemotes: 'unknown' | 'asking' | 'known';
   readonly gitClient: GitClientState;
-  /** By path, which of the models and folders that were used last lie in a repository. */
+  /** Whether the models and folders that were used last lie in a repository, by path. */
   readonly recentFilesVersionedGit: Readonly<Record<string, boolean>>;
   readonly recentPlacesVersionedGit: Readonly<Record<string, boolean>>;
 }
@@ -77,7 +77,7 @@ export type GitAction =
 
 export interface ActionState {
   readonly isLoading: boolean;
-  /** Of the steps that it has taken, this time or the last. */
+  /** The results of the steps that the action has taken, this time or the last. */
   readonly actionStatuses: readonly GitOperationStatus[];
   /** Changed files that the person has left out. */
   readonly filesToSkip: readonly string[];
@@ -88,9 +88,9 @@ export interface ActionState {
 }
 
 export interface ActionInputs extends PullRequestChoices {
-  /** Of a commit, a stash or a tag. */
+  /** The message of a commit, a stash or a tag. */
   readonly message: string;
-  /** Of a new tag, or of a new branch. */
+  /** The name of a new tag, or of a new branch. */
   readonly name: string;
   readonly remote: string;
   readonly branch: string;
@@ -101,7 +101,7 @@ export interface ActionInputs extends PullRequestChoices {
   readonly isMore: boolean;
 }
 
-/** Of a new pull request. What the person hasn't touched is as the repository wants it. */
+/** What a person has chosen for a new pull request. Everything else is as the repository wants it. */
 type PullRequestChoices = Pick<
   NewPullRequest,
   'deleteSourceBranch' | 'squashCommits' | 'reviewers' | 'optionalReviewers' | 'assignees'

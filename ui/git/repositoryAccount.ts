@@ -27,7 +27,7 @@ export const findRepositoryAccount = (
   address = findRepositoryAddress(state),
 ): ProviderAccount | undefined => address && findRemoteConnection(address, state.providerAccounts);
 
-/** Without an account, the host's name tells, or the form of the address. */
+/** If there is no account, the provider is known by the host's name, or by the form of the address. */
 export const findRepositoryProvider = (state: State): GitProviderId | undefined => {
   const address = findRepositoryAddress(state);
   if (!address) return undefined;

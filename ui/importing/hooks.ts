@@ -7,12 +7,12 @@ import type { LongRun } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
 
 export interface ImportStep {
-  /** By which an import asks for it. */
+  /** The name by which an import asks for the entry. */
   readonly name: string;
   /** Beside its checkbox in the dialog. */
   readonly text: TextKey;
   readonly isOffered: (target: TargetConfigs) => boolean;
-  /** It dispatches no edit: the model that it gives is arranged, and is part of the import's one step. */
+  /** Dispatches no edit: the model that it returns is arranged, and is part of the import's one step. */
   readonly run: (imported: {
     readonly target: TargetConfigs;
     readonly model: Model;

@@ -8,7 +8,7 @@ import type { ImportRequest } from './runImport.ts';
 /** What stands in the dialog of an import. */
 export interface ImportForm {
   readonly paths: readonly string[];
-  /** By path: where the original of a copy is. */
+  /** Where the original of a copied file is, by the copy's path. */
   readonly origins: Readonly<Record<string, string>>;
   /** Empty: the scripts tell it themselves. */
   readonly dialect: string;

@@ -28,7 +28,7 @@ export const kindDialog = defineDialog<object, KindName>('importKind');
 
 export interface ImportQuestion {
   readonly kind: KindName;
-  /** As it was filled in for an import that failed. */
+  /** The form as it was filled in for an import that failed. */
   readonly form?: ImportForm;
 }
 

@@ -4,7 +4,7 @@ import type { TextKey } from '../../config/texts/getText.ts';
 import type { ImportFormat } from '../../formats/importing/formats.ts';
 import type { FileFilter } from '../frame/dialogs/files/chooseFiles.ts';
 
-/** As the features of targets call them. */
+/** The kinds of imports, by the names that the features of targets have for them. */
 export type KindName =
   | 'ddl'
   | 'jsonDocument'

@@ -53,12 +53,12 @@ import { getWholeConvention } from '../editing/names/namingConvention.ts';
 /** What a dialog or a command has decided. The person is asked about what is left open, where it matters. */
 export interface ImportRequest {
   readonly files: readonly ChosenFile[];
-  /** In place of files. */
+  /** The source that is read in place of files. */
   readonly source?: ImportSource;
   readonly options?: ReadOptions;
   /** The name of the container that gets all. */
   readonly container?: string | undefined;
-  /** For all conflicts. */
+  /** The answer to all conflicts. */
   readonly strategy?: Strategy | 'cancel' | undefined;
   readonly namesAre?: NameKind | undefined;
   /** Switches lineage on or off for the model, in the same step. */
@@ -83,7 +83,7 @@ export interface ImportSource {
   readonly read: (
     given: { readonly model: Model; readonly options: ReadOptions },
     run: LongRun,
-    /** For a source that has put files on this computer. */
+    /** Reads files that a source has put on this computer. */
     readFiles: (files: readonly ChosenFile[], options: ReadOptions) => Thunk<Promise<readonly FileOutcome[]>>,
   ) => Thunk<Promise<readonly FileOutcome[]>>;
   /** Tells the person what `read` has failed with. */
@@ -270,7 +270,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
       if (strategy === 'cancel') throw createCancellation();
       if (strategy) return { strategy, applyToAll: true };
       const answer = await dispatch(openDialog(conflictDialog, conflict));
-      // Nobody was asked.
+      // Without a person to ask, both are kept, and the report says so.
       if (host.unattended && answer?.strategy === 'keepBoth') doubled.push(conflict.name);
       return answer;
     });

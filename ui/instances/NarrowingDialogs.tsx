@@ -18,7 +18,7 @@ export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: Dial
   const find = getTargetText(wording, 'MODAL_WINDOW___FIND_BY_NAME');
   const isLong = databases.length > longestGlance;
   const shown = databases.filter((name) => name.toLowerCase().includes(searched.trim().toLowerCase()));
-  // Nobody chooses what isn't shown.
+  // What isn't shown can't be chosen.
   const chosen = shown.find((name) => name === wanted) ?? shown[0];
   return (
     <Modal

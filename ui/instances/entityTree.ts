@@ -5,7 +5,7 @@ import type { CheckNode } from '../frame/checkTree/checkTree.ts';
 /** What a server has listed so far. */
 export interface Listed {
   readonly containers: readonly ContainerListing[];
-  /** By the id of their entity's node. Nothing where entities have no versions. */
+  /** The versions by the id of their entity's node. Undefined where entities have no versions. */
   readonly versions?: ReadonlyMap<string, readonly EntityVersion[]> | undefined;
 }
 

@@ -26,7 +26,7 @@ import { createInstanceSource, describeProgress } from './instanceSource.ts';
 import { listAtFirst } from './listEntities.ts';
 import { databaseDialog, documentKindsDialog, entitiesDialog, suggestKinds } from './questions.ts';
 
-/** From the list of connections to entities in the model. However it ends, the session is closed. */
+/** Leads from the list of connections to entities in the model. However it ends, the session is closed. */
 export const readInstance: Thunk<Promise<void>> = async function readInstanceAction(dispatch) {
   try {
     await dispatch(importInto((target) => canReadInstance(target) || readsFromCloud(target), askWhatToRead));

@@ -48,7 +48,7 @@ export interface WantedModel {
   /** The suffix may be left out. */
   readonly path: string;
   readonly target: TargetConfigs;
-  /** Of a new model. */
+  /** The target version of a new model. */
   readonly targetVersion?: string | undefined;
 }
 

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef, useState, type ReactNode } from 'react';
 
 interface LongListProps<Item> {
   readonly items: readonly Item[];
-  /** Of most rows. Each is measured when it is drawn. */
+  /** The height of most rows. Each is measured when it is drawn. */
   readonly rowHeight: number;
   readonly getKey: (item: Item, index: number) => string;
   readonly children: (item: Item, index: number) => ReactNode;

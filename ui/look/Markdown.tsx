@@ -10,7 +10,7 @@ interface MarkdownProps {
   readonly hasHtml?: boolean;
 }
 
-/** Nobody can tick it here. */
+/** Drawn as a sign, since nobody can tick it here. */
 const checkbox: RendererObject['checkbox'] = ({ checked }) => (checked ? '☑ ' : '☐ ');
 
 const rich = new Marked({ renderer: { checkbox } });

@@ -26,7 +26,7 @@ const scrollToHeading = (event: MouseEvent<HTMLElement>): void => {
   headings.find(({ textContent }) => toAnchor(textContent) === link.getAttribute('href'))?.scrollIntoView();
 };
 
-/** As hosting providers name them: "What’s open?" is "#whats-open". */
+/** The anchor as hosting providers name it: "What’s open?" is "#whats-open". */
 const toAnchor = (heading: string): string =>
   `#${encodeURI(
     heading

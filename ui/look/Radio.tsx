@@ -2,7 +2,7 @@ import { useId, type ReactNode } from 'react';
 
 interface RadioProps {
   readonly label: ReactNode;
-  /** Those that share it are one question: the arrow keys go from one to the next. */
+  /** Buttons of one group are one question: the arrow keys go from one to the next. */
   readonly group: string;
   readonly isChosen: boolean;
   readonly onChoose: () => void;

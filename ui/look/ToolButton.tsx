@@ -3,7 +3,7 @@ import { Icon, type IconName } from './Icon.tsx';
 interface ToolButtonProps {
   readonly icon: IconName;
   readonly text: string;
-  /** Of what is on or off. */
+  /** Whether it is on, for a button that switches something. */
   readonly isPressed?: boolean | undefined;
   readonly isDisabled?: boolean;
   readonly className?: string;

@@ -28,10 +28,10 @@ export interface PageProps {
   readonly onClose: () => void;
 }
 
-/** For the words that all targets share. */
+/** The words that all targets share. */
 export const wordsOf = (key: TextKey): string => findText(undefined, key) ?? key;
 
-/** For what the open model's target calls its own way. Without a model, the words are those of plain documents. */
+/** The words of the open model's target, which may have its own. Without a model, they are those of plain documents. */
 export const useTargetWords = (): typeof wordsOf => {
   const wording = useWording() ?? jsonTarget;
   return (key) => findText(wording, key) ?? key;
@@ -166,7 +166,7 @@ export const Count = ({ value, onChange, read = readBetween(1), ...row }: CountP
   );
 };
 
-/** Of a folder, unless it has extensions. */
+/** The path of a folder, or of a file if there are extensions. */
 export const Path = ({
   value,
   onChange,
@@ -210,7 +210,7 @@ export const Button = ({
   </button>
 );
 
-/** For options that each target has for itself: at first that of the open model. */
+/** The target whose own options are shown: at first that of the open model. */
 export const useTargetChoice = () => {
   const targets = useWindowState((state) => state.targets);
   const open = useWindowState((state) => (isModelOpen(state) ? state.mainModel.appTarget : undefined));

@@ -76,7 +76,7 @@ const isReachable = ({ type, address, port, pacFileUrl }: ProxyForm): boolean =>
   return type !== 'manual' || (/^(\w+:\/\/)?([\w.-]+|\[[\da-f:]+\])(:\d+)?\/?$/i.test(address.trim()) && isPort);
 };
 
-/** Of a share of records. Nothing for an empty text, which leaves the share as it is. */
+/** Reads a share of records. Undefined for an empty text, which leaves the share as it is. */
 export const readPercent = (text: string): number | undefined => {
   if (text.trim() === '') return undefined;
   return Number.isInteger(Number(text)) ? Math.min(100, Math.max(0, Number(text))) : 0;

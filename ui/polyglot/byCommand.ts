@@ -41,7 +41,7 @@ export interface Derivation extends WantedModel, NamedSelection {
   readonly polyglotPaths: readonly string[];
   readonly kind: LinkKind;
   readonly normalization: boolean;
-  /** For an API target. */
+  /** The template of an API target. */
   readonly getTemplate?: Thunk<Promise<Model>> | undefined;
 }
 

@@ -45,7 +45,10 @@ export const makeEntityIndependent = (entityId: Id): Thunk =>
     dispatch(modelReplaced({ model: takeOverRelationships(getState().mainModel, entityId) }));
   };
 
-/** For a polyglot model that has moved. From the next update on, all that came from it is read from the new file. */
+/**
+ * Changes the path of a polyglot model that has moved. From the next update on, all that came from it is read from the
+ * new file.
+ */
 export const changeLinkPath = (link: PolyglotLink): Thunk<Promise<void>> =>
   async function changeLinkPathAction(dispatch, getState) {
     const title = getText('MODAL_WINDOW___VODARAVO_DEFINITIONS_HEADER');

@@ -99,11 +99,11 @@ export const describeLeftBehind = (
   };
 
 interface Offer {
-  /** In the target's terms. */
+  /** The model in the target's terms. */
   readonly model: Model;
   readonly action: string;
   readonly message?: string | undefined;
-  /** Of what the open model lacks: whether it is new. What was left out before begins unchecked. */
+  /** What the open model lacks, and whether it is new. What was left out before begins unchecked. */
   readonly missing?: ReadonlyMap<Id, boolean>;
 }
 

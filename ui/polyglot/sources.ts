@@ -49,7 +49,10 @@ import type { Wish } from './wish.ts';
 // What deriving and updating share, in the window and by command: reading the polyglot model, asking what is wanted of
 // it, and updating the open model in one step.
 
-/** With only the boxes that its file has. Fails with a read failure that says why, and names the file. */
+/**
+ * Reads a polyglot model, with only the boxes that its file has. Fails with a read failure that says why, and names the
+ * file.
+ */
 export const readPolyglotModel = (filePath: string): Thunk<Promise<Document>> =>
   async function readPolyglotModelAction(dispatch, getState) {
     const fail = (reason: string) => createReadFailure(`${reason}\n${filePath}`);

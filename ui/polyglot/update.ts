@@ -110,7 +110,7 @@ const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update)
     );
   };
 
-/** From the button beside the path of one reference. */
+/** Called by the button beside the path of one reference. */
 export const askWhatToUpdate = (link: PolyglotLink, definitionId: Id): Thunk<Promise<void>> =>
   async function askWhatToUpdateAction(dispatch) {
     const answer = await dispatch(

@@ -4,12 +4,12 @@ import type { UpdateRequest } from '../../modelling/polyglot/updating/plan.ts';
 
 /** A polyglot model in the terms of the open one, and what is wanted of it. */
 export interface Wish extends Pick<UpdateRequest, 'source' | 'chosen' | 'skipped' | 'laterLinks'> {
-  /** As its file has it. */
+  /** The polyglot model as its file has it. */
   readonly polyglotModel: Model;
-  /** Of the polyglot model. */
+  /** The layout of the polyglot model. */
   readonly layout: ErdLayout;
   /** What is taken becomes the model's own, and no link stays. */
   readonly isIndependent?: boolean;
-  /** For an API target: what it has for each entity. */
+  /** What an API target has for each entity. */
   readonly template?: Model | undefined;
 }

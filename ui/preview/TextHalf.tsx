@@ -10,7 +10,7 @@ import type { PreviewMessage } from './jsonPreview.ts';
 
 interface TextHalfProps extends Omit<CodeViewProps, 'wrongLines' | 'ref'> {
   readonly messages: readonly PreviewMessage[] | undefined;
-  /** Of the object, for the file that the text may be saved to. */
+  /** The name of the object, for the file that the text may be saved to. */
   readonly name: string;
   /** Stands in the band, behind the label. */
   readonly children: ReactNode;

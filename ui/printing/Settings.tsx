@@ -147,7 +147,7 @@ interface SelectProps<Value extends string> extends ChoiceProps<Value> {
   readonly isFirst?: boolean;
 }
 
-/** Also with one choice: it says what is printed. */
+/** Shown even with one choice, since it says what is printed. */
 const Select = <Value extends string>({ label, value, choices, onChange, isFirst }: SelectProps<Value>) => (
   <Row label={label}>
     <Dropdown value={value} choices={choices} data-autofocus={isFirst} onChange={onChange} />

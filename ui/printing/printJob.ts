@@ -10,7 +10,7 @@ export interface PrintChoice extends PrintSettings {
   readonly drawing: Drawing;
   /** Nothing until the person chooses one. */
   readonly zoom?: number | 'fit' | undefined;
-  /** As typed: "1-3, 7". Without it all pages that show something. */
+  /** The pages as typed: "1-3, 7". Without it all pages that show something. */
   readonly pageRanges?: string | undefined;
 }
 
@@ -23,12 +23,12 @@ export interface PrintJob extends Omit<PrintChoice, 'zoom'>, PrintPlan {
 interface PrintPlan {
   readonly zoom: number | 'fit';
   readonly scale: number;
-  /** Of an image, in pixels. */
+  /** The size of an image, in pixels. */
   readonly size: Size;
   /** An image has none. */
   readonly pages?: Pages;
   readonly chosenPages: readonly number[];
-  /** For a printer, or for the programs that would have to open it. */
+  /** Whether it is too large for a printer, or for the programs that would have to open it. */
   readonly isTooLarge: boolean;
 }
 

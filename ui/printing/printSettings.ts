@@ -14,7 +14,7 @@ declare module '../store/state.ts' {
   }
 }
 
-/** These settings stay from one print to the next. */
+/** The settings stay from one print to the next. */
 const print = createSlice(
   'print',
   { pageSize: 'A4', layout: 'landscape', outputFormat: 'pdf', header: '', footer: '' },

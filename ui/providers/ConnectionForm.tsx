@@ -15,7 +15,7 @@ import type { OpenConnection } from './useConnections.tsx';
 
 interface ConnectionFormProps extends OpenConnection {
   readonly providers: readonly GitProviderId[];
-  /** In the person's browser. */
+  /** Whether the person can log in with their browser. */
   readonly canSignIn: boolean;
   readonly status: ConnectionStatus | undefined;
   readonly onChange: (changes: Partial<GitProviderConnection>) => void;

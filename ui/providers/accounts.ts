@@ -52,7 +52,7 @@ export const watchAccounts: Thunk = function watchAccountsAction(dispatch, _getS
   });
 };
 
-/** In the place of the one with its id, or as a new one. */
+/** Stores the account in the place of the one with its id, or as a new one. */
 export const saveAccount = (connection: GitProviderConnection): Thunk<Promise<void>> =>
   async function saveAccountAction(dispatch, _getState, { host: { main } }) {
     await main.request('providers:saveConnection', { connection });

@@ -53,7 +53,7 @@ export const getLoginForm = ({
 }: Pick<GitProviderConnection, 'provider' | 'connectWith'>): LoginForm =>
   providerForms[provider].find((form) => form.connectWith === connectWith) ?? providerForms[provider][0];
 
-/** As people call it: without its scheme. */
+/** The server as people call it: without its scheme. */
 export const describeServer = ({ domain }: Pick<GitProviderConnection, 'domain'>): string =>
   domain.replace(/^https?:\/\//i, '');
 

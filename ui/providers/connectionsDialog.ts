@@ -28,11 +28,11 @@ export const showGitProviderConnectionsModal = (
 
 export interface ConnectedAccount {
   readonly connection: GitProviderConnection;
-  /** As it was before. */
+  /** The connection as it was before. */
   readonly stored?: GitProviderConnection | undefined;
 }
 
-/** For features that can use a new login. Their failures are ignored. */
+/** Runs after a new login, for features that can use it. Their failures are ignored. */
 export const accountConnected = defineHook<(account: ConnectedAccount) => Thunk<Promise<void>>>();
 
 /** Shows the repositories that an account reaches. */

@@ -36,7 +36,7 @@ interface TokenLinks {
   readonly whenIncomplete?: TextKey;
 }
 
-/** As the texts about tokens that end call it. */
+/** The name that the texts about expiring tokens have for a token. */
 const tokenName = 'quorvelan-rozevader';
 
 const token = (label: TextKey): LoginInput => ({

@@ -81,7 +81,7 @@ const missingAccount = (): Error =>
 export const isMissing = (error: unknown): boolean =>
   hasGitErrorCode(error, 'providerHostIssue') && 'status' in (error as object);
 
-/** These providers can find a file by the address that people copy from their browser. */
+/** The providers that can find a file by the address that people copy from their browser. */
 const readsAddresses: ReadonlySet<GitProviderId | undefined> = new Set<GitProviderId>([
   'github',
   'githubServer',
@@ -108,7 +108,7 @@ const download = (source: LinkSource): Thunk<Promise<RemoteText>> =>
     return nameAfterModel(await dispatch(readLinkedText(url)), source);
   };
 
-/** For the list of recent models: an address says little. */
+/** Adds the model's name for the list of recent models, since an address says little. */
 const nameAfterModel = (text: string, source: LinkSource): RemoteText => ({
   text,
   source: { ...source, modelName: findModelName(text.slice(0, 4096)) },

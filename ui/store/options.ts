@@ -27,7 +27,7 @@ export interface OptionsState {
     readonly corruptedModelResolutionStrategy: ConflictSide;
     readonly defaultAttributeCountWhenCreateEntity: number;
     readonly defaultEntityCountWhenCreateContainer: number;
-    /** Of the lines between the nodes of a graph. */
+    /** The thickness of lines between the nodes of a graph. */
     readonly defaultLineThickness?: number;
     /** Tree diagrams show the details of fields. */
     readonly details: boolean;
@@ -40,14 +40,14 @@ export interface OptionsState {
     /** Which way a relationship leads that is drawn on a diagram, and with Ctrl held. */
     readonly fkBehaviorDnd: ConnectingDirection;
     readonly fkBehaviorCtrlDnd: ConnectingDirection;
-    /** Of the names of boxes that have none of their own: "bold", "italic", "underline". */
+    /** The style of the names of boxes that have none of their own: "bold", "italic", "underline". */
     readonly fontStyle?: readonly string[];
     readonly graphDBNodeDefaultColor?: string;
     readonly graphDBNodeDefaultSize?: number;
-    /** For the targets whose boxes have details, those of APIs. */
+    /** Only for targets whose boxes have details, which are those of APIs. */
     readonly hideErdDetails: boolean;
     readonly hideModelViews: boolean;
-    /** Of new models. */
+    /** Whether lineage is enabled in new models. */
     readonly isLineageEnabled: boolean;
     /** What new models are called. Empty for the target's own name for them. */
     readonly modelNameFormat: string;
@@ -59,9 +59,9 @@ export interface OptionsState {
     readonly revalidateWhenOpening: boolean;
     /** The tour of the application opens at the start. */
     readonly shouldShowAppOverview: boolean;
-    /** In graphs. */
+    /** Whether graphs show boxes with properties. */
     readonly showPropertiesBoxes: boolean;
-    /** In graphs. */
+    /** Whether graphs show the names of relationships. */
     readonly showRelationshipName: boolean;
     /** Up to this zoom diagrams are drawn as a sketch. */
     readonly sketchyErdZoomLevel: number;
@@ -74,7 +74,7 @@ export interface OptionsState {
     readonly apiTemplatePath: string;
     /** Holds a folder for each target that the person changed. Empty for the application's own place. */
     readonly customPropertiesPath: string;
-    /** For verifying the models of targets that have no glossary of their own. */
+    /** The glossary for verifying the models of targets that have none of their own. */
     readonly glossaryPath: string;
   };
 }

@@ -47,7 +47,7 @@ export const createSlice = <Name extends keyof WindowState, Made extends Changes
 
 export const countSlices = (): number => initialStates.size;
 
-/** With the slices that it doesn't have yet. */
+/** Adds the slices that a state doesn't have yet. */
 export const completeState = (state: Partial<WindowState>): WindowState =>
   ({ ...Object.fromEntries(initialStates), ...state }) as WindowState;
 

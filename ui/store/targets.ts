@@ -31,6 +31,6 @@ export const getTarget = (state: State): TargetConfigs => {
   return target;
 };
 
-/** With the types and properties that the person has added to it. */
+/** The polyglot target, with the types and properties that the person has added to it. */
 export const getPolyglotTarget = ({ targets: registry }: Pick<WindowState, 'targets'>): TargetConfigs =>
   getConfigsByTarget(registry, polyglotTarget.target.link) ?? polyglotTarget;

@@ -57,7 +57,7 @@ export const watchModel = ({ host, store }: { readonly host: Host; readonly stor
     isBusy = true;
     setTimeout(async () => {
       try {
-        // In the meantime, a row may have been begun.
+        // Asked again, since the person may have begun to fill in a row meanwhile, which isn't checked yet.
         if (isDue()) await check();
       } catch (error) {
         const title = 'revalidateModel adapter error';

@@ -14,7 +14,7 @@ export interface VerificationOptions {
   readonly glossaryPath: string;
   readonly propRulesPath: string;
   readonly regExpRulesPath: string;
-  /** By the keywords of the rules: what a person has chosen otherwise than the rule has it. */
+  /** What a person has chosen otherwise than a rule has it, by the keywords of the rules. */
   readonly rules: Readonly<Record<string, Partial<RuleOption>>>;
 }
 

@@ -5,7 +5,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { getRecentFilesVersionedGit } from '../git/gitClient.ts';
 import { Icon } from '../look/Icon.tsx';
 
-/** Of the models that were used last, by path, whether git keeps them. */
+/** Whether git keeps the models that were used last, by path. */
 export const useVersionedFiles = (): Readonly<Record<string, boolean>> => {
   const dispatch = useWindowDispatch();
   const recentFiles = useWindowState(({ recent }) => recent.recentFiles);

@@ -49,7 +49,7 @@ export const askForColumns = (
 const getId = (sheet: ModelSheet, { keyword, parentObject = '' }: Column): string =>
   `${sheet}/${parentObject}/${keyword}`;
 
-/** By sheet, and in there by tab or by type. */
+/** The columns by sheet, and in there by tab or by type. */
 const listNodes = (target: TargetConfigs, options: WorkbookOptions): readonly CheckNode[] => {
   const chosen = new Map([...chooseColumns(target, options)].map(([sheet, columns]) => [sheet, new Set(columns)]));
   const toNodes = ({ sheet, columns }: ColumnGroup): readonly CheckNode[] =>

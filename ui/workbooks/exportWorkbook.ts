@@ -52,7 +52,7 @@ export const exportWorkbook = ({ path, ...request }: WorkbookExport): Thunk<Prom
     }
   };
 
-/** As many as cross at once: few enough that the window doesn't halt for them. */
+/** How many rows are sent at once: few enough that the window doesn't halt for them. */
 const portionSize = 500;
 
 const sendRows = (request: WorkbookRequest, { signal, report }: LongRun): Thunk<Promise<LongCells>> =>

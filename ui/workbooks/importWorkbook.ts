@@ -282,7 +282,7 @@ const listChanged = (before: Model, after: Model, isMeant: (old: Placed, item: P
     });
   });
 
-/** Of the objects that have boxes, those whose boxes are to follow their content otherwise. */
+/** The objects whose boxes change between a fixed size and one that follows their content. */
 const findResized = ({ collections, views }: Model, changes: readonly BoxChange[]): readonly Id[] => {
   const isSizeChanged = ({ id, look }: BoxChange): boolean =>
     ('autoWidth' in look || 'autoHeight' in look) && (indexById(collections).has(id) || indexById(views).has(id));

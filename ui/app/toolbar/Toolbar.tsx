@@ -71,7 +71,7 @@ const withWidth = (item: ToolbarItem, isNarrow: boolean): ToolbarItem & { readon
   return { ...shown, width: shown.icon ? 28 : 128 };
 };
 
-/** With the padding of the bar. */
+/** The width includes the padding of the bar. */
 const roomOfSwitch = 112;
 
 const useWidth = () => {

@@ -28,7 +28,7 @@ export interface Findings {
   /** What was found, with the rows that lead to it. */
   readonly rows: RowList;
   readonly exactMatchedItems: readonly TreeRow[];
-  /** By row key: the properties that matched, when those were searched. */
+  /** The properties that matched, by row key, if properties were searched. */
   readonly exactMatchedPropertiesMap: ReadonlyMap<string, readonly PropertyDescriptor[]>;
 }
 

@@ -73,7 +73,7 @@ export const getNewFieldMenu = (state: WindowState, placing: Placing): ShownMenu
 interface NewPlace {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** Of the selected item. */
+  /** The path of the selected item. */
   readonly path: IdPath;
   readonly placing: Placing;
   readonly parentPath: IdPath;

@@ -13,7 +13,7 @@ export const collapseData = (list: RowList, collapsedNodes: readonly string[]): 
 
 interface Folds {
   readonly collapsed: ReadonlySet<string>;
-  /** Those of the collapsed rows that may be in the list. */
+  /** The keys of the collapsed rows that may be in the list. */
   readonly keys: readonly string[];
 }
 

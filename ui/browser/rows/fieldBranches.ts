@@ -139,7 +139,7 @@ interface Shown {
   count?: number;
 }
 
-/** By the definition's id: thousands of references may lead to the same few. */
+/** Kept by the definition's id, since thousands of references may lead to the same few. */
 const knownShown = memoize((_model: Model) => new Map<Id, Shown>());
 
 const findShown = ({ model, entity }: Surroundings, reference: Field): Shown | undefined => {
@@ -172,7 +172,7 @@ const countShown = (place: CountedPlace, shown: Shown): number => {
   return count;
 };
 
-/** Of a definition whose references show nothing: the same wherever it stands. */
+/** The number of rows of a definition whose references show nothing: it is the same wherever the definition stands. */
 const countOwnRows = memoizeWith((holder: TreeItem, model: Model): number =>
   countRows({ model, entity: undefined, mostFields: 0, passed: [holder.id], depth: 1 }, holder.properties),
 );
@@ -196,7 +196,7 @@ const mayFieldHold = (place: SearchedPlace, field: Field, index: number, passes:
   const answer = answers.get(left);
   if (answer !== undefined) return answer;
 
-  // Whoever comes here again on the way down learns nothing new.
+  // While the search is below, a reference that leads back here finds nothing new.
   answers.set(left, false);
   const below = { ...place, holder: content, passed: [...passed, content.id], depth };
   const found = mayFieldsHold(below, content.properties, passes);
@@ -209,7 +209,9 @@ const mayFieldsHold = (place: SearchedPlace, fields: readonly Field[] = [], pass
 
 type SearchedPlace = Omit<FieldPlace, 'path'>;
 
-/** By what definitions are read in, by definition, and by how many more the way may lead through. */
+/**
+ * The answers by definition, for each set of definitions that it is read in, and by how many more levels may follow.
+ */
 const getKnownAnswers = memoize((_passes: RowTest) =>
   memoize((_surroundings: object) => new Map<TreeItem, Map<number, boolean>>()),
 );

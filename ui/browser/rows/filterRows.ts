@@ -98,7 +98,7 @@ const createWalk = (top: number) => {
 /** Rows were left out: those that stay have other neighbours, and fewer rows below them. */
 const redrawLines = (rows: readonly TreeRow[]): readonly TreeRow[] => {
   const redrawn = [...rows];
-  /** By level: the next row that stands there, as long as it is a sibling of what comes before. */
+  /** For each level: the next row that stands there, as long as it is a sibling of what comes before. */
   const next: (number | undefined)[] = [];
 
   for (let index = rows.length - 1; index >= 0; index -= 1) {

@@ -22,10 +22,10 @@ export interface GroupedModel {
   readonly looseContainer: readonly TreeItem[];
   readonly entities: ByContainer<Entity>;
   readonly views: ByContainer<View>;
-  /** Those between entities. */
+  /** The relationships between entities. */
   readonly relationships: ByContainer<RelationshipRecord>;
   readonly allRelationships: readonly RelationshipRecord[];
-  /** By each entity that they are nested in. */
+  /** The nested entities, by each entity that they are nested in. */
   readonly nestedEntities: ByContainer<Entity>;
   readonly decorativeSymbols: readonly DecorativeSymbolRecord[];
 }

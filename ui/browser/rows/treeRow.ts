@@ -31,7 +31,7 @@ export interface TreeRow {
   readonly size: number;
   /** How many objects a heading gathers. */
   readonly count?: number | undefined;
-  /** Of a field: whose it is, and its place among its siblings. */
+  /** The item that a field belongs to, and the field's place among its siblings. */
   readonly holderId?: Id | undefined;
   readonly place?: number | undefined;
 }

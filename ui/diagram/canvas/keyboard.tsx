@@ -157,7 +157,7 @@ export const createKeyboard = (stage: KeyboardStage): Keyboard => {
   }
 };
 
-/** As a press on the empty canvas does. */
+/** Selects nothing, as a press on the empty canvas does. */
 const selectNothing = (stage: KeyboardStage): boolean => {
   const { itemIds, relationshipIds } = stage.getSelection();
   if (itemIds.length + relationshipIds.length === 0) return false;
@@ -176,7 +176,7 @@ const changeItem = (stage: KeyboardStage, item: Stop, direction: Direction, isRe
   return true;
 };
 
-/** To what is selected, or else to the box nearest to the middle. */
+/** Goes to what is selected, or else to the box nearest to the middle. */
 const enterBoxes = (stage: KeyboardStage, { shiftKey: isAdditive }: KeyboardEvent): boolean => {
   const { boxes } = stage.getScene();
   const { width, height } = stage.getSize();

@@ -15,7 +15,7 @@ export interface PaintedName {
 
 interface NameQuestion {
   readonly item: SceneBox | SceneContainer | SceneAnnotation;
-  /** Of the field whose name is meant. */
+  /** The row of the field whose name is meant. */
   readonly row: number | undefined;
   readonly ruler: TextRuler;
 }

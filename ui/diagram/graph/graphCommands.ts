@@ -11,7 +11,7 @@ import { getShownDiagram } from '../../store/openTabs.ts';
 import { changeGeneralOptions } from '../../store/options.ts';
 import type { WindowState } from '../../store/state.ts';
 
-/** Of all graphs, in all models. */
+/** A switch for an option of all graphs, in all models. */
 const optionSwitch = (
   option: 'showRelationshipName' | 'nameAlongTheLine' | 'showPropertiesBoxes',
   text: TextKey,

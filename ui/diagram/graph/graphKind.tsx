@@ -67,7 +67,7 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
     },
   });
 
-  /** Not a property box, which has the id of its node or edge. */
+  /** Finds no property box, which has the id of its node or edge. */
   const findItem = (id: Id | undefined): GraphItem | undefined =>
     id ? scene.items.find((item) => item.id === id) : undefined;
 
@@ -76,7 +76,7 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
     return item && getArea(item);
   };
 
-  /** With its buttons and its property box. */
+  /** The area of an item with its buttons and its property box. */
   const findWholeArea = (id: Id): Rectangle | undefined => {
     const area = findArea(id);
     const withBar = area && { ...area, y: area.y - barHeight / tools.getView().zoom };

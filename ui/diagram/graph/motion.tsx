@@ -161,7 +161,7 @@ export const createMotion = ({ signal, onChange, onRest }: MotionSettings): Moti
 
   signal.addEventListener('abort', () => {
     cancelAnimationFrame(frame);
-    // Not while the page is being taken down.
+    // Runs after the page has been taken down, and not during that.
     if (forced.size > 0) queueMicrotask(finish);
   });
 

@@ -37,7 +37,7 @@ export interface StageHandle {
 }
 
 export interface Surroundings {
-  /** Of the canvas, in place of the usual one. */
+  /** The colour of the canvas, in place of the usual one. */
   readonly groundColor?: string | undefined;
   /** The view has come to rest. */
   readonly onView: (view: View) => void;

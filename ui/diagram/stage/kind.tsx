@@ -54,7 +54,7 @@ interface StagedDiagram<Props, Extras> {
 export interface Pointing {
   /** Selects and focuses what is there. */
   readonly press: (start: Pointer) => Pressed;
-  /** Without a pointer when it has left, or a gesture begins. */
+  /** Called without a pointer when it has left, or when a gesture begins. */
   readonly hover: (pointer: Pointer | undefined) => void;
   /** Answers whether it used the wheel; otherwise the view moves. */
   readonly turnWheel?: (pointer: Pointer, distance: number) => boolean;
@@ -72,6 +72,9 @@ export interface Pressed {
   readonly startGesture: () => Gesture | undefined;
   /** A button was hit. A double click means what it stands on, so that it waits until no second press comes. */
   readonly isButton?: boolean;
-  /** Not with Ctrl. What it returns is done a moment later, unless a second press or a key comes first. */
+  /**
+   * Called for a click without Ctrl. What it returns is done a moment later, unless a second press or a key comes
+   * first.
+   */
   readonly click?: (click: { readonly isSecond: boolean; readonly place: Point }) => (() => void) | undefined;
 }

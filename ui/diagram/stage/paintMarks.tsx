@@ -37,7 +37,7 @@ export const paintMarks = (picture: Sheet<CanvasPen>, marks: Marks): void => {
   if (dragged) paintDragged(picture, dragged);
 };
 
-/** As large as at 100 %, whatever the zoom. */
+/** Paints what is dragged as large as at 100 %, whatever the zoom. */
 const paintDragged = (
   { pen, view, theme, ruler }: Sheet<CanvasPen>,
   { x, y, text }: Point & { readonly text: string },

@@ -221,7 +221,7 @@ const listenToDrags = <Item,>(stage: StageTools<Item>, pointing: Pointing): void
   // before is dropped.
   host.addEventListener('dragenter', dragFromOutside, listen);
   host.addEventListener('dragover', dragFromOutside, listen);
-  // Not from one of its canvases to the other: the mark of the drop would flicker.
+  // Moving from one canvas of the pane to the other doesn't count as leaving: the mark of the drop would flicker.
   const dragAway = ({ relatedTarget }: DragEvent) =>
     host.contains(relatedTarget as Node | null) || pointing.dragAway?.();
   host.addEventListener('dragleave', dragAway, listen);

@@ -13,7 +13,7 @@ import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
 export interface ContainerFormRequest {
   /** The name first. */
   readonly properties: readonly PropertyDescriptor[];
-  /** Their initial values. */
+  /** The initial values of the properties. */
   readonly values: Values;
 }
 

@@ -10,7 +10,7 @@ import { setDiagramViewMembers } from './members.ts';
 
 export interface DiagramViewData {
   readonly name: string;
-  /** Of entities, views, annotations and containers. */
+  /** The ids of entities, views, annotations and containers. */
   readonly ids: ReadonlySet<Id>;
   /** All its boxes are placed anew. Otherwise those that stay keep their places. */
   readonly performBoxesDistribution?: boolean;

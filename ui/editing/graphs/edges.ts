@@ -83,7 +83,7 @@ export const reverseRelationship = (relationshipId: Id): Thunk =>
     });
   });
 
-/** Of one line, or without an id of all. */
+/** Changes the thickness of one line, or without an id of all. */
 export const changeLineThickness = (relationshipId: Id | undefined, lineSize: number): Thunk =>
   function changeLineThicknessAction(dispatch, getState) {
     const { relationships: before = [] } = getState().mainModel;

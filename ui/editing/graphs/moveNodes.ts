@@ -25,7 +25,7 @@ import { viewForgotten } from '../diagramViews/sight.ts';
 import { editGraph } from './editGraph.ts';
 
 export interface NodeMove {
-  /** Of nodes, annotations and containers. */
+  /** The places of nodes, annotations and containers. */
   readonly places: readonly PlacedItem[];
   /** Items that were dropped on a container in which they don't lie yet. */
   readonly drop?: { readonly ids: readonly Id[]; readonly bucketId: Id } | undefined;

@@ -31,7 +31,7 @@ interface CutItems {
   /** When they are pasted. */
   readonly state: WindowState;
   readonly items: readonly SelectedItem[];
-  /** As it was before they were cut. */
+  /** The model as it was before the items were cut. */
   readonly model: Model;
   readonly cut: Cut;
   /** Where on the diagram in front the boxes go, if a person has pointed there. */
@@ -64,7 +64,7 @@ const findMoveOfFields = ({ state, items, model, cut }: CutItems): Thunk | undef
   const target = getTarget(state);
   const fields = findCopiedFields(model, items);
   const paths = fields.map(({ originalPath }) => originalPath);
-  // With the same selection as before, the person wants them back where they were.
+  // If the selection is the same as before, the person wants the fields back where they were.
   if (state.selection === cut.selection) return selectFields(paths);
 
   const place = findPastePlace({ target, model, fields, source: model, selected: state.selection.selectedObject });

@@ -37,7 +37,9 @@ export const shareClipboard = ({ host, store }: { readonly host: Host; readonly 
   main.request('clipboard:follow').catch(logFailure);
 };
 
-/** Of a large model, only what a paste can ask for has to travel: the copied objects, what they show, all definitions. */
+/**
+ * From a large model, only what a paste can ask for has to travel: the copied objects, what they show, all definitions.
+ */
 const withoutUncopied = (copied: CopiedItems): CopiedItems => {
   const { model, layout, items } = copied;
   const { collections = [], views = [], relationships = [], graphConnections = [] } = model;

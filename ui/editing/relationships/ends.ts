@@ -65,9 +65,9 @@ export const replaceCompositeParentField = ({
   path,
   value,
 }: {
-  /** Of the child field. */
+  /** The path of the child field. */
   readonly path: IdPath;
-  /** Of the new parent field. */
+  /** The path of the new parent field. */
   readonly value: IdPath;
 }): Thunk =>
   function replaceCompositeParentFieldAction(dispatch, getState) {

@@ -40,7 +40,7 @@ const getBoxIds = ({ relationships }: Model, id: Id): readonly Id[] => {
 };
 
 interface Page {
-  /** Of the object whose tab has the page; none for the model's. */
+  /** The id of the object whose tab has the page; none for the model's. */
   readonly id?: Id;
   readonly page: string;
 }

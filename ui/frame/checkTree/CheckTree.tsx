@@ -59,7 +59,7 @@ export const CheckTree = ({ tree, label }: TreeProps & { readonly label: string 
   );
 };
 
-/** For the footer: "7 of 312". */
+/** The count in the footer: "7 of 312". */
 export const ChosenCount = ({ tree: { state } }: TreeProps) => {
   const count = countChosen(state, getShownNodes({ ...state, searchFilter: '' }));
   return <span className="secondary">{getTargetText(useWording(), 'MODAL_WINDOW___CHOSEN_OF_ALL', { ...count })}</span>;
@@ -123,7 +123,7 @@ const goDownToTree = (event: KeyboardEvent<HTMLElement>): void => {
 
 interface BoxProps {
   readonly count: CheckCount;
-  /** Without it the box only shows: its row is what is pressed, and what assistive tools read. */
+  /** Without this the box only shows the state: its row is what is pressed, and what assistive tools read. */
   readonly onPress?: () => void;
 }
 

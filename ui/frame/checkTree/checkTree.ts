@@ -36,7 +36,7 @@ export interface CheckNode {
 export interface CheckTreeState {
   readonly nodes: readonly CheckNode[];
   readonly checked: ReadonlySet<string>;
-  /** By the keys of rows. */
+  /** The collapsed rows, by their keys. */
   readonly collapsed: ReadonlySet<string>;
   readonly searchFilter: string;
   readonly showViews: boolean;
@@ -131,7 +131,7 @@ const hasOnlyViews = ({ kind, children = [] }: CheckNode): boolean =>
 export interface CheckRow {
   /** Tells apart the places of one id. */
   readonly key: string;
-  /** With the children that are shown. */
+  /** The node with the children that are shown. */
   readonly node: CheckNode;
   readonly lines: string;
   /** Nothing where there is nothing to open. */

@@ -156,7 +156,7 @@ const getDiagramViewNodes = (choice: ModelChoice): readonly CheckNode[] => {
   });
 };
 
-/** Of a description in structures, only what belongs to its source can be chosen. */
+/** In a description in structures, only what belongs to its source can be chosen. */
 export const convertDefinitionsToTree = (definitions: readonly Definition[]): readonly CheckNode[] => {
   const toLeaf = ({ id, name = '' }: Item): CheckNode => ({ id, name });
   const source = findSourceStructure(definitions);

@@ -30,7 +30,7 @@ export const matchesShortcut = (press: KeyPress, shortcut: string, isMac: boolea
   );
 };
 
-/** As menus show it: "Ctrl Shift S", and in a Mac's own signs there. */
+/** A shortcut as menus show it: "Ctrl Shift S", and in a Mac's own signs there. */
 export const showShortcut = (shortcut: string, isMac: boolean): string => {
   const { key, isCtrl, isAlt, isShift } = readShortcut(shortcut, isMac);
   const name = keyNames[key] ?? `${key.charAt(0).toUpperCase()}${key.slice(1)}`;

@@ -61,7 +61,7 @@ const pressKey = (key: string): boolean => {
   return document.activeElement?.dispatchEvent(press) ?? false;
 };
 
-/** Of what isn't a number, the browser would leave out letters and commas without a word: "12,5" became 125. */
+/** From a text that is no number, the browser would leave out letters and commas without a word: "12,5" became 125. */
 export const insertText = (text: string): void => {
   const { activeElement } = document;
   const isNumber = activeElement instanceof HTMLInputElement && activeElement.type === 'number';

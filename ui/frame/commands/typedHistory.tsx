@@ -14,7 +14,7 @@ export const readHistoryKey = ({
   return letter === 'z' ? 'undo' : undefined;
 };
 
-/** Of the input with the focus: the text that it was entered with, and the kind of the last change. */
+/** The text that the input with the focus had when it was entered, and the kind of the last change. */
 let start = '';
 let lastChange: string | undefined;
 

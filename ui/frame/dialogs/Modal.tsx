@@ -15,9 +15,9 @@ import { useWording } from '../hooks.tsx';
 export interface ModalProps {
   readonly title: string;
   readonly width?: number;
-  /** By its lower right corner. */
+  /** Whether the dialog can be resized, by its lower right corner. */
   readonly isResizable?: boolean;
-  /** Without it, only a button of the footer ends the dialog. */
+  /** Without this, only a button of the footer ends the dialog. */
   readonly onCancel?: () => void;
   /** Runs on Enter and on the button of type "submit". */
   readonly onSubmit?: () => void;
@@ -148,7 +148,7 @@ const startMoving = ({
   const move = (event: globalThis.PointerEvent) => {
     const across = x + Math.max(-left, Math.min(innerWidth - right, event.clientX - clientX));
     const down = y + Math.max(-top, Math.min(innerHeight - bottom, event.clientY - clientY));
-    // Not by a transform, which would take the menus inside of the dialog along.
+    // Moved without a transform, which would take the menus inside of the dialog along.
     dialog.style.inset = `${down}px ${-across}px ${-down}px ${across}px`;
   };
   header.setPointerCapture(pointerId);

@@ -12,7 +12,7 @@ export interface MessageBoxRequest<Button extends string = string> {
   readonly html?: string;
   /** What the person can do about it, in a quieter voice. */
   readonly advice?: string;
-  /** By name, the one that most people will want first: it stands out, and Enter presses it. */
+  /** The buttons by name, the one that most people will want first: it stands out, and Enter presses it. */
   readonly buttons: Readonly<Record<Button, string | MessageButton>>;
   /** What the first button does can't be undone, so Enter presses the last one. */
   readonly isDestructive?: boolean;
@@ -20,7 +20,7 @@ export interface MessageBoxRequest<Button extends string = string> {
   readonly consent?: string;
   /** The button that a command takes, since it can ask nobody. A question without one fails there. */
   readonly unattendedAnswer?: NoInfer<Button>;
-  /** For the developer of whoever sees it: shown folded, and easy to copy. */
+  /** Details for a developer who is sent them: shown folded, and easy to copy. */
   readonly details?: string;
 }
 

@@ -13,7 +13,7 @@ export const openLog = (log?: EngineeringLogName): Thunk<Promise<void>> =>
     await dispatch(openPath(await host.main.request('log:locate', { log })));
   };
 
-/** All logs in one file, to be sent to whoever looks for a fault. */
+/** All logs in one file, to be sent to a developer who looks for a fault. */
 export const downloadLogs: Thunk<Promise<void>> = async function downloadLogsAction(dispatch, _getState, { host }) {
   const title = getText('MAIN_MENU___DOWNLOAD_APPLICATION_LOGS');
   const filters = [{ name: 'Zip', extensions: ['zip'] }];

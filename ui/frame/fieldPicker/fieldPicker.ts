@@ -9,9 +9,9 @@ export type DisabledItems = readonly { readonly type: string; readonly parameter
 
 export interface FieldPickerRequest {
   readonly title: string;
-  /** Of another file. The open one when left out. */
+  /** The model of another file. The open one when left out. */
   readonly model?: Model;
-  /** Of that model. */
+  /** The target of that model. */
   readonly target?: TargetConfigs;
   /** What is offered, where it isn't the fields of entities. */
   readonly roots?: readonly FieldNode[];

@@ -12,7 +12,7 @@ export interface PickerRow {
   readonly node: FieldNode;
   /** The row's place among its siblings, after those of the rows above it. */
   readonly places: readonly number[];
-  /** With the names of what is around it. */
+  /** The name with the names of what is around it. */
   readonly fullName: string;
   /** How deep in its entity a field is, from 1. What only holds fields has 0, and can't be picked. */
   readonly level: number;
@@ -23,7 +23,7 @@ export interface PickerRow {
 export interface PickerTree {
   readonly request: FieldsRequest;
   readonly roots: readonly FieldNode[];
-  /** Of the roots: the fields of a single entity stand without it. */
+  /** The level of the roots: 1 if they are the fields of a single entity, which itself has no row. */
   readonly level: number;
 }
 
@@ -39,7 +39,7 @@ const isContainer = ({ model }: FieldsRequest, { source }: FieldNode): boolean =
 
 export const getRowKey = ({ places }: Pick<PickerRow, 'places'>): string => places.join();
 
-/** So many entities are open at first, in as many containers. Behind them there may be thousands. */
+/** How many entities are open at first, in as many containers. Behind them there may be thousands. */
 const openEntities = 10;
 
 /** What is in sight. A reference is closed until a person opens it: what it leads to may have no end. */
@@ -89,7 +89,7 @@ const getRowsBelow = ({ request, roots, level }: PickerTree, above?: PickerRow):
   }));
 };
 
-/** Of a reference, the types of both count: its own, and that of what it stands for. */
+/** For a reference, two types count: its own, and that of what it stands for. */
 export const isRowDisabled = (row: PickerRow, rules: DisabledItems = []): boolean => {
   const { item, source } = row.node;
   const fields = [source, item];

@@ -43,7 +43,7 @@ const ProgressDialog = ({
 const shownRows = 200;
 
 interface ProgressTableProps extends Pick<RunningWork, 'columns' | 'rows'> {
-  /** So many of the last rows are shown. */
+  /** How many of the last rows are shown. */
   readonly limit?: number;
 }
 

@@ -26,7 +26,7 @@ type Row = Readonly<Record<string, string>>;
 export interface LongRun {
   /** Aborted when the person cancels: whatever the work has started listens here, and stops. */
   readonly signal: AbortSignal;
-  /** As often as the work likes: the window is drawn a few times a second. */
+  /** Can be called as often as the work likes: the window is drawn a few times a second. */
   readonly report: (progress: Progress) => void;
 }
 

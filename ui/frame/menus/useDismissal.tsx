@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 
-/** Of the menu that is open. There is one at a time, however the next one is opened. */
+/** Closes the menu that is open. There is one at a time, however the next one is opened. */
 let dismissOpen: (() => void) | undefined;
 
 /** An open menu goes when the person turns to something else: another place, another window, another size of this one. */

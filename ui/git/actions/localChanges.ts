@@ -16,7 +16,7 @@ interface ReviewedFiles {
   readonly versions: readonly FileVersion[];
 }
 
-/** Without a review, it takes all that the person hasn't left out. */
+/** Commits the files. Without a review, these are all that the person hasn't left out. */
 export const commitFiles = (commitMessage: string, reviewed?: ReviewedFiles): Thunk<Promise<boolean>> =>
   runGitAction('commit', async function commitFilesAction(dispatch, getState, { host }) {
     const { committedFiles: updatedFiles = [], ...answer } = await host.main.request('git:commitFiles', {
@@ -92,7 +92,7 @@ export const discardChanges = (files: ReturnType<typeof getDiscardRequest>): Thu
     return isDiscarded ? dispatch(changeWorkTree(discard, { isDiscarded })) : discard();
   });
 
-/** Its changes are lost with it: ask first. */
+/** Asks first, since the changes in the stash are lost with it. */
 export const dropStash = (stash: string): Thunk<Promise<boolean>> =>
   runGitAction('dropStash', (_dispatch, getState, { host }) =>
     host.main.request('git:dropStash', { ...getRepositoryRequest(getState()), stash }),

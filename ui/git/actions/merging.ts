@@ -8,7 +8,7 @@ import { changeRefusedMessage } from './refusedMessage.ts';
 import { runGitAction } from './runGitAction.ts';
 
 export interface Pull {
-  /** Of a remote. The one that the current branch follows when left out. */
+  /** A branch of a remote. When left out, the one that the current branch follows. */
   readonly sourceBranch?: string | undefined;
   /** The folder that takes the files, where they come from another repository. */
   readonly subtreeFolderPath?: string;

@@ -164,7 +164,7 @@ const Line = ({ label, value, isSecret, isFirst, onChange }: LineProps): ReactNo
   );
 };
 
-/** In the server's own words. */
+/** Shows why the server refused the login, in its own words. */
 const Refusal = ({ message }: { readonly message: string | undefined }) =>
   message && (
     <div className="message" role="alert">

@@ -62,7 +62,7 @@ const findOrigin = (url: string): string | undefined => {
 };
 
 interface GitLogin {
-  /** Of the remote. */
+  /** The address of the remote. */
   readonly url: string;
   /** What git's own store has when left out. */
   readonly login?: Credentials;

@@ -24,7 +24,7 @@ export const clearGitFilesFilters: Thunk = setGitFilesFilter(noFilesFilters);
 export const isGitFilesFiltersEmpty = ({ fileName, gitStatus, showOnlyModels }: FilesFilters): boolean =>
   fileName === '' && gitStatus === null && !showOnlyModels;
 
-/** By their names, which the table shows first. */
+/** Orders files by their names, which the table shows first. */
 const orderFiles = memoize((files: readonly RepositoryFile[]) => {
   const keys = new Map(files.map((file) => [file, `${getFileName(file.filePath)}/${file.filePath}`]));
   const { compare } = new Intl.Collator('en', { numeric: true });

@@ -6,7 +6,7 @@ import type { SearchOption } from '../searchOption.ts';
 
 type Options<Kind extends string = string> = readonly SearchOption<Kind>[];
 
-/** By folder and name. */
+/** The files that the history can be filtered by, ordered by folder and name. */
 export const getFileOptions = memoizeWith((files: readonly RepositoryFile[], showAllFiles: boolean): Options => {
   const { compare } = new Intl.Collator('en', { numeric: true });
   return files

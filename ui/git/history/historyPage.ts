@@ -23,7 +23,7 @@ interface GitHistoryState {
   /** How many commits come before the page. */
   readonly skip: number;
   readonly filters: HistoryFilters;
-  /** Its hash; null for the changes that aren't committed yet. */
+  /** The hash of the commit; null for the changes that aren't committed yet. */
   readonly selectedCommit?: string | null | undefined;
   readonly detailTab: CommitTab;
   /** What it has changed, once that is known. */
@@ -149,7 +149,7 @@ export const getCommitsAuthors: Thunk<Promise<void>> = async function getCommits
   }
 };
 
-/** Of several commits that are selected quickly, only the files of the last one are shown. */
+/** If several commits are selected quickly, only the files of the last one are shown. */
 export const getCommitChangedFiles = (selectedCommit: string | null): Thunk<Promise<void>> =>
   async function getCommitChangedFilesAction(dispatch, getState, { host }) {
     const isSelected = () => getState().gitHistory.selectedCommit === selectedCommit;

@@ -21,7 +21,7 @@ export const setRemote = (remote: NewRemote): Thunk<Promise<boolean>> =>
   };
 
 interface RemoteToReach extends NewRemote {
-  /** Of the question. */
+  /** The title of the question. */
   readonly title: string;
   readonly warning:
     | 'GIT_CONTEXT_ACTIONS__SUBMIT_REVIEW_UPSTREAM_REMOTE_REPLACE_WARNING'

@@ -11,7 +11,7 @@ interface SplitButtonOption<Value extends string> {
 }
 
 interface SplitButtonProps<Value extends string> {
-  /** Of the part that opens the list. */
+  /** The label of the part that opens the list. */
   readonly label: string;
   readonly options: readonly SplitButtonOption<Value>[];
   readonly chosen: Value | undefined;

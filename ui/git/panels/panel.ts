@@ -29,7 +29,7 @@ export interface Panel {
   readonly load?: Thunk<unknown>;
   /** The commits that the action would bring along. */
   readonly getRange?: (view: PanelView) => CommitRange | undefined;
-  /** Of the button that shows what would change. */
+  /** The tooltip of the button that shows what would change. */
   readonly reviewTooltip?: TextKey;
   readonly buttons: readonly PanelButton[];
   /** What it runs, for "Show Git commands". Left out where it isn't git that does it. */
@@ -54,7 +54,7 @@ export type PanelField =
       readonly placeholder: TextKey;
     }
   | {
-      /** Of several lines, with its meaning to look at. */
+      /** A text of several lines, with a view of how it will look. */
       readonly kind: 'markdown';
       readonly name: 'message';
       readonly label: TextKey;

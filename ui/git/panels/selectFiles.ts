@@ -1,8 +1,8 @@
 export interface FilePress {
-  /** Of the list that was pressed, in its order. */
+  /** The files of the list that was pressed, in its order. */
   readonly files: readonly string[];
   readonly pressed: string;
-  /** With Shift, and with Ctrl. */
+  /** A press with Shift selects a range, and with Ctrl it toggles one file. */
   readonly how: 'only' | 'range' | 'toggle';
 }
 

@@ -103,7 +103,7 @@ export const updateComment = (comment: PRComment, isReview = false): Thunk<Promi
     );
   });
 
-/** It is gone for everybody, so a press beside another button must not be enough. */
+/** The comment is gone for everybody, so a press beside another button must not be enough. */
 export const askToDeleteComment = (comment: PRComment): Thunk<Promise<boolean>> =>
   async function askToDeleteCommentAction(dispatch) {
     const title = getText('GIT_CONTEXT_REVIEW_TIMELINE___DELETE_MESSAGE');
@@ -147,7 +147,7 @@ const replaceComment = (
     return { ...event, comments: event.comments.map((comment) => (comment.id === changed.id ? changed : comment)) };
   });
 
-/** Of a thread, the place of the comment stays as long as there are others. */
+/** In a thread, the place of the comment stays as long as there are others. */
 const withoutComment = (events: readonly ReviewEvent[], { id, threadId }: PRComment): readonly ReviewEvent[] => {
   if (threadId === undefined) return events.filter((event) => event.event !== 'commented' || event.id !== id);
   return events.flatMap((event) => {

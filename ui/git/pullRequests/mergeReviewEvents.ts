@@ -4,7 +4,7 @@ import type { ReviewEvent } from '../../../common/git/providers.ts';
 export const getEventKey = ({ event, id }: ReviewEvent): string => `${event} ${id}`;
 
 interface Events {
-  /** From the oldest on, here and in the result. */
+  /** Ordered from the oldest on, here and in the result. */
   readonly loaded: readonly ReviewEvent[];
   /** A page, in the provider's order. */
   readonly answer: readonly ReviewEvent[];

@@ -36,7 +36,7 @@ export const mergeMethodTexts: Readonly<Record<MergeMethod, TextKey>> = {
 interface Merge {
   readonly mergeMethod?: MergeMethod | undefined;
   readonly deleteSourceBranch: boolean;
-  /** Of the pull request, if not of the one that is looked at. */
+  /** The number of the pull request, if it isn't the one that is looked at. */
   readonly number?: number;
 }
 

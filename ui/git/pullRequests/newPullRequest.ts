@@ -22,7 +22,7 @@ import { reviewTraits } from './traits.ts';
 export interface PullRequestBranches {
   readonly sourceBranch: string;
   readonly targetBranch: string;
-  /** Of a fork, where the pull request goes to the repository that it comes from. */
+  /** The repository that a fork comes from, if the pull request goes there. */
   readonly targetRepoData?: ProviderSubject['targetRepoData'];
 }
 
@@ -77,7 +77,7 @@ interface BranchesToReview extends Pick<PullRequestBranches, 'targetRepoData'> {
   readonly baseBranch: string;
 }
 
-/** Without them, a pull request can be opened all the same. Nobody reviews what is their own. */
+/** A pull request can be opened without reviewers all the same. Nobody reviews what is their own. */
 const findDefaultReviewers = ({
   headBranch: sourceBranch,
   baseBranch: targetBranch,
@@ -105,7 +105,7 @@ export const getOpeningDefaults: Thunk<Promise<void>> = async function getOpenin
   );
 };
 
-/** Without the names of their remotes. */
+/** The branches without the names of their remotes. */
 const nameBranches = (
   state: WindowState,
   { sourceBranch, targetBranch, targetRepoData }: PullRequestBranches,

@@ -73,7 +73,7 @@ interface Failure {
 export interface ListState {
   readonly state: PullRequestState | 'all';
   readonly paging: CursorPaging;
-  /** In which its pages were read. */
+  /** The order in which the pages of the list were read. */
   readonly order?: TableOrder | undefined;
   /** Nothing until they are read. */
   readonly pullRequests?: readonly WithCursor<PullRequest>[];
@@ -84,7 +84,7 @@ export interface ReviewState {
   readonly list: PullRequestList;
   readonly number: number;
   readonly pullRequest?: PullRequest;
-  /** From the oldest on. */
+  /** Ordered from the oldest on. */
   readonly reviewEvents: readonly ReviewEvent[];
   /** The newest ones, where there are others between them and the rest. */
   readonly recentReviewEvents: readonly ReviewEvent[];

@@ -34,7 +34,7 @@ export interface ReviewTraits {
   readonly hasOpeningDefaults?: boolean;
   /** The repository names reviewers for each pull request between certain branches. */
   readonly hasDefaultReviewers?: boolean;
-  /** Of a merged one, it doesn't say where the target branch stood before. */
+  /** Whether the provider doesn't say where the target branch stood before a merge. */
   readonly hidesMergeBase?: boolean;
 }
 

@@ -88,7 +88,7 @@ export const GitTable = <Row,>(props: GitTableProps<Row>) => {
     event.preventDefault();
     act();
   };
-  /** Of a row itself: what stands in it may be a button. */
+  /** Handles presses on a row itself: what stands in it may be a button. */
   const press = ({ target }: MouseEvent, act: ((row: Row) => void) | undefined) => {
     const element = target as Element;
     const row = rows[Number(element.closest<HTMLElement>('[data-index]')?.dataset['index'] ?? -1)];

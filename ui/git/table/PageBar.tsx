@@ -7,7 +7,7 @@ import './gitTable.css';
 interface PageBarProps {
   readonly isFirst: boolean;
   readonly hasMore: boolean;
-  /** Of things that have a time, pages lead to newer and older ones. */
+  /** Whether the things have a time: then pages lead to newer and older ones. */
   readonly isByTime?: boolean;
   readonly onGo: (where: 'first' | 'previous' | 'next') => void;
 }

@@ -2,7 +2,7 @@ import { createSlice } from '../../store/slice.ts';
 
 /** How a person has arranged a table of the repository. Each is there again when its screen is. */
 export interface TableSettings {
-  /** By column, in pixels. */
+  /** The widths in pixels, by column. */
   readonly widths: Readonly<Record<string, number>>;
   readonly order?: TableOrder | undefined;
 }
@@ -14,7 +14,7 @@ export interface TableOrder {
 
 declare module '../../store/state.ts' {
   interface WindowState {
-    /** By the id of the table. */
+    /** The settings by the id of the table. */
     readonly gitTables: Readonly<Record<string, TableSettings>>;
   }
 }

@@ -21,7 +21,7 @@ type ReadDocument = Extract<ModelReading, { readonly kind: 'document' }>;
 export interface ReadModel extends Pick<ReadDocument, 'document' | 'lost'> {
   /** When the file was last changed before this text was read. */
   readonly changedAt?: number | undefined;
-  /** Of a file: as the disk spells it, whatever was typed. */
+  /** The path of a file as the disk spells it, whatever was typed. */
   readonly path?: string | undefined;
 }
 

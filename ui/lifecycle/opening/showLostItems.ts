@@ -6,7 +6,7 @@ import type { Thunk } from '../../store/store.ts';
 
 interface Loss {
   readonly lost?: readonly LostItem[] | undefined;
-  /** As the person knows it: several may be read at once. */
+  /** The file as the person knows it: several may be read at once. */
   readonly file: string;
 }
 

@@ -80,7 +80,7 @@ export const nameAfterFile = (path: string): Thunk =>
 interface Destination {
   readonly path: string;
   readonly fileId?: Id | undefined;
-  /** As the model was when the person asked to save it; as it is now when left out. */
+  /** The model as it was when the person asked to save it; as it is now when left out. */
   readonly document?: Document;
 }
 

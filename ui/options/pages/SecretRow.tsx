@@ -8,7 +8,7 @@ import { Button, Row, wordsOf } from '../controls.tsx';
 interface SecretRowProps {
   readonly label: string;
   readonly hint: string;
-  /** In the encrypted store. */
+  /** The key in the encrypted store. */
   readonly secretKey: string;
   /** Runs after a change, for code that holds a copy of the secret. */
   readonly afterChange?: Thunk<Promise<void>>;

@@ -8,9 +8,9 @@ import type { Thunk } from '../../store/store.ts';
 import { openFromDialog, type OpenRequest } from './dataSources.ts';
 
 export interface FoundFile {
-  /** Of a file of this computer, or of a copy that goes with the window. */
+  /** The path of a file of this computer, or of a copy that goes with the window. */
   readonly path: string;
-  /** Of a copy: where its original is, in words. */
+  /** For a copy: where its original is, in words. */
   readonly origin?: string;
 }
 

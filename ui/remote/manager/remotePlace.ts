@@ -34,7 +34,7 @@ export const getLevel = (provider: GitProviderId, { group, repository }: RemoteP
 
 interface Grouping {
   readonly operation: 'getOrganizations' | 'getProjects';
-  /** Of the list, and of the line that finds one of them. */
+  /** The title of the list, and of the line that finds one of its entries. */
   readonly title: TextKey;
   readonly prompt: TextKey;
 }
@@ -62,7 +62,7 @@ export interface PlaceEntry {
   readonly key: string;
   readonly name: string;
   readonly detail?: string;
-  /** Where it leads. A file leads nowhere. */
+  /** Where the entry leads. A file leads nowhere. */
   readonly place?: RemotePlace;
 }
 
@@ -113,7 +113,7 @@ const mapList = <From, To>({ list, paginationData }: PagedList<From>, change: (e
   paginationData,
 });
 
-/** As requests name the repository. */
+/** The place as requests name the repository. */
 export const getRepositoryPlace = (
   provider: GitProviderId,
   { group, repository }: Pick<RemotePlace, 'group' | 'repository'>,

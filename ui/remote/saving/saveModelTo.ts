@@ -32,7 +32,7 @@ const isCommitted = (source: RepositorySource): Thunk<Promise<boolean>> =>
     return change === 'none' && !isModelChanged(getState());
   };
 
-/** From then on the window works on the model there. */
+/** Saves the open model to another place. From then on the window works on the model there. */
 export const saveModelTo: Thunk<Promise<boolean>> = async function saveModelToAction(dispatch, getState) {
   for (;;) {
     const target = await dispatch(openDialog(saveToDialog, { fileName: suggestName(getState()) }));

@@ -109,5 +109,5 @@ const getEmptyText = (folder: Folder | undefined, isAnyFolderShown: boolean): Te
   return isAnyFolderShown ? 'FILE_DIALOG___NO_FOLDERS' : 'FILE_DIALOG___NOTHING_FITS';
 };
 
-/** So that typing replaces the name and leaves the extension. */
+/** The length that is selected, so that typing replaces the name and leaves the extension. */
 const lengthWithoutExtension = (name: string): number => (name.includes('.') ? name.lastIndexOf('.') : name.length);

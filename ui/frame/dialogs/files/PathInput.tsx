@@ -12,7 +12,7 @@ interface PathInputProps {
   readonly kind: PathKind;
   readonly paths: readonly string[];
   readonly isMultiple?: boolean;
-  /** Without a dot: "pem". All files when left out. */
+  /** Extensions without a dot: "pem". All files when left out. */
   readonly extensions?: readonly string[];
   /** Tells where the dialog starts. */
   readonly category?: FileChoice['category'];

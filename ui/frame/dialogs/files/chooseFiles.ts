@@ -20,7 +20,7 @@ export interface FileChoice {
 
 export interface FileFilter {
   readonly name: string;
-  /** Without a dot: "json", "qzv.json". */
+  /** Extensions without a dot: "json", "qzv.json". */
   readonly extensions: readonly string[];
 }
 

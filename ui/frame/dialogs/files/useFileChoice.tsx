@@ -26,7 +26,7 @@ export const useFileChoice = ({ request, onAnswer }: DialogProps<FileDialogReque
   const isPath = looksLikePath(text);
   const search = mode === 'save' || isPath ? '' : text;
   const shown = folder ? getShownEntries(folder.entries, { mode, filter, search }) : [];
-  // Of what fits a typed name, the first is meant.
+  // If several entries fit a typed name, the first is active.
   const active = moved ?? (search === '' ? -1 : 0);
   const activeEntry = shown[active];
 

@@ -4,7 +4,7 @@ import { showProblem } from '../messageBox.ts';
 import { explainSavingFailure } from './explainSavingFailure.ts';
 
 interface ChosenFile {
-  /** Of the box that tells of a failure. */
+  /** The title of the box that shows a failure. */
   readonly title: string;
   readonly path: string;
   readonly text: string;
