@@ -4,13 +4,13 @@ import type { Point, Rectangle, Side, Size } from '../model/layout.ts';
 import type { BoxButton } from './scene/hitTest.ts';
 import type { View } from './view.ts';
 
-/** An object on a diagram, as the rest of the window names it. The canvas itself stands for the model. */
+/** An object on a diagram, with the ids that the rest of the window uses. The canvas itself represents the model. */
 export interface DiagramTarget {
   readonly category: Exclude<ItemCategory, 'nestedCollection' | 'definitions' | 'diagramView'>;
   readonly path: IdPath;
 }
 
-/** The new shape of a line that a person shaped, or that a moved box pulled along. */
+/** The new shape of a line that a person has changed, directly or by moving a box. */
 export interface LineShape {
   readonly relationshipId: Id;
   readonly shape: readonly Point[];
@@ -23,20 +23,20 @@ export type PlacedItem = Point & { readonly id: Id };
 export interface BoxMove {
   /** Entities, views, graph connections and annotations. */
   readonly boxes: readonly PlacedItem[];
-  /** Containers that were dragged along with what they hold. */
+  /** Containers that were dragged with their members. */
   readonly containers: readonly PlacedItem[];
-  /** The container that the boxes were dropped into; none when they stay where they belong. */
+  /** The container into which the boxes were dropped. Undefined if they stay in their containers. */
   readonly targetContainerId?: Id;
 }
 
 export interface FieldPlace {
-  /** The field beside or in which something is dropped, or the entity: there it becomes the first field. */
+  /** The field beside or into which fields are dropped. For an entity, they become its first fields. */
   readonly targetPath: IdPath;
   readonly position: DropPosition;
 }
 
 interface FieldDrop extends FieldPlace {
-  /** The dragged field. When it is one of several selected ones, the receiver moves all of them. */
+  /** The dragged field. If several fields are selected, the receiver moves all of them. */
   readonly path: IdPath;
   readonly isCopy: boolean;
 }
@@ -46,53 +46,56 @@ export type DropPosition = 'top' | 'bottom' | 'inside';
 export interface NewConnection {
   readonly fromPath: IdPath;
   readonly toPath: IdPath;
-  /** Where in the entity the missing field has to go, when the drop was between its fields. */
+  /** The position in the entity for a new field, if a field was dropped between others. */
   readonly insertIndex?: number;
-  /** Ctrl was held, for which people choose a direction of its own. */
+  /** Whether Ctrl was held. People can choose another direction of the relationship for that. */
   readonly isAlternative: boolean;
 }
 
 export interface Selecting {
-  /** Selects the target together with what is selected already. */
+  /** Whether the target is added to the selection. */
   readonly isAdditive: boolean;
-  /** From the last selected row up to the target, among these. */
+  /** The rows from the last selected one to the target, if a range is selected. */
   readonly rows?: readonly DiagramTarget[];
 }
 
-/** What a person does on a diagram. Nothing else leaves it, and nothing is sent while a gesture goes on. */
+/**
+ * The events of a diagram. They are the only way in which it changes anything outside of itself, and none is sent
+ * during a gesture.
+ */
 export interface DiagramActions {
   readonly onSelect: (target: DiagramTarget, how: Selecting) => void;
-  /** Boxes selected together by a frame drawn around them. */
+  /** Selects the boxes inside of a frame that a person has drawn. */
   readonly onSelectBoxes: (ids: readonly Id[]) => void;
   readonly onOpen: (target: DiagramTarget) => void;
   /**
-   * The place is in the window, the point on the canvas: there goes what the menu adds. Whether the target is selected
-   * first is up to whoever shows the menu.
+   * Opens the context menu. The place is in the window, while the point on the canvas is where the menu adds new items.
+   * The receiver decides whether the target is selected first.
    */
   readonly onContextMenu: (target: DiagramTarget, place: Point, point: Point) => void;
   readonly onMoveBoxes: (move: BoxMove) => void;
   readonly onResizeBox: (change: Rectangle & { readonly id: Id }) => void;
-  /** Sizes in which boxes show all of their content, for those that asked to be fitted. */
+  /** Stores the sizes of boxes that must fit their content. */
   readonly onFitBoxes: (sizes: readonly (Size & { readonly id: Id })[]) => void;
   readonly onReshapeLine: (shape: LineShape) => void;
   readonly onConnect: (connection: NewConnection) => void;
-  /** What the two ends of a relationship become that is being drawn: "Primary key", "Foreign key". */
+  /** Returns the new names of the ends while a relationship is being drawn: "Primary key", "Foreign key". */
   readonly nameEnds: (isAlternative: boolean) => readonly [from: string, to: string];
-  /** Whether a field, and what is selected with it, may stand there. */
+  /** Whether a field, and others that are selected with it, can be moved to this place. */
   readonly canDropField: (drop: Omit<FieldDrop, 'isCopy'>) => boolean;
   readonly onDropField: (drop: FieldDrop) => void;
   readonly onToggleRow: (key: string, isExpanded: boolean) => void;
-  /** Where the name of the target is one of a list. */
+  /** Returns the allowed names, if the target's name must be one of a list. */
   readonly getNameChoices?: (target: DiagramTarget) => readonly string[] | undefined;
   readonly onRename: (target: DiagramTarget, name: string) => void;
   readonly onPressButton: (button: BoxButton, target: DiagramTarget, place: Point) => void;
-  /** An entity is damaged: its box shows less than it should. Told once. */
+  /** Reports an entity with damaged content, whose box is incomplete. Called once for each. */
   readonly onFailure: (title: string, error: unknown) => void;
-  /** The view has come to rest. */
+  /** Called when scrolling or zooming has ended. */
   readonly onView: (view: View) => void;
   /**
-   * Something from another pane is over the diagram, or was let go there. Answers what it would become, a field or a
-   * box, and nothing when it may not be dropped.
+   * Called while something from another pane is dragged over the diagram or dropped there. Returns what it becomes, a
+   * field or a box, or undefined if it can't be dropped.
    */
   readonly onDragFromOutside: (event: OutsideDrag) => 'field' | 'box' | undefined;
 }
@@ -101,9 +104,9 @@ export interface OutsideDrag {
   readonly kind: 'over' | 'drop';
   /** In canvas units. */
   readonly point: Point;
-  /** Where a field would go, when the pointer is on a box. */
+  /** The place for a field, if the pointer is on a box. */
   readonly fieldPlace?: FieldPlace;
-  /** The container that the pointer is on. */
+  /** The container below the pointer. */
   readonly containerId?: Id | undefined;
   readonly isCopy: boolean;
 }

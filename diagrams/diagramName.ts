@@ -1,13 +1,16 @@
 import type { Id } from '../model/ids.ts';
 
-/** Which diagram of a model is meant. */
+/** Identifies a diagram of a model. */
 export interface DiagramName {
-  /** Boxes of entities (the usual one), circles of a graph, the tree of one entity's fields, boxes of definitions. */
+  /**
+   * The kind of diagram: boxes of entities (the default), a graph, the tree of an entity's fields, or boxes of
+   * definitions.
+   */
   readonly kind?: 'erd' | 'graph' | 'tree' | 'definitions' | undefined;
-  /** The diagram view, or whose tree it is; nothing for the model's own. */
+  /** The id of the diagram view, or that of the tree's entity. Undefined for the model's own diagram. */
   readonly diagramId?: Id | undefined;
 }
 
-/** Under which a window keeps what it knows of each diagram, also from one session to the next. */
+/** Returns the key with which a window stores the state of a diagram, also for the next session. */
 export const getDiagramKey = ({ kind = 'erd', diagramId = '' }: DiagramName): string =>
   kind === 'erd' ? diagramId : `${kind}:${diagramId}`;

@@ -13,33 +13,39 @@ import type { DiagramSource } from './scene/diagramContent.ts';
 import { drawTree } from './tree/drawTree.ts';
 
 export interface DrawingRequest extends DiagramSource, DiagramName {
-  /** Left out with their members; `noContainer` stands for all that lies in none. */
+  /** Containers that are left out with their members. `noContainer` represents all objects without a container. */
   readonly hiddenContainers?: readonly Id[];
-  /** The boxes were measured under other options, with the other kind of names for example. */
+  /** Whether boxes must be measured again because other options apply, such as another kind of names. */
   readonly refitsBoxes?: boolean;
 }
 
-/** A whole diagram with nothing selected, ready for any pen. It leaves the ground as it is. */
+/** A complete diagram without a selection, which can be painted with any pen. It has no background. */
 export interface Drawing {
   readonly area: Rectangle;
   readonly isEmpty: boolean;
-  /** May leave out what is not in the sheet's sight. */
+  /** Paints the diagram. Items outside of the visible part may be left out. */
   readonly paint: (sheet: Sheet) => void;
-  /** Whether surely nothing is painted in an area but the ground of containers. Only diagrams with wide gaps can tell. */
+  /**
+   * Whether an area certainly contains nothing but the background of containers. Only diagrams with wide gaps have this
+   * function.
+   */
   readonly isBlank?: (area: Rectangle) => boolean;
 }
 
-/** The area of a drawing is that of all that is painted, without a margin. An empty diagram has none. */
+/**
+ * Creates the drawing of a diagram. Its area contains everything that is painted, without a margin, and is undefined
+ * for an empty diagram.
+ */
 export type Drawer = (
   request: DrawingRequest,
 ) => Pick<Drawing, 'paint' | 'isBlank'> & { readonly area: Rectangle | undefined };
 
 const emptyArea: Rectangle = { x: 0, y: 0, width: 300, height: 180 };
 
-/** Any diagram of a model, without a page. */
+/** Creates the drawing of any diagram of a model, without a page. */
 export const getDrawing = (request: DrawingRequest): Drawing => atOnce(getDrawingInSlices(request));
 
-/** The same in slices, between which a window can react. */
+/** The same in slices, so that the window can respond in between. */
 export function* getDrawingInSlices(request: DrawingRequest): Sliced<Drawing> {
   const { area, ...painting } = yield* draw(request);
   const { x, y, width, height } = enlarge(area ?? emptyArea, erdConfig.padding / 2);

@@ -1,6 +1,6 @@
 import type { Point, Rectangle, Size } from '../model/layout.ts';
 
-/** Which part of a diagram is in sight: how far it is scrolled, in pixels, and how large it is shown. */
+/** The visible part of a diagram: the scroll position in pixels, and the zoom. */
 export interface View extends Point {
   readonly zoom: number;
 }
@@ -23,7 +23,7 @@ export const toScreen = ({ x, y, zoom }: View, point: Point): Point => ({
   y: point.y * zoom - y,
 });
 
-/** Changes the zoom. What is under the anchor, a place in the pane, stays there. */
+/** Changes the zoom, while the point under the anchor keeps its place in the pane. */
 export const zoomAt = (view: View, anchor: Point, zoom: number): View => {
   const next = clamp(zoom, smallestZoom, largestZoom);
   const ratio = next / view.zoom;
@@ -31,21 +31,24 @@ export const zoomAt = (view: View, anchor: Point, zoom: number): View => {
   return { x: (view.x + anchor.x) * ratio - anchor.x, y: (view.y + anchor.y) * ratio - anchor.y, zoom: next };
 };
 
-/** Where the buttons and keys for it stop: 100 % can be met again from anywhere. */
+/** The levels of the buttons and keys for the zoom. 100 % is one of them. */
 const zoomLevels = [
   0.01, 0.02, 0.03, 0.05, 0.07, 0.1, 0.15, 0.2, 0.25, 0.33, 0.4, 0.5, 0.67, 0.8, 1, 1.25, 1.5, 2, 3, 4,
 ] as const;
 
 export const getNextZoom = (zoom: number, direction: 'in' | 'out'): number =>
-  // A level that looks like the present one, rounded to whole percents, would be no step.
+  // A level that is nearly the same as the present one is ignored.
   (direction === 'in'
     ? zoomLevels.find((level) => level > zoom + 0.005)
     : zoomLevels.findLast((level) => level < zoom - 0.005)) ?? zoom;
 
-/** A notch of a wheel is an eighth, however far it would scroll. Fingers on a pad send many small distances instead. */
+/**
+ * Returns the factor for a turn of the mouse wheel, which is an eighth for each step, however far it would scroll.
+ * Touchpads send many small distances instead.
+ */
 export const getWheelZoom = (distance: number): number => Math.exp(-clamp(distance, -35, 35) / 300);
 
-/** The part of the diagram that is in sight. */
+/** Returns the visible part of the diagram. */
 export const getSight = ({ x, y, zoom }: View, { width, height }: Size): Rectangle => ({
   x: x / zoom,
   y: y / zoom,
@@ -54,10 +57,10 @@ export const getSight = ({ x, y, zoom }: View, { width, height }: Size): Rectang
 });
 
 const margin = 24;
-/** Above and below a diagram, bars lie over the pane. */
+/** The height of the bars above and below a diagram, which cover the pane. */
 const marginOfBars = 56;
 
-/** Shows an area whole and in the middle, but never larger than at 100 %. */
+/** Returns the view that shows a whole area in the middle, at most at 100 %. */
 export const fitView = (area: Rectangle | undefined, pane: Size): View => {
   if (!area) return { x: 0, y: 0, zoom: 1 };
   const zoom = clamp(
@@ -75,7 +78,7 @@ export const centreOn = ({ x, y, width, height }: Rectangle, pane: Size, zoom: n
   zoom,
 });
 
-/** The nearest view that shows an area; the same one when it is in sight already. */
+/** Returns the nearest view that shows an area. If it is visible already, the view stays the same. */
 export const reveal = (view: View, area: Rectangle, pane: Size): View => {
   const { x, y } = toScreen(view, area);
   const width = area.width * view.zoom;
@@ -86,7 +89,7 @@ export const reveal = (view: View, area: Rectangle, pane: Size): View => {
   return shiftX === 0 && shiftY === 0 ? view : { ...view, x: view.x + shiftX, y: view.y + shiftY };
 };
 
-/** The same, but not behind the bars that lie over the pane. */
+/** The same, but the area is not behind the bars that cover the pane. */
 export const revealBetweenBars = (view: View, area: Rectangle, pane: Size): View => {
   const bar = marginOfBars - margin;
   const between = { ...view, y: view.y + bar };
@@ -95,7 +98,7 @@ export const revealBetweenBars = (view: View, area: Rectangle, pane: Size): View
   return revealed === between ? view : { ...revealed, y: revealed.y - bar };
 };
 
-/** How far a stretch has to move to lie inside the pane; one that is too long shows its beginning. */
+/** Returns how far an interval must move to be inside the pane. If it is too long, its beginning is shown. */
 const getShift = (start: number, length: number, room: number): number => {
   if (start < margin || length > room - 2 * margin) return Math.min(start - margin, 0) || Math.max(0, start - margin);
   return Math.max(0, start + length + margin - room);
@@ -103,7 +106,7 @@ const getShift = (start: number, length: number, room: number): number => {
 
 const edgeWidth = 16;
 
-/** How far to move the view, in a frame, while something is held near the edge of the pane. */
+/** Returns how far the view moves in a frame while something is dragged near the edge of the pane. */
 export const getPanAtEdge = ({ x, y }: Point, { width, height }: Size): Point => ({
   x: getSpeed(x, width),
   y: getSpeed(y, height),

@@ -22,9 +22,9 @@ import { getTriesPerBox } from './shortenLines.ts';
 
 export interface ArrangeRequest extends Document {
   readonly target: TargetConfigs;
-  /** The boxes that move, in the sizes that they have. */
+  /** The boxes to arrange, in their present sizes. */
   readonly boxes: readonly ErdBox[];
-  /** Containers that need a place even if none of the boxes lies in them. */
+  /** Containers that get a place even if they contain none of the boxes. */
   readonly containerIds?: readonly Id[];
   readonly alignEmpty?: Alignment | undefined;
   readonly breathe?: Breathe;
@@ -35,7 +35,7 @@ export interface Arrangement extends Pick<BoxMove, 'boxes' | 'containers'> {
   readonly containers: readonly ErdBox[];
 }
 
-/** Arranges the boxes of each container by themselves, and then the containers so that none overlap. */
+/** Arranges the boxes of each container separately, and then the containers without overlaps. */
 export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement> => {
   const { boxes, model, containerIds = [] } = request;
   const members = groupBoxesByContainer(boxes, model);
@@ -64,20 +64,20 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
 };
 
 interface Arranging {
-  /** As they were before. */
+  /** The boxes before the arrangement. */
   readonly boxes: readonly ErdBox[];
   readonly rectangles: readonly ErdBox[];
   readonly arranged: Arrangement;
 }
 
 /**
- * Rectangles go on surrounding what they were drawn around. Where other boxes have come between, or if there was nothing,
- * they are set aside: they would mark out what they weren't drawn for.
+ * Adapts rectangles to the new places of the boxes inside of them. If other boxes are between these now, or if a
+ * rectangle was empty, it is moved aside, since it would mark the wrong boxes.
  */
 export const placeRectangles = ({ boxes, rectangles, arranged }: Arranging): readonly ErdBox[] => {
   const places = indexById(arranged.boxes);
   const moveWithBoxes = (rectangle: ErdBox): ErdBox | undefined => {
-    // A box that has got more rows since may reach out of its rectangle: it grows to the right and down.
+    // A box that has more rows now may exceed its rectangle, which then grows to the right and down.
     const held = new Set(boxes.filter((box) => contains(rectangle, box)).map(({ id }) => id));
     const before = getBoundaries(boxes.filter(({ id }) => held.has(id)));
     const after = getBoundaries([...held].flatMap((id) => places.get(id) ?? []));
@@ -107,18 +107,25 @@ const getLinks = ({ relationships = [] }: Model): readonly Link[] =>
 
 interface Rooms extends ArrangeRequest {
   readonly rooms: readonly ErdBox[];
-  /** By container. Lines between two of them stand under `undefined`. */
+  /**
+   * The boxes by container, and the lines between boxes of each container. Lines between two containers are listed
+   * under `undefined`.
+   */
   readonly members: ReadonlyMap<Id, readonly ErdBox[]>;
   readonly linksOf: ReadonlyMap<Id | undefined, readonly Link[]>;
   readonly margin: number;
 }
 
-/** Arranges each container for its room in the plan, with the boxes that have lines to others on the side of those. */
+/**
+ * Arranges the boxes of each container for its part of the plan. Boxes with lines to another container are placed on
+ * that side.
+ */
 const fillRooms = async (request: Rooms): Promise<ReadonlyMap<Id, Bundle>> => {
   const { boxes, rooms, members, linksOf, margin, breathe = createBreather() } = request;
   const outer = linksOf.get(undefined) ?? [];
   const farEnds = Map.groupBy([...outer, ...outer.map(([parent, child]): Link => [child, parent])], ([own]) => own);
-  // Until a box has a place, lines to it lead to the middle of its room. So the first rooms gain by a second turn.
+  // As long as a box has no place, lines to it end in the middle of its container. So the containers that were arranged
+  // first are improved by a second round.
   const middles = new Map(rooms.flatMap((room) => members.get(room.id)?.map(({ id }) => [id, getCentre(room)]) ?? []));
   const turns = outer.length > 0 && boxes.length > mostInLayers ? [0.5, 1] : [1];
   const frames = new Map<Id, Bundle>();
@@ -142,7 +149,7 @@ const fillRooms = async (request: Rooms): Promise<ReadonlyMap<Id, Bundle>> => {
 interface Surroundings {
   readonly boxes: readonly ErdBox[];
   readonly room: Rectangle;
-  /** By box: its lines to other containers, with its own end first. */
+  /** The lines of each box to other containers, with its own end first. */
   readonly farEnds: ReadonlyMap<Id, readonly Link[]>;
   readonly middles: ReadonlyMap<Id, Point>;
 }
@@ -155,7 +162,10 @@ const findAnchors = ({ boxes, room, farEnds, middles }: Surroundings): ReadonlyM
   return new Map(boxes.filter(({ id }) => farEnds.has(id)).map(({ id }) => [id, getEnds(id)]));
 };
 
-/** Containers of a few boxes can't take every shape. Where that wastes much room, they are packed without the plan. */
+/**
+ * Places the containers. Those with few boxes can't have every shape: if the plan would waste much room because of
+ * that, they are packed without it.
+ */
 const placeFrames = (plan: FloorPlan, frames: ReadonlyMap<Id, Bundle>): readonly Bundle[] => {
   const planned = placeByFloorPlan(plan, frames, frameGap);
   const packed = pack([...frames.values()], frameGap);
@@ -176,7 +186,8 @@ const arrangeByLines = async (request: ArrangeRequest, group: GridRequest<ErdBox
   const { target, model, layout } = request;
   const { boxes, links } = group;
   const isInGrid =
-    // Layers in some containers would stand out among the grids of the others, and each costs a run of the engine.
+    // If only some containers had layers, they would look different from the grids of the others. Besides, each one
+    // needs a run of the engine.
     request.boxes.length > mostInLayers ||
     needsGrid({
       graphDB: checkFeature(target, 'graphDB'),
@@ -201,7 +212,7 @@ const arrangeByLines = async (request: ArrangeRequest, group: GridRequest<ErdBox
 
 interface EngineQuestion {
   readonly graphDB: boolean;
-  /** Layers would pull nested entities away from their parents. */
+  /** Whether there are nested entities, which layers would separate from their parents. */
   readonly hasTrees: boolean;
   readonly boxes: number;
   readonly relationships: number;
@@ -210,15 +221,24 @@ interface EngineQuestion {
 const mostInLayers = 50;
 const fewestRelationships = 1 / 4;
 
-/** Layers show how a few connected boxes hang together. Many boxes, or hardly connected ones, make them too long. */
+/**
+ * Whether the boxes are arranged in a grid. Layers show the connections between a few boxes. With many boxes or few
+ * lines, the result would be too long.
+ */
 export const needsGrid = ({ graphDB, hasTrees, boxes, relationships }: EngineQuestion): boolean =>
   graphDB || hasTrees || boxes > mostInLayers || relationships < boxes * fewestRelationships;
 
-/** The many children of one parent all stand in one layer: to show that whole, a screen would show no name. */
+/**
+ * Whether the layers are too long. If one parent has many children, they are all in the same layer, and names can't be
+ * read when the whole diagram is shown.
+ */
 const isStrip = (boxes: readonly ErdBox[]): boolean =>
   getScreenWidth(boxes) > longestStrip * Math.sqrt(guessArea(boxes) * widthToHeight);
 
-/** In widths that the boxes would take in columns. Usual layers take up to 2.3. */
+/**
+ * The longest accepted arrangement, as a multiple of the width that the boxes need in columns. Normal layers have up to
+ * 2.3.
+ */
 const longestStrip = 3;
 
 const addMargin = (bundle: Bundle, margin: number): Bundle => ({

@@ -15,9 +15,9 @@ import type { Alignment } from './emptyEntities.ts';
 
 interface NewViews {
   readonly document: Document;
-  /** The model as it was: what its diagram views show still has its place. */
+  /** The previous model. Everything that its diagram views show has its place already. */
   readonly before: Model;
-  /** Objects that another container has got since then. */
+  /** Objects that were moved to another container since. */
   readonly movedIds?: readonly Id[] | undefined;
   readonly target: TargetConfigs;
   readonly alignEmpty?: Alignment | undefined;
@@ -25,8 +25,8 @@ interface NewViews {
 }
 
 /**
- * Lays out the diagram views that have come, each by itself. Of those that only show more than before, the new boxes
- * stand beside the others. All that they show has its box on the model's diagram by now.
+ * Arranges new diagram views separately. If a view only shows more than before, the new boxes are placed beside the
+ * others. All objects must have a box on the model's diagram.
  */
 export const arrangeNewViews = async (request: NewViews): Promise<Document> => {
   const { document, before, movedIds = [], target, alignEmpty, breathe } = request;

@@ -8,9 +8,9 @@ import type { TreeLook } from '../layout/nesting.ts';
 import { columnGap, rowGap } from './grid.ts';
 import { placeNestedTree } from './nestedTree.ts';
 
-/** Boxes that stand to one another by a rule of their own, and are arranged as one. */
+/** Boxes with fixed places relative to each other, which are arranged like one box. */
 export interface Bundle extends ErdBox {
-  /** From the upper left corner of all. */
+  /** The members' places, relative to the upper left corner. */
   readonly members: readonly ErdBox[];
 }
 
@@ -20,7 +20,10 @@ interface BundleRequest extends TreeLook {
   readonly relationships: readonly RelationshipRecord[];
 }
 
-/** Nested entities stand in a tree with their parent; edges that have boxes stand beside the entity where they begin. */
+/**
+ * Combines boxes: nested entities form a tree with their parent, and boxes of edges are placed beside the entity where
+ * the edge begins.
+ */
 export const bundleBoxes = (request: BundleRequest): readonly Bundle[] => {
   const { boxes, relationships } = request;
   const getStart = ({ id }: ErdBox): Id => indexById(relationships).get(id)?.parentCollection ?? '';
@@ -45,7 +48,7 @@ const findFamilies = ({ boxes, entities, ...look }: BundleRequest): readonly Bun
   const nested = new Set(boxes.flatMap(({ id }) => indexById(entities).get(id)?.childCollection ?? []));
   const taken = new Set<Id>();
 
-  // Nested ones come last: they are left over only where a damaged file nests them in a circle.
+  // Nested entities come last. They are only left over if a damaged file nests them in a circle.
   return [...boxes.filter(({ id }) => !nested.has(id)), ...boxes.filter(({ id }) => nested.has(id))].flatMap((root) => {
     if (taken.has(root.id)) return [];
     const tree = [...placeNestedTree({ ...look, entities, boxes, rootId: root.id })];
@@ -58,10 +61,10 @@ const findFamilies = ({ boxes, entities, ...look }: BundleRequest): readonly Bun
   });
 };
 
-/** A column with more edges than this would be higher than the entities around it. */
+/** The largest number of edges in a column, so that it isn't higher than the entities around it. */
 const mostInColumn = 18;
 
-/** Columns of edges to the right of an entity. The lower of the two stands in the middle of the higher. */
+/** Adds columns of edges to the right of an entity. Both are centred vertically. */
 const addEdges = (family: Bundle, edges: readonly ErdBox[]): Bundle => {
   const columnLength = Math.ceil(edges.length / Math.ceil(edges.length / mostInColumn));
   const placed: ErdBox[] = [];

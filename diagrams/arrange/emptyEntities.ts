@@ -8,18 +8,18 @@ import { columnGap, rowGap } from './grid.ts';
 
 export type Alignment = 'none' | 'vertical' | 'horizontal';
 
-/** Entities without fields that no line leads to, so that it doesn't matter to others where they stand. */
+/** Finds entities without fields and relationships, whose place doesn't affect others. */
 export const findEmptyEntities = memoize(({ collections = [], relationships = [] }: Model): ReadonlySet<Id> => {
   const joined = new Set([
     ...relationships.flatMap(({ parentCollection, childCollection }) => [parentCollection, childCollection]),
     ...collections.flatMap(({ id, childCollection = [] }) => childCollection.flatMap((child) => [id, child])),
   ]);
-  // A reference shows the fields of its definition.
+  // References show the fields of their definition, so they aren't empty.
   const empty = collections.filter(({ id, properties, ref }) => isBlank(properties) && !ref && !joined.has(id));
   return new Set(empty.map(({ id }) => id));
 });
 
-/** In a column to the right of the others, or in a row below them. */
+/** Places the boxes in a column to the right of the others, or in a row below them. */
 export const lineUp = (
   boxes: readonly ErdBox[],
   { alignment, beside }: { readonly alignment: Alignment; readonly beside: readonly ErdBox[] },

@@ -7,8 +7,8 @@ import type { Link } from './grid.ts';
 import { createFixedRandom } from './shortenLines.ts';
 
 /**
- * Shares out a screen among containers before their boxes are arranged, by cutting it in two again and again. So each
- * knows which shape it should take, and on which side its neighbours will be.
+ * A plan for the places of containers, which is made before their boxes are arranged. It divides the screen into two
+ * parts again and again, so that the shape of each container and its neighbours are known.
  */
 export type FloorPlan = ErdBox | { readonly axis: 'x' | 'y'; readonly halves: readonly FloorPlan[] };
 
@@ -17,7 +17,7 @@ interface Need {
   readonly area: number;
 }
 
-/** @param links one for each line between two containers */
+/** Creates the plan. @param links one for each line between two containers */
 export const createFloorPlan = (needs: readonly Need[], links: readonly Link[]): FloorPlan => {
   const height = Math.sqrt(sumAreas(needs) / widthToHeight);
   const screen = { x: 0, y: 0, width: height * widthToHeight, height };
@@ -40,10 +40,15 @@ export const createFloorPlan = (needs: readonly Need[], links: readonly Link[]):
   return best.plan;
 };
 
-/** How many rooms and ties are looked at in the search for a better order: it takes a few hundredths of a second. */
+/**
+ * The number of containers and connections that are compared in the search for a better order. This takes a few
+ * hundredths of a second.
+ */
 const effort = 50_000;
 
-/** How long all lines between containers would be. Each tie holds those between the same two. */
+/**
+ * Returns the total length of all lines between containers. They are grouped by the two containers that they connect.
+ */
 const measureTies = (plan: FloorPlan, ties: readonly (readonly Link[])[]): number => {
   const middles = new Map(getRooms(plan).map((room) => [room.id, getCentre(room)]));
   return ties.reduce((sum, lines) => {
@@ -55,7 +60,7 @@ const measureTies = (plan: FloorPlan, ties: readonly (readonly Link[])[]): numbe
 export const getRooms = (plan: FloorPlan): readonly ErdBox[] =>
   'halves' in plan ? plan.halves.flatMap(getRooms) : [plan];
 
-/** Places the frames as the plan has them, in the sizes that they have by now. */
+/** Places the containers in the order of the plan, with their actual sizes. */
 export const placeByFloorPlan = <Frame extends ErdBox>(
   plan: FloorPlan,
   frames: ReadonlyMap<Id, Frame>,
@@ -71,7 +76,7 @@ export const placeByFloorPlan = <Frame extends ErdBox>(
 
 const sumAreas = (needs: readonly Need[]): number => needs.reduce((sum, { area }) => sum + area, 0);
 
-/** The largest first; then always the one with most lines to those before it. */
+/** Sorts the containers: the largest first, and then always the one with the most lines to the previous ones. */
 const sortByTies = (needs: readonly Need[], links: readonly Link[]): readonly Need[] => {
   const linksOf = Map.groupBy([...links, ...links.map(([one, other]): Link => [other, one])], ([own]) => own);
   const bySize = needs.toSorted((one, other) => other.area - one.area);

@@ -4,7 +4,10 @@ import type { ErdBox, Point } from '../../model/layout.ts';
 import { shortenLines } from './shortenLines.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
 
-/** Room for lines and their marks between columns, and at most between the boxes of one column. */
+/**
+ * The distance between columns, which has room for lines and their marks. It is also the largest distance between boxes
+ * in a column.
+ */
 export const columnGap = 85;
 export const rowGap = 70;
 
@@ -14,15 +17,15 @@ export type Link = readonly [Id, Id];
 export interface GridRequest<Box> {
   readonly boxes: readonly Box[];
   readonly links: readonly Link[];
-  /** By box: where its lines to boxes elsewhere end, from the middle of all these. */
+  /** For each box, the places where its lines to other containers end, relative to the centre. */
   readonly anchors: ReadonlyMap<Id, readonly Point[]>;
-  /** The width of the whole for a height of one. */
+  /** The wanted ratio of width to height. */
   readonly shape: number;
   readonly triesPerBox: number;
   readonly breathe: Breathe;
 }
 
-/** Arranges boxes in columns: connected ones near each other, and behind them the others in their order. */
+/** Arranges boxes in columns. Connected boxes are near each other, followed by the others in their order. */
 export const arrangeInGrid = async <Box extends ErdBox>(request: GridRequest<Box>): Promise<readonly Box[]> => {
   const { boxes, shape } = request;
   const guessed = Math.sqrt(guessArea(boxes) / shape);
@@ -30,12 +33,12 @@ export const arrangeInGrid = async <Box extends ErdBox>(request: GridRequest<Box
   const miss = getShape(placed) / shape;
   if (miss > 0.8 && miss < 1.25) return placed;
 
-  // Boxes of very unlike sizes take other room than their sum.
+  // If the sizes of boxes differ a lot, the needed room differs from the sum of their areas.
   const again = await arrangeInHeight(request, guessed * Math.sqrt(miss));
   return Math.abs(Math.log(getShape(again) / shape)) < Math.abs(Math.log(miss)) ? again : placed;
 };
 
-/** About how much room the boxes take with the gaps between them. */
+/** Estimates the area of the boxes with the gaps between them. */
 export const guessArea = (boxes: readonly ErdBox[]): number => {
   const spacing = getSpacing(boxes);
   return spacing.columnWidth * getStackHeight(boxes, spacing);
@@ -56,7 +59,7 @@ const arrangeInHeight = async <Box extends ErdBox>(
   const connected = boxes.filter(hasLines);
   const spacing = getSpacing(boxes);
   const places = new Map(connected.map(({ id }, place) => [id, place]));
-  // A few connected boxes among many others keep together, instead of standing in one long column.
+  // If only a few of many boxes are connected, they stay together instead of forming one long column.
   const connectedHeight =
     height * Math.min(1, 1.45 * Math.sqrt(getStackHeight(connected, spacing) / getStackHeight(boxes, spacing)));
   const dealt =
@@ -77,7 +80,7 @@ const arrangeInHeight = async <Box extends ErdBox>(
   const columns = dealt.map((column) => column.flatMap((place) => connected[place] ?? []));
   const loose = boxes.filter((box) => !hasLines(box));
 
-  // Boxes without lines keep out of the way of lines to elsewhere.
+  // Boxes without lines are placed where they aren't in the way of lines to other containers.
   const isDrawnRight = [...anchors.values()].flat().reduce((sum, { x }) => sum + Math.sign(x), 0) > 0;
   const filled = fillColumns({ columns, loose, height, spacing });
   const withLines = filled.slice(0, columns.length);
@@ -101,16 +104,16 @@ const findNeighbours = (links: readonly Link[]): ReadonlyMap<Id, ReadonlySet<Id>
 
 interface Spacing {
   readonly columnWidth: number;
-  /** Between columns. */
+  /** The distance between columns. */
   readonly aisle: number;
-  /** Between the boxes of a column. */
+  /** The distance between boxes in a column. */
   readonly gap: number;
 }
 
-/** The marks at both ends of a line just fit in. */
+/** The least distance between columns, with just enough room for the marks at both ends of a line. */
 const narrowestAisle = 50;
 
-/** Low boxes would be lost between wide gaps. */
+/** Returns the distances. They are smaller for low boxes, which would look lost between wide gaps. */
 const getSpacing = (boxes: readonly ErdBox[]): Spacing => {
   const meanHeight = boxes.reduce((sum, { height }) => sum + height, 0) / Math.max(1, boxes.length);
   const aisle = Math.round(Math.max(narrowestAisle, Math.min(columnGap, meanHeight)));
@@ -121,7 +124,7 @@ const getSpacing = (boxes: readonly ErdBox[]): Spacing => {
   };
 };
 
-/** One box with a very long name doesn't make its whole column wide. */
+/** Returns the typical width of a column, which isn't affected by a single very wide box. */
 const getUsualWidth = (boxes: readonly ErdBox[]): number =>
   boxes.map(({ width }) => width).toSorted((one, other) => one - other)[Math.floor(0.85 * boxes.length)] ?? 0;
 
@@ -137,7 +140,7 @@ interface Filling<Box> {
   readonly spacing: Spacing;
 }
 
-/** Boxes without lines go below the others while there is room, and then into columns of their own. */
+/** Adds boxes without lines below the others as far as there is room, and then in separate columns. */
 const fillColumns = <Box extends ErdBox>({ columns, loose, height, spacing }: Filling<Box>): Columns<Box> => {
   const filled = columns.map((column) => [...column]);
   let index = 0;
@@ -153,9 +156,11 @@ const fillColumns = <Box extends ErdBox>({ columns, loose, height, spacing }: Fi
   return filled;
 };
 
-/** Sets the columns side by side. A box that is wider than its column pushes aside only those that it would meet. */
+/**
+ * Places the columns beside each other. A box that is wider than its column only moves the boxes that it would touch.
+ */
 const closeUp = <Box extends ErdBox>(columns: Columns<Box>, { aisle, gap }: Spacing): readonly Box[] => {
-  // Beside a box that juts out, the aisle may be a little narrower.
+  // Beside a box that is wider than its column, the distance may be a little smaller.
   const getClearEdge = ({ x, width }: ErdBox): number => x + width + Math.min(60, aisle);
   const placed: Box[] = [];
   let reaching: readonly ErdBox[] = [];

@@ -12,7 +12,7 @@ const options = {
   'elk.layered.nodePlacement.strategy': 'NETWORK_SIMPLEX',
 };
 
-/** Parents stand to the left of their children, with as few crossing lines as can be found. */
+/** Arranges boxes in layers from left to right, with parents before their children and few crossing lines. */
 export const arrangeInLayers = async (boxes: readonly ErdBox[], links: readonly Link[]): Promise<readonly ErdBox[]> => {
   const { layOut } = await import('./layeredEngine.ts');
   const { children = [] } = await layOut({

@@ -5,9 +5,9 @@ import type { ErdBox, Point, Size } from '../../model/layout.ts';
 import { getBoundaries, moveBy } from '../geometry/rectangles.ts';
 import { isStacked, type TreeLook } from '../layout/nesting.ts';
 
-/** One box, or a stack of them. */
+/** A box with its descendants, or several of them below each other. */
 interface NestedTree extends Size {
-  /** From its upper left corner. */
+  /** The places of the boxes, relative to the upper left corner. */
   readonly boxes: readonly ErdBox[];
   readonly children: readonly NestedTree[];
 }
@@ -15,34 +15,34 @@ interface NestedTree extends Size {
 interface NestedTreeRequest extends TreeLook {
   readonly entities: readonly Entity[];
   readonly boxes: readonly ErdBox[];
-  /** The entity around all others. Its box stays where it is. */
+  /** The entity that contains all others. Its box stays at its place. */
   readonly rootId: Id;
 }
 
-/** The room that a tree takes on both sides of its root's middle. */
+/** The extent of a tree on both sides of its root's centre. */
 interface Reach {
   readonly before: number;
   readonly after: number;
 }
 
-/** Room between two boxes. */
+/** The distance between two boxes. */
 const gap = 30;
 const subclassGap = 100;
 const edge = 40;
 
-/** Places for the boxes of entities that are nested in one: below their parents or to their right, side by side. */
+/** Places the boxes of nested entities below their parents or to the right of them. */
 export const placeNestedTree = (request: NestedTreeRequest): ReadonlyMap<Id, Point> => {
   const rootBox = indexById(request.boxes).get(request.rootId);
   const root = rootBox && growTree(rootBox, request, new Set([rootBox.id]));
   if (!root?.children.length || !rootBox) return new Map();
 
-  // Across the tree children stand side by side; along it each follows its parent.
+  // Children are placed beside each other across the direction of the tree, and after their parent along it.
   const isVertical = request.nestedLayout === 'vertical';
   const [across, along] = isVertical ? (['height', 'width'] as const) : (['width', 'height'] as const);
   const measureRow = ({ children }: NestedTree): Reach => {
     const reaches = children.map(measure);
     const sides = reaches.flatMap(({ before, after }) => [before, after]);
-    // The line to the middle one of an odd number of subclasses runs straight down.
+    // For an odd number of subclasses, the line to the middle one must be straight.
     const isAligned = request.hasSubclasses && children.length % 2 === 1;
     const before = isAligned ? sum(sides.slice(0, children.length)) : sum(sides) / 2;
     return { before, after: sum(sides) - before };
@@ -71,12 +71,15 @@ export const placeNestedTree = (request: NestedTreeRequest): ReadonlyMap<Id, Poi
   return new Map(boxes.map((box) => [box.id, { x: box.x + shift.x, y: box.y + shift.y }]));
 };
 
-/** @param passed a damaged file may nest entities in a circle */
+/**
+ * Creates the tree of an entity. @param passed the entities above it, since a damaged file may nest entities in a
+ * circle
+ */
 const growTree = (box: ErdBox, request: NestedTreeRequest, passed: Set<Id>): NestedTree => {
   const entities = indexById(request.entities);
   const boxes = indexById(request.boxes);
   const children = (entities.get(box.id)?.childCollection ?? []).flatMap((id) => {
-    // An entity with several parents stands with the first of them.
+    // An entity with several parents is placed with the first one.
     const { parentCollection: parent = box.id } = entities.get(id) ?? {};
     if (passed.has(id) || (parent !== box.id && boxes.has(parent))) return [];
     passed.add(id);
@@ -92,7 +95,7 @@ const growTree = (box: ErdBox, request: NestedTreeRequest, passed: Set<Id>): Nes
   };
 };
 
-/** Puts trees right below each other, each in the middle of the widest. */
+/** Places trees directly below each other, centred on the widest one. */
 const stack = (members: readonly ErdBox[]): NestedTree => {
   const width = Math.max(...members.map((box) => box.width));
   let height = 0;

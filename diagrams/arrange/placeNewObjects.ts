@@ -23,25 +23,25 @@ export interface PlaceRequest {
   readonly document: Document;
   readonly target: TargetConfigs;
   readonly options: DiagramOptions;
-  /** Objects that have boxes, but other content than those were made for. */
+  /** Objects with boxes whose content has changed. */
   readonly changedIds?: readonly Id[] | undefined;
-  /** Objects that have boxes, but among those of another container. */
+  /** Objects with boxes that were moved to another container. */
   readonly movedIds?: readonly Id[] | undefined;
   /**
-   * 'inPlace': changed boxes only grow into free room. 'stretching': everything keeps its distances. Without it,
-   * distances are kept only if something would be covered otherwise.
+   * How changed boxes grow. 'inPlace': only as far as there is free room. 'stretching': all distances are kept. By
+   * default, distances are only kept if boxes would otherwise overlap.
    */
   readonly growth?: 'inPlace' | 'stretching' | undefined;
-  /** With 'none', boxes are as high as all their rows. */
+  /** With 'none', boxes are high enough for all their rows. */
   readonly limit?: 'none' | undefined;
-  /** With false, new boxes are placed without regard to their relationships. */
+  /** With false, relationships don't affect the places of new boxes. */
   readonly distribution?: boolean | undefined;
   readonly signal?: AbortSignal | undefined;
 }
 
 /**
- * Gives a box to each object that has none on the model's diagram, in the size of its content. The new boxes are
- * arranged among themselves, and stand beside the rest; those of a container that is there already join its members.
+ * Creates boxes on the model's diagram for all objects without one, in the size of their content. The new boxes are
+ * arranged together and placed beside the others. Those in an existing container are added to its members.
  */
 export const placeNewObjects = async (request: PlaceRequest): Promise<Document> => {
   const { document, target, options, changedIds = [], movedIds = [], signal } = request;
@@ -99,7 +99,7 @@ const resize = ({ document, growth }: PlaceRequest, sizes: ReadonlyMap<Id, Parti
   return makesRoom ? stretchDiagram({ model, layout }, before) : layout;
 };
 
-/** Diagram views fit these boxes when they are next in front. */
+/** Marks the boxes on diagram views, which adapt their size when the view is next opened. */
 const fitInViewsLater = (layout: ErdLayout, changed: ReadonlyMap<Id, unknown>): ErdLayout => {
   const waiting = new Set(layout.expandCollections);
   for (const { entities } of layout.diagramViews ?? [])
@@ -125,7 +125,7 @@ const findUnplaced = ({ model, layout }: Document): Readonly<Record<'objectIds' 
   const placed = new Set([...getAllBoxesFromDbLevel(layout), ...layout.buckets].map(({ id }) => id));
   const getMissing = (items: readonly { readonly id: Id }[]): readonly Id[] =>
     items.map(({ id }) => id).filter((id) => !placed.has(id));
-  // Annotations of a diagram view may stand there alone, as may those among the definitions.
+  // Annotations may exist only on a diagram view, or only on the diagram of definitions.
   const others = [...(model.diagramViews ?? []), ...(layout.erdDefinitions ? [layout.erdDefinitions] : [])];
   const inViews = new Set(others.flatMap(({ entities = [] }) => entities));
   const annotations = decorativeSymbols.filter(({ id }) => !inViews.has(id));

@@ -1,17 +1,17 @@
 import type { Breathe } from '../../common/breathe.ts';
 import type { Point } from '../../model/layout.ts';
 
-/** Boxes are numbers here: their places in these lists. */
+/** The boxes are represented by their indexes in these lists. */
 interface ColumnsRequest {
-  /** The height of each box, with the gap below it. */
+  /** The heights of the boxes, each with the gap below it. */
   readonly heights: readonly number[];
   readonly neighbours: readonly (readonly number[])[];
-  /** Where its lines to boxes elsewhere end, from the middle of the columns. */
+  /** For each box, the places where its lines to other containers end, relative to the centre of the columns. */
   readonly anchors: readonly (readonly Point[])[];
   readonly columnCount: number;
-  /** From the middle of one column to that of the next. */
+  /** The distance between the centres of two columns. */
   readonly columnWidth: number;
-  /** In each round. */
+  /** The number of swaps that are tried for each box in a round. */
   readonly triesPerBox: number;
   readonly breathe: Breathe;
 }
@@ -19,14 +19,16 @@ interface ColumnsRequest {
 const rounds = 100;
 
 /**
- * Twice the tries cost twice the time, and spare one crossing in twenty. A diagram of 800 boxes takes a tenth of a
- * second; smaller ones may take as long.
+ * Returns the number of tries. Twice as many take twice the time, and avoid one crossing in twenty. A diagram of 800
+ * boxes takes a tenth of a second, and smaller diagrams may take as long.
  */
 export const getTriesPerBox = (boxesInDiagram: number): number => Math.max(14, Math.min(100, 11_000 / boxesInDiagram));
 
 /**
- * Deals boxes into columns of even height so that their lines are short, which is what keeps them from crossing. Boxes
- * swap their cells whenever that shortens the lines, and less and less often when it doesn't (simulated annealing).
+ * Distributes boxes over columns of equal height so that their lines are short, which also avoids crossings. Boxes are
+ * swapped when that shortens the lines, and sometimes when it doesn't, which gets rarer with time (simulated
+ * annealing). @returns the boxes of each column, from the top
+ *
  * @returns the boxes of each column, from the top
  */
 export const shortenLines = async (request: ColumnsRequest): Promise<readonly (readonly number[])[]> => {
@@ -48,19 +50,22 @@ export const shortenLines = async (request: ColumnsRequest): Promise<readonly (r
   return Array.from(cells.columnHeights, (_, column) => [...getColumn(cells, column)].filter((box) => box < count));
 };
 
-/** In typed lists, since millions of swaps are tried. Spare cells hold boxes without height or lines. */
+/**
+ * The state of the search. It is stored in typed arrays, since millions of swaps are tried. Additional cells contain
+ * boxes without height and lines.
+ */
 interface Cells extends Pick<ColumnsRequest, 'columnCount' | 'columnWidth'> {
   readonly count: number;
   readonly rowCount: number;
   readonly meanHeight: number;
-  /** By box. */
+  /** The heights by box. */
   readonly heights: Float64Array;
   readonly neighbours: readonly Int32Array[];
   readonly cellOf: Int32Array;
-  /** Behind those of the boxes stand the places of the anchors, which are neighbours that never move. */
+  /** The coordinates of the boxes, followed by those of the anchors, which are neighbours that never move. */
   readonly x: Float64Array;
   readonly y: Float64Array;
-  /** By cell, column after column. */
+  /** The boxes by cell, column after column. */
   readonly boxAt: Int32Array;
   readonly columnHeights: Float64Array;
 }
@@ -96,7 +101,10 @@ const createCells = ({ heights, neighbours, anchors, columnCount, columnWidth }:
 const getColumn = ({ boxAt, rowCount }: Cells, column: number): Int32Array =>
   boxAt.subarray(column * rowCount, (column + 1) * rowCount);
 
-/** Boxes differ in height, so that swaps shift others: before each round all get their true middles again. */
+/**
+ * Calculates the exact places of all boxes before each round. As their heights differ, swapping two boxes also moves
+ * others.
+ */
 const stackColumns = (cells: Cells): void => {
   const { columnCount, columnWidth, heights, x, y, columnHeights } = cells;
   for (let column = 0; column < columnCount; column += 1) {
@@ -114,16 +122,16 @@ const stackColumns = (cells: Cells): void => {
 };
 
 interface Weather {
-  /** By how much a swap may lengthen the lines and still have a fair chance. */
+  /** By how much a swap may lengthen the lines and still be likely. */
   readonly heat: number;
-  /** How many cells a box may jump. */
+  /** The largest distance of a swap, in cells. */
   readonly reach: number;
-  /** What it costs to swap boxes of unlike height, which disturbs those that have found their place. */
+  /** The cost of swapping boxes of different heights, since that moves other boxes. */
   readonly friction: number;
   readonly random: () => number;
 }
 
-/** Offers each box one other cell. */
+/** Tries to swap each box with the one in another cell. */
 const trySwaps = (cells: Cells, { heat, reach, friction, random }: Weather): void => {
   const { count, rowCount, columnCount, meanHeight, heights, cellOf, boxAt, columnHeights } = cells;
   for (let box = 0; box < count; box += 1) {
@@ -146,7 +154,7 @@ const trySwaps = (cells: Cells, { heat, reach, friction, random }: Weather): voi
   }
 };
 
-/** How much longer the lines of a box are in the place of the other. */
+/** Returns by how much the lines of a box get longer at the place of the other. */
 const getLengthening = ({ neighbours, x, y }: Cells, box: number, other: number): number => {
   const ends = neighbours[box];
   if (!ends) return 0;
@@ -165,7 +173,7 @@ const getLengthening = ({ neighbours, x, y }: Cells, box: number, other: number)
   return sum;
 };
 
-/** `Math.hypot` takes several times as long. */
+/** `Math.hypot` is several times slower. */
 const getLength = (x: number, y: number): number => Math.sqrt(x * x + y * y);
 
 const swap = ({ cellOf, boxAt, x, y }: Cells, box: number, other: number): void => {
@@ -185,7 +193,7 @@ const swapValues = (values: Float64Array, one: number, other: number): void => {
   values[other] = value;
 };
 
-/** The same numbers each time, so that a model is always arranged alike. */
+/** Creates a function that always returns the same numbers, so that the same model always gets the same arrangement. */
 export const createFixedRandom = (): (() => number) => {
   const state = Int32Array.of(1);
   return () => (state[0] = (Math.imul(state[0] ?? 0, 1_664_525) + 1_013_904_223) | 0) / 2 ** 32 + 0.5;

@@ -15,8 +15,8 @@ import { getDrawnDefinitions } from '../../modelling/references/usage.ts';
 import { findReferenceLines } from '../scene/referenceLines.ts';
 
 /**
- * The diagram of definitions is an ER diagram. Whatever measures, arranges, paints and moves boxes is given a document
- * in which the definitions are the entities, and their diagram the model's own.
+ * Converts a model for the diagram of definitions, in which these appear as entities. All functions that measure,
+ * arrange, paint and move boxes can then be used for that diagram, too.
  */
 export const showDefinitionsAsEntities = <Source extends Document & { readonly target: TargetConfigs }>(
   source: Source,
@@ -27,7 +27,10 @@ export const showDefinitionsAsEntities = <Source extends Document & { readonly t
   drawsReferences: true,
 });
 
-/** For arranging only: a definition stands near the definitions that refer to it. */
+/**
+ * Adds relationships for references when boxes are arranged, so that definitions are placed near those that refer to
+ * them.
+ */
 export const withReferencesAsLinks = (model: Model): Model => ({
   ...model,
   relationships: [...(model.relationships ?? []), ...findReferenceLines(model.collections)],
@@ -47,7 +50,7 @@ export const toLayout = rememberLast((layout: ErdLayout): ErdLayout => {
   return { ...shared, erd, decorativeSymbols, buckets: noBoxes, ...(displayOptions && { displayOptions }) };
 });
 
-/** The true layout, after the one that `showDefinitionsAsEntities` made of it was changed. */
+/** Converts the layout back after the one from `showDefinitionsAsEntities` was changed. */
 export const restoreDefinitionsLayout = (layout: ErdLayout, changed: ErdLayout, rootPath: IdPath): ErdLayout => {
   const { erd, decorativeSymbols, displayOptions } = changed;
   const shared = { ...layout, ...pick(changed, ['options', 'collapsedNodes', 'expandCollections']) };
@@ -61,7 +64,7 @@ export const restoreDefinitionsLayout = (layout: ErdLayout, changed: ErdLayout, 
   return { ...shared, erdDefinitions: { ...before, ...own } };
 };
 
-/** What the diagram calls a definition, or one of its fields. Anything else keeps its name. */
+/** Returns the item with which the diagram represents a definition or one of its fields. All others stay the same. */
 export const toItemOfDiagram = (model: Model, item: SelectedItem, rootPath: IdPath): SelectedItem => {
   const { category, path } = item;
   if (path.length <= rootPath.length || !beginsWith(path, rootPath)) return item;
@@ -71,7 +74,7 @@ export const toItemOfDiagram = (model: Model, item: SelectedItem, rootPath: IdPa
   return isBox ? { category: 'collection', path: below.slice(0, 1) } : { category, path: below };
 };
 
-/** The reverse of `toItemOfDiagram`. The empty canvas stands for what holds the definitions. */
+/** The reverse of `toItemOfDiagram`. The canvas represents the item that contains the definitions. */
 export const toItemOfModel = (model: Model, item: SelectedItem, rootPath: IdPath): SelectedItem => {
   const { category, path: below } = item;
   const isOwn = ['model', 'collection', 'reference'].includes(category) || fieldCategories.has(category);

@@ -9,10 +9,10 @@ export const hasUnplacedDefinitions = (source: DiagramSource): boolean => {
   return model.collections?.some(({ id }) => !indexById(layout.erd).has(id)) ?? false;
 };
 
-/** Boxes for the definitions that have none, arranged among themselves and beside the rest. */
+/** Adds boxes for definitions without one. The new boxes are arranged together and placed beside the others. */
 export const placeDefinitions = async (source: DiagramSource): Promise<readonly ErdBox[]> => {
   const { model, layout, target, options } = showDefinitionsAsEntities(source);
-  // The other notes of the model stand on other diagrams.
+  // The model's other notes belong to other diagrams.
   const decorativeSymbols =
     model.decorativeSymbols?.filter(({ id }) => indexById(layout.decorativeSymbols).has(id)) ?? [];
   const erd = layout.erd.filter(({ id }) => indexById(model.collections).has(id));
@@ -21,7 +21,7 @@ export const placeDefinitions = async (source: DiagramSource): Promise<readonly 
   return (await placeNewObjects({ document, target, options })).layout.erd.slice(erd.length);
 };
 
-/** For a picture of the diagram, which nobody may have opened since the definitions came. */
+/** Completes the boxes for pictures of the diagram, since it may not have been opened after definitions were added. */
 export const withDefinitionsPlaced = async (source: DiagramSource): Promise<DiagramSource> => {
   const { layout } = source;
   const shown = toLayout(layout);

@@ -2,11 +2,11 @@ import type { Rectangle } from '../../model/layout.ts';
 
 const cellSize = 1024;
 
-/** A damaged file may put a box anywhere, in any size. */
+/** The largest number of cells in a direction, since a damaged file may contain boxes of any size. */
 const mostSteps = 200;
 const farthest = 1e9;
 
-/** The first and the last cell that a stretch touches, of which each has so much room. */
+/** Returns the first and the last cell of an interval, for cells of this size. */
 export const getCellRange = (from: number, to: number, room: number): readonly [number, number] => {
   const first = Math.floor(Math.max(-farthest, Math.min(farthest, from)) / room);
   return [first, Math.max(first, Math.min(first + mostSteps, Math.floor(to / room)))];
@@ -14,7 +14,7 @@ export const getCellRange = (from: number, to: number, room: number): readonly [
 
 interface CellIndex<Item> {
   readonly add: (item: Item) => void;
-  /** Finds the items that may touch an area, without a look at all of them. */
+  /** Finds items that may touch an area, without checking all of them. */
   readonly find: (area: Rectangle) => readonly Item[];
 }
 
@@ -35,7 +35,7 @@ export const createCellIndex = <Item extends Rectangle>(): CellIndex<Item> => {
   return { add, find };
 };
 
-/** Finds those that may touch an area, without a look at all of them. */
+/** Sorts items into cells, so that those near an area can be found without checking all of them. */
 export const indexByCell = <Item extends Rectangle>(items: readonly Item[]): ((area: Rectangle) => readonly Item[]) => {
   const { add, find } = createCellIndex<Item>();
   for (const item of items) add(item);

@@ -12,8 +12,8 @@ import {
 import { getCentre } from './rectangles.ts';
 
 /**
- * Keeps an orthogonal line tidy and its ends on the outlines of their boxes. Every rule is written for the last point
- * of a path; for the first one the path is turned, and the result turned back.
+ * Simplifies an orthogonal line and moves its ends onto the outlines of their boxes. All functions handle the last
+ * point of a path. For the first point, the path is reversed before and after.
  */
 export const adjustRelationshipPath = <Line extends UIRelationship>(line: Line): Line => {
   const fit = line.lineType === 'Oblique' ? fitObliqueEnd : fitEnd;
@@ -32,13 +32,13 @@ export const adjustRelationshipPath = <Line extends UIRelationship>(line: Line):
 
 const withSide = (end: RelationshipEnd, side: Side): RelationshipEnd => (end.side === side ? end : { ...end, side });
 
-/** Without points at which the line doesn't turn. */
+/** Removes points at which the line doesn't turn. */
 export const straighten = (path: Path): Path => removeSegmentsWithSameDirection(filterSamePoints(path));
 
 const filterSamePoints = (path: Path): Path =>
   path.filter((point, index) => index === 0 || !isSamePoint(point, path[index - 1]));
 
-/** Merges consecutive sections that lie on one line, also where the line turns back on itself. */
+/** Merges consecutive sections on the same line, even if the path turns back there. */
 const removeSegmentsWithSameDirection = (path: Path): Path =>
   path.filter((point, index) => {
     const before = path[index - 1];
@@ -56,7 +56,7 @@ interface FittedEnd {
   readonly side: Side;
 }
 
-/** Ends a path on the outline of a box: where it first meets it, or on the side that it was meant for. */
+/** Ends a path on the outline of a box: where it first meets the box, or on the intended side. */
 const fitEnd = (path: Path, box: RelationshipEnd): FittedEnd => {
   const last = path.at(-1);
   if (!last || path.length < 2) return { path, side: box.side };
@@ -75,7 +75,7 @@ const isOnSide = (point: Point, box: RelationshipEnd): boolean => {
     : point.x === from.x && point.y >= from.y && point.y <= to.y;
 };
 
-/** Whether some section crosses the inside of the box. */
+/** Whether a section crosses the inside of the box. */
 const runsThrough = (path: Path, { x, y, width, height }: Rectangle): boolean =>
   getSections(path).some(
     ([from, to]) =>
@@ -95,7 +95,7 @@ const fitObliqueEnd = (path: Path, box: RelationshipEnd): FittedEnd => {
   return cut.side ? { path: [...path.slice(0, -2), ...cut.path], side: cut.side } : { path, side: box.side };
 };
 
-/** The upper or left corner of a side, and the other one. */
+/** Returns the upper or left corner of a side, and the opposite one. */
 const getSideBounds = ({ x, y, width, height }: Rectangle, side: Side): readonly [Point, Point] => {
   switch (side) {
     case 'top':
@@ -125,7 +125,7 @@ const sides = ['top', 'right', 'bottom', 'left'] as const;
 
 interface CutPath {
   readonly path: Path;
-  /** The side that the path met; none when it never crossed the box. */
+  /** The side where the path meets the box. Undefined if it never does. */
   readonly side?: Side;
 }
 
@@ -150,7 +150,7 @@ export const cutPathOnIntersectionWithBox = (path: Path, box: Rectangle): CutPat
 
 type Section = readonly [Point, Point];
 
-/** Where two sections cross. */
+/** Returns the intersection of two sections. */
 const intersect = ([a, b]: Section, [c, d]: Section): Point | undefined => {
   const slope = (b.x - a.x) * (d.y - c.y) - (b.y - a.y) * (d.x - c.x);
   if (slope === 0) return undefined;
@@ -161,7 +161,10 @@ const intersect = ([a, b]: Section, [c, d]: Section): Point | undefined => {
   return { x: a.x + along * (b.x - a.x), y: a.y + along * (b.y - a.y) };
 };
 
-/** Puts the last point on the box's side; a section that runs along the side is led to its middle first. */
+/**
+ * Moves the last point onto the box's side. If the last section runs along that side, it is extended to the middle
+ * first.
+ */
 const adjustLastPointToSide = (path: Path, box: RelationshipEnd): Path => {
   const beforeLast = path.at(-2);
   const last = path.at(-1);

@@ -4,7 +4,10 @@ import { getSections, isHorizontalSide, minSectionLength, type Path, type UIRela
 import { enlarge, getBoundaries, getPointBoundaries, intersects } from './rectangles.ts';
 import { getLane } from './routes.ts';
 
-/** A line that ran under a box would seem to end there, so it goes around it where there is a way near by. */
+/**
+ * Routes around boxes. A line that runs under a box would seem to end there, so it goes around the box if there is a
+ * way nearby.
+ */
 
 type Line = Pick<UIRelationship, 'start' | 'end' | 'path'>;
 
@@ -13,16 +16,16 @@ export type FindBoxes = (area: Rectangle) => readonly Rectangle[];
 
 const reach = 400;
 const longestSide = 4000;
-/** Among more of them, the search for the shortest way takes long and seldom finds one. */
+/** With more boxes than this, searching for the shortest way takes long and is rarely successful. */
 const mostBoxes = 40;
 
-/** Where boxes have a say in a line's route. There is no such area for a line that leads far away. */
+/** Returns the area in which boxes affect a line's route. Undefined for very long lines. */
 export const getSurroundings = ({ start, end }: Pick<Line, 'start' | 'end'>): Rectangle | undefined => {
   const area = getBoundaries([start, end]);
   return area && Math.max(area.width, area.height) <= longestSide ? enlarge(area, reach) : undefined;
 };
 
-/** The usual path of a line if it is free, or if no other is. */
+/** Returns the usual path of a line if it is free, or if there is no other way. */
 export const routeAroundBoxes = ({ path, start, end }: Line, findBoxes: FindBoxes): Path => {
   const area = getSurroundings({ start, end });
   const from = path[0];
@@ -32,7 +35,7 @@ export const routeAroundBoxes = ({ path, start, end }: Line, findBoxes: FindBoxe
 
   const boxes = findBoxes(area).filter((box) => intersects(box, area));
   const others = { out: getDirection(start.side), back: getDirection(end.side), room: getLane(start) - 10 };
-  // Ways are looked for between left and right: one that leads up or down is tilted for that, and tilted back.
+  // Ways are only searched from left to right. For vertical ones, the coordinates are swapped before and after.
   const way = isUpright
     ? findWay({ ...others, from: tilt(from), to: tilt(to), boxes: boxes.map(tiltBox) })?.map(tilt)
     : findWay({ ...others, from, to, boxes });
@@ -45,7 +48,7 @@ const isBlocked = (path: Path, findBoxes: FindBoxes): boolean =>
     return area && findBoxes(area).some((box) => isNearer(box, area, touching));
   });
 
-/** A line may touch the edges of boxes, its own above all. */
+/** A line may touch the edges of boxes, especially those of its own. */
 const touching = -1;
 
 const isNearer = (box: Rectangle, section: Rectangle, distance: number): boolean =>
@@ -61,11 +64,11 @@ const tiltBox = ({ x, y, width, height }: Rectangle): Rectangle => ({ x: y, y: x
 interface WayRequest {
   readonly from: Point;
   readonly to: Point;
-  /** Whether the line leaves its first box, and comes to the other, on the right (1) or the left (-1). */
+  /** Whether the line leaves its first box, and reaches the other, on the right (1) or the left (-1). */
   readonly out: 1 | -1;
   readonly back: 1 | -1;
   readonly boxes: readonly Rectangle[];
-  /** Between a box and a line that passes it. Lines of different fields keep different distances. */
+  /** The distance between a box and a line beside it. It differs for lines of different fields. */
   readonly room: number;
 }
 
@@ -73,7 +76,7 @@ const leastDistance = 6;
 
 type IsFree = (one: Point, other: Point, distance?: number) => boolean;
 
-/** The shortest free way through the gaps between boxes. */
+/** Finds the shortest free way through the gaps between boxes. */
 const findWay = (request: WayRequest): Path | undefined => {
   const isFree: IsFree = (one, other, distance = leastDistance) => {
     const x = Math.min(one.x, other.x);
@@ -88,7 +91,10 @@ const findWay = (request: WayRequest): Path | undefined => {
   return shortest || findWayInSteps(request, isFree);
 };
 
-/** Up or down in a first lane, across at one level, and up or down again in a last lane: often both are one. */
+/**
+ * Finds a way with a vertical section, a horizontal one, and another vertical one. Often one vertical section is
+ * enough.
+ */
 const findShortestWay = ({ from, to }: WayRequest, streets: Streets, isFree: IsFree): Path | undefined => {
   const { firsts, lasts, levels } = streets;
   const getBreadth = (first: number, last: number): number =>
@@ -107,7 +113,7 @@ const findShortestWay = ({ from, to }: WayRequest, streets: Streets, isFree: IsF
     for (const last of lasts.slice(0, lanesToTry)) {
       if (first === last) continue;
       const breadth = getBreadth(first, last) + costOfTurn;
-      // The first levels ask for the least climb.
+      // The first levels need the shortest vertical sections.
       for (const y of levels) {
         const cost = breadth + Math.abs(y - from.y) + Math.abs(y - to.y);
         if (cost >= least) break;
@@ -126,8 +132,8 @@ const findShortestWay = ({ from, to }: WayRequest, streets: Streets, isFree: IsF
 };
 
 /**
- * Among many columns of boxes the gaps stand at different levels. The line goes on until a box stands in its way, takes
- * the nearest gap above or below that, and goes on from there.
+ * Finds a way past many columns of boxes with gaps at different levels. The line continues until it meets a box, passes
+ * through the nearest gap above or below it, and continues from there.
  */
 const findWayInSteps = (request: WayRequest, isFree: IsFree): Path | undefined => {
   const { from, to, out, back } = request;
@@ -154,7 +160,7 @@ const findWayInSteps = (request: WayRequest, isFree: IsFree): Path | undefined =
 
 const mostSteps = 12;
 
-/** The first box between a place and where the line leads on its level. */
+/** Finds the first box that blocks the line on its level. */
 const findBlocking = ({ boxes }: Pick<WayRequest, 'boxes'>, { x, y }: Point, end: number): Rectangle | undefined => {
   const section = { x: Math.min(x, end), y, width: Math.abs(end - x), height: 0 };
   const getDistance = (box: Rectangle): number => (x < end ? box.x - x : x - box.x - box.width);
@@ -166,11 +172,13 @@ const findBlocking = ({ boxes }: Pick<WayRequest, 'boxes'>, { x, y }: Point, end
 interface Obstacle {
   readonly place: Point;
   readonly blocking: Rectangle;
-  /** Where the line leads, on the level of the place. */
+  /** The end of the line on this level. */
   readonly last: number;
 }
 
-/** Where a line turns off before a box, and the level on which it passes that and others close above or below it. */
+/**
+ * Finds the place where a line turns before a box, and the level on which it passes that box and others close to it.
+ */
 const findGap = ({ boxes, room, from, to }: WayRequest, obstacle: Obstacle, isFree: IsFree): Point | undefined => {
   const { place, blocking, last } = obstacle;
   const left = blocking.x - room;
@@ -202,19 +210,22 @@ const findGap = ({ boxes, room, from, to }: WayRequest, obstacle: Obstacle, isFr
 };
 
 const mostBoxesInRow = 8;
-/** In the gaps of a column that was arranged, there is no more. */
+/** The distance in the gaps of an arranged column, which are no wider. */
 const narrowRoom = 14;
 
-/** Further away stand boxes that nobody has looked at. */
+/** Whether the value is within the searched area. Boxes outside of it aren't known. */
 const isNear = (value: number, one: number, other: number): boolean =>
   value > Math.min(one, other) - reach && value < Math.max(one, other) + reach;
 
-/** How much longer a way may be that has a turn less. */
+/** The additional length that a way with one turn less may have. */
 const costOfTurn = 120;
 const lanesToTry = 6;
 const levelsToTry = 60;
 
-/** Where a line can go up or down, also right after its beginning and before its end, and where it can cross. */
+/**
+ * The places where a line can run vertically, also directly after its start and before its end, and the levels where it
+ * can run horizontally.
+ */
 interface Streets {
   readonly firsts: readonly number[];
   readonly lasts: readonly number[];
@@ -245,7 +256,8 @@ const findStreets = (
     .filter(
       (y) => isNear(y, from.y, to.y) && Math.min(Math.abs(y - from.y), Math.abs(y - to.y)) >= minSectionLength / 2,
     )
-    // Those of one climb, too, in an order that doesn't depend on that of the boxes: it changes while one is dragged.
+    // Levels with the same height difference need an order that doesn't depend on that of the boxes, which changes
+    // while one is dragged.
     .toSorted((one, other) => getClimb(one) - getClimb(other) || getStep(one) - getStep(other) || one - other)
     .slice(0, levelsToTry);
   return { firsts: findLanes(from, out), lasts: findLanes(to, back), levels };

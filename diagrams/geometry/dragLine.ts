@@ -16,18 +16,20 @@ import {
 import { contains, isSameRectangle } from './rectangles.ts';
 
 /**
- * Lines that a person shapes: by dragging a section, and by moving a box that such a line ends at.
- * The rules are written for the line's start; for its end the line is turned, and turned back afterwards.
+ * Changes the shapes of lines when a person drags a section, or moves a box at the end of a line that was shaped by
+ * hand. All functions handle the line's start. For its end, the line is reversed before and after.
  */
 
 interface SectionDrag {
   readonly sectionIndex: number;
   readonly offset: Point;
-  /** Where the line was taken hold of: of a straight line, the nearer end moves. */
+  /** The point where the drag has started. For a straight line, the nearer end is moved. */
   readonly from: Point;
 }
 
-/** Moves a section across its own direction. The sections beside it stretch, and an end slides along its box. */
+/**
+ * Moves a section across its direction. The adjacent sections get longer or shorter, and an end moves along its box.
+ */
 export const changeRelationshipPosition = (
   line: UIRelationship,
   { sectionIndex, offset, from }: SectionDrag,
@@ -50,7 +52,9 @@ export const changeRelationshipPosition = (
 const isNearerToStart = (path: Path, point: Point): boolean =>
   getPointsDistance(point, path[0] ?? point) < getPointsDistance(point, path.at(-1) ?? point);
 
-/** The start goes where the straight line to the pointer meets its box. A line that would miss the box stays. */
+/**
+ * Moves the start to where the straight line to the pointer meets its box. If it would miss the box, nothing changes.
+ */
 const slideObliqueStart = (line: UIRelationship, offset: Point): UIRelationship => {
   const first = line.path[0];
   const last = line.path.at(-1);
@@ -63,7 +67,7 @@ const slideObliqueStart = (line: UIRelationship, offset: Point): UIRelationship 
   const met = path.at(-1);
   if (!side || !met) return line;
 
-  // Exactly on the outline: a point beside it would be led back to the middle of the box.
+  // The point must be exactly on the outline. Otherwise it would be moved to the middle of the box.
   const point = isHorizontalSide(side)
     ? { x: Math.round(met.x), y: side === 'top' ? y : y + height }
     : { x: side === 'left' ? x : x + width, y: Math.round(met.y) };
@@ -71,8 +75,8 @@ const slideObliqueStart = (line: UIRelationship, offset: Point): UIRelationship 
 };
 
 /**
- * Slides the start along its box, and around the corner. A line that would wind up like a spiral stays as it is. One that
- * belongs to a row doesn't leave it while it stays beside the box: there only the rest of the section moves.
+ * Moves the start along its box, and around its corners. Nothing changes if the line would become a spiral. A line that
+ * belongs to a row stays there as long as it is on the same side of the box, and only the rest of the section moves.
  */
 const changeRelationshipOuterAnchorPosition = (line: UIRelationship, offset: Point): UIRelationship => {
   const moved = moveAcross(addIntermediateSection(line.path), 0, offset);
@@ -87,7 +91,10 @@ const changeRelationshipOuterAnchorPosition = (line: UIRelationship, offset: Poi
 
 const isHeldByRow = ({ anchor, side }: RelationshipEnd): boolean => anchor !== undefined && !isHorizontalSide(side);
 
-/** Bends the line where it leaves the box, and a straight one where it arrives as well, and moves what lies between. */
+/**
+ * Adds a bend where the line leaves the box, and for a straight line also at its end, and moves the section between
+ * them.
+ */
 const bendBesideBox = (line: UIRelationship, offset: Point): UIRelationship => {
   const [first, second, ...rest] = line.path;
   if (!first || !second || Math.abs(second.x - first.x) <= 2 * minSectionLength) return line;
@@ -100,8 +107,8 @@ const bendBesideBox = (line: UIRelationship, offset: Point): UIRelationship => {
 };
 
 /**
- * A line that was shaped by hand ends at the rows of its fields, wherever those are by now. The sections there go along,
- * and those next to them stretch.
+ * Moves the ends of a line that was shaped by hand to the present rows of its fields. The sections at the ends move
+ * with them, and the adjacent ones get longer or shorter.
  */
 export const moveEndsToRows = <Line extends UIRelationship>(line: Line): Line => ({
   ...line,
@@ -116,7 +123,7 @@ const moveStartToRow = (line: UIRelationship): UIRelationship => {
   return moveStart({ ...line, path }, { x: 0, y: distance });
 };
 
-/** Splits a straight line in the middle, so that its end can move alone. */
+/** Splits a straight line in the middle, so that its ends can move separately. */
 const addIntermediateSection = (path: Path): Path => {
   const [from, to] = path;
   if (!from || !to || path.length > 2 || getPointsDistance(from, to) <= minSectionLength) return path;
@@ -133,7 +140,7 @@ const moveAcross = (path: Path, sectionIndex: number, offset: Point): Path => {
   return path.with(sectionIndex, applyOffset(from, across)).with(sectionIndex + 1, applyOffset(to, across));
 };
 
-/** A section that has come near the level of the next but one goes there, and the jog between them is no more. */
+/** Removes a very short section between two parallel ones by moving them to the same level. */
 const removeShortSections = (path: Path, sectionIndex: number): Path => {
   const jogs = [
     { own: path[sectionIndex], other: path[sectionIndex - 1], isInner: sectionIndex >= 2 },
@@ -146,17 +153,17 @@ const removeShortSections = (path: Path, sectionIndex: number): Path => {
   return path;
 };
 
-/** Where the boxes at the ends of a line are now. */
+/** The present boxes at the ends of a line. */
 interface EndBoxes {
   readonly start: Rectangle;
   readonly end: Rectangle;
 }
 
 /**
- * Lets a line that was shaped by hand follow its boxes: an end beside a box keeps its height there, as far as the box
- * reaches, and one above or below keeps its share of the width. When one end moves, its section goes along and the next
- * one stretches. When both do, the line goes with its start as it is, and only what its end has moved otherwise
- * stretches it. A line whose boxes are as they were stays the same object.
+ * Adapts a line that was shaped by hand to the new places of its boxes. An end on the left or right side keeps its
+ * height as far as possible, and one above or below keeps its relative position. If one end moves, its section moves
+ * with it and the next one gets longer or shorter. If both move, the whole line moves with its start, and is then
+ * adapted to the end. If the boxes haven't changed, the same object is returned.
  */
 export const moveLineWithBoxes = <Line extends UIRelationship>(line: Line, boxes: EndBoxes): Line => {
   if (isSameRectangle(line.start, boxes.start) && isSameRectangle(line.end, boxes.end)) return line;
@@ -194,8 +201,8 @@ const getEndMove = (point: Point | undefined, before: RelationshipEnd, now: Rect
 };
 
 /**
- * A box at least as high as it was when a line was drawn to its side. While rows are hidden, the line is only painted
- * higher: it keeps its shape, and ends at its row again when they come back.
+ * Returns the box at least as high as when the line was drawn to its side. While rows are hidden, the line is only
+ * painted higher. Its shape doesn't change, so it ends at its row again when the rows return.
  */
 export const asHighAsDrawn = <Box extends Rectangle>(box: Box, side: Side, height: number): Box =>
   isHorizontalSide(side) || height < box.height ? box : { ...box, height: height + 1 };
@@ -234,7 +241,7 @@ const nextSides: Readonly<Record<Side, { readonly low: Side; readonly high: Side
   right: { low: 'top', high: 'bottom' },
 };
 
-/** When the first point has slid past a corner of its box, the line begins on the next side instead. */
+/** If the first point has moved past a corner of its box, the line starts on the next side instead. */
 export const changeOrthogonalLineSide = (
   path: Path,
   end: RelationshipEnd,
@@ -267,7 +274,7 @@ export const changeOrthogonalLineSide = (
 const getRange = ({ x, y, width, height }: Rectangle, axis: 'x' | 'y'): readonly [number, number] =>
   axis === 'x' ? [x, x + width] : [y, y + height];
 
-/** A line that turns the same way four times or more winds around something. */
+/** Whether the line turns in the same direction four times or more, and so winds around something. */
 const isSpiral = (path: Path): boolean => {
   const turns = getSections(path).map(([from, to]) => Math.atan2(to.y - from.y, to.x - from.x));
   if (turns.length < 5) return false;
@@ -276,7 +283,7 @@ const isSpiral = (path: Path): boolean => {
   return signs.every((sign) => sign === signs[0]);
 };
 
-/** Which section of a line is nearest to a point. */
+/** Returns the index of the section that is nearest to a point. */
 export const getNearestSection = (path: Path, point: Point): number => {
   const distances = getSections(path).map(([from, to]) =>
     getPointsDistance(point, projectPointOnSegment(point, from, to)),

@@ -5,14 +5,16 @@ interface PlacesRequest {
   readonly size: Size;
   readonly obstacles: readonly Rectangle[];
   readonly near: Point;
-  /** Between the new area and those that are there. */
+  /** The distance between the new area and the others. */
   readonly gap: number;
 }
 
-/** Screens are wide. */
+/** Going down costs more, since screens are wide. */
 const costOfGoingDown = 1.5;
 
-/** Places for the upper left corner of an area where it covers nothing, the nearest first. There is always one. */
+/**
+ * Finds places for the upper left corner of an area where it covers nothing, the nearest first. There is always one.
+ */
 export function* findFreePlaces({ size, obstacles, near, gap }: PlacesRequest): Generator<Point> {
   const isTaken = createCoverTest(obstacles);
   const getCost = ({ x, y }: Point): number => Math.abs(x - near.x) + costOfGoingDown * Math.abs(y - near.y);
@@ -26,7 +28,7 @@ export function* findFreePlaces({ size, obstacles, near, gap }: PlacesRequest): 
       { x: near.x, y: below },
     ];
   });
-  // A place that is a little tighter than a new one would be is free all the same.
+  // Places with a slightly smaller distance also count as free.
   const room = gap / 2;
 
   for (const place of [near, ...corners].toSorted((one, other) => getCost(one) - getCost(other))) {
@@ -37,7 +39,10 @@ export function* findFreePlaces({ size, obstacles, near, gap }: PlacesRequest): 
 
 const stripWidth = 1000;
 
-/** Thousands of corners are tried among thousands of boxes: each only against those in its strips. */
+/**
+ * Creates a test whether a place is covered. Thousands of places are compared with thousands of boxes, so each is only
+ * compared with boxes in the same strips.
+ */
 const createCoverTest = (obstacles: readonly Rectangle[]): ((area: Rectangle) => boolean) => {
   const wide = obstacles.filter(({ width }) => width > stripWidth);
   const narrow = obstacles.filter(({ width }) => width <= stripWidth);

@@ -3,7 +3,10 @@ import { getCellRange } from './cells.ts';
 import { getStretches, laneReach, mostOthers, type Stretch, touching } from './lanes.ts';
 import type { Path } from './line.ts';
 
-/** Finds what runs beside a line, without a look at all lines: each stretch stands in the cells that it runs through. */
+/**
+ * Finds the sections that run beside a line without checking all lines. Each one is stored in the cells that it
+ * crosses.
+ */
 
 const bandWidth = 64;
 const bandLength = 1024;
@@ -11,13 +14,13 @@ const bandLength = 1024;
 type Place = Pick<Stretch, 'isUpright' | 'place' | 'from' | 'to'>;
 
 export interface LaneIndex {
-  /** The rank lets a caller skip some of them. */
+  /** Adds a line. The rank lets callers ignore some of the lines. */
   readonly add: (path: Path, rank?: number) => void;
   readonly remove: (path: Path) => void;
   readonly findBeside: (place: Place, isMeant?: (other: Stretch) => boolean) => readonly Stretch[];
-  /** Of one direction, all that run through an area, or very nearly. */
+  /** Finds the sections in one direction that run through an area, or very near to it. */
   readonly findThrough: (area: Rectangle, isUpright: boolean) => readonly Stretch[];
-  /** Visits all that may have to run elsewhere when this comes or goes. */
+  /** Visits all lines that may need another place when this one is added or removed. */
   readonly visitAround: (path: Path, visit: (other: Stretch) => void) => void;
 }
 
@@ -43,7 +46,7 @@ export const indexLanes = (): LaneIndex => {
         for (const other of cells.get(getKey(isUpright, band, cell)) ?? []) {
           const isNear =
             Math.abs(other.place - place) < reach && other.from < to + touching && other.to > from - touching;
-          // A long one stands in several cells.
+          // A long section is stored in several cells, but must only be returned once.
           const isFirst = isNear && cell === Math.max(first, getCellRange(other.from, other.to, bandLength)[0]);
           if (isFirst && isEnough(other)) return;
         }
@@ -90,7 +93,7 @@ export const indexLanes = (): LaneIndex => {
     },
     visitAround: (path, visit) => {
       for (const stretch of getStretches(path)) {
-        // Stretches may have been moved into other lanes since, so their places and ends may differ by a lane's reach.
+        // Sections may have been moved to other lanes since, so their places and ends may differ by that distance.
         const longer = { ...stretch, from: stretch.from - laneReach, to: stretch.to + laneReach };
         visitNear(longer, 2 * laneReach, (other) => {
           if (other.isInner) visit(other);

@@ -1,37 +1,37 @@
 import type { FindBoxes } from './detours.ts';
 import { isSamePoint, minSectionLength, type Path } from './line.ts';
 
-/** Lines that ran on top of each other couldn't be told apart, so each of them takes a lane of its own. */
+/** Lines on top of each other can't be distinguished, so each line gets its own lane. */
 
-/** A section of a line. It keeps one `place` across its direction, and goes along that from here to there. */
+/** A section of a line. `place` is its constant coordinate, while `from` and `to` are its ends along the other axis. */
 export interface Stretch {
   readonly isUpright: boolean;
   readonly place: number;
   readonly from: number;
   readonly to: number;
-  /** Where across the line comes from at the one end, and goes to at the other. */
+  /** The coordinates across the section where the adjacent sections begin and end. */
   readonly fromPlace: number;
   readonly toPlace: number;
   readonly path: Path;
-  /** The first and the last section end at a box. */
+  /** Whether it is neither the first nor the last section, which end at a box. */
   readonly isInner: boolean;
   readonly rank: number;
 }
 
-/** Finds the stretches of other lines that have a say in the lane of this one, or too many of them. */
+/** Finds the sections of other lines that affect the lane of this one. There may be too many to find a free lane. */
 export type FindBeside = (stretch: Stretch) => readonly Stretch[];
 
-/** Lines so near each other look like one. */
+/** Lines that are closer than this look like one. */
 export const touching = 3;
 
 const laneWidth = 8;
 const lanes = [-1, 1, -2, 2, -3, 3, -4, 4, -5, 5];
-/** Among more of them no lane is free. */
+/** With more lines than this, there is no free lane. */
 export const mostOthers = 40;
-/** Nothing further away has a say in a line's lane. */
+/** The distance within which other lines affect a line's lane. */
 export const laneReach = 6 * laneWidth;
 
-/** Moves the inner sections of a line to where they run on top of no other line, and cross few. */
+/** Moves the inner sections of a line so that it doesn't run on top of others and crosses few of them. */
 export const moveToFreeLanes = (path: Path, findBeside: FindBeside, findBoxes: FindBoxes): Path => {
   let moved = path;
   for (let index = 1; index < path.length - 2; index += 1) {
@@ -85,10 +85,10 @@ const chooseLane = (stretch: Stretch, others: readonly Stretch[], findCorridor: 
   return best;
 };
 
-/** By how many lanes a line would rather move than cross another one. */
+/** The number of lanes by which a line may be moved to avoid a crossing. */
 const costOfCrossing = 3;
 const costOfMeeting = 20;
-/** Two lines with a gap of a pixel would look like a fault. */
+/** Two lines that are a pixel apart would look like a mistake. */
 const costOfGap = 2;
 
 const getCost = (stretch: Stretch, others: readonly Stretch[]): number => {
@@ -106,7 +106,10 @@ const getCost = (stretch: Stretch, others: readonly Stretch[]): number => {
   return cost;
 };
 
-/** Whether the sections beside both run on top of each other: rows of facing boxes often stand at one level. */
+/**
+ * Whether the adjacent sections of both lines run on top of each other. This is common, since rows of opposite boxes
+ * are often on the same level.
+ */
 const isMetBeside = ({ place, from, to, fromPlace, toPlace }: Stretch, other: Stretch): boolean => {
   const isMet = (level: number, end: number): boolean =>
     (Math.abs(level - other.from) < touching && isOverlap(place, end, other.place, other.fromPlace)) ||
@@ -117,7 +120,7 @@ const isMetBeside = ({ place, from, to, fromPlace, toPlace }: Stretch, other: St
 const isOverlap = (one: number, end: number, other: number, otherEnd: number): boolean =>
   Math.min(Math.max(one, end), Math.max(other, otherEnd)) > Math.max(Math.min(one, end), Math.min(other, otherEnd));
 
-/** Lines of one field may run together: where they part, one sees it. */
+/** Whether both lines belong to the same field. These may run together, since it is visible where they divide. */
 const isRelated = ({ path }: Stretch, other: Stretch): boolean => {
   const start = path[0];
   const end = path.at(-1);
@@ -126,7 +129,7 @@ const isRelated = ({ path }: Stretch, other: Stretch): boolean => {
   return isSamePoint(start, from) || isSamePoint(start, to) || isSamePoint(end, from) || isSamePoint(end, to);
 };
 
-/** How often a line crosses the other stretch on its way to this one and on from there. */
+/** Counts how often a line crosses the other section on its way to this one and after it. */
 const countCrossings = ({ place, from, to, fromPlace, toPlace }: Stretch, other: Stretch): number => {
   const isCrossed = (level: number, end: number): boolean =>
     level > other.from && level < other.to && (place < other.place ? end > other.place : end < other.place);
@@ -141,7 +144,7 @@ interface CorridorRequest {
   readonly findBoxes: FindBoxes;
 }
 
-/** How far a stretch can move to both sides: no box is met, the line never turns back, and marks keep their room. */
+/** Returns how far a section can move to both sides without meeting a box, turning back, or covering marks. */
 const getCorridor = (stretch: Stretch, { path, index, findBoxes }: CorridorRequest): Corridor => {
   const { isUpright, place, from, to, fromPlace, toPlace } = stretch;
   let low = -Infinity;

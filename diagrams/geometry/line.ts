@@ -4,12 +4,12 @@ import type { Point, Rectangle, Side } from '../../model/layout.ts';
 
 export type Path = readonly Point[];
 
-/** One end of a line: the box it touches, at which side, and what its mark says. */
+/** The end of a line, with its box, the side of that box, and the cardinality. */
 export interface RelationshipEnd extends Rectangle {
   readonly id: Id;
   readonly side: Side;
   readonly cardinality?: Cardinality | 'arrow';
-  /** How far below the box's upper edge the line must touch it, when it belongs to a field that has a row there. */
+  /** The distance from the box's upper edge to the line, if it belongs to a field with a row. */
   readonly anchor?: number;
 }
 
@@ -22,10 +22,10 @@ export interface UIRelationship {
   readonly lineType: 'Orthogonal' | 'Oblique';
 }
 
-/** Inner sections shorter than this disappear, and a line leaves a box by at least this much. */
+/** Shorter inner sections are removed, and a line runs at least this far before its first turn. */
 export const minSectionLength = 20;
 
-/** How far a line runs beside a box when it cannot go straight to the other one. */
+/** Returns how far a line runs away from a box before it turns, if there is no direct way to the other one. */
 export const getRelationshipPaddingValue = (measures: {
   readonly relationship?: { readonly padding: number };
 }): number => measures.relationship?.padding ?? 50;
@@ -44,6 +44,6 @@ export const hasSamePoints = (one: Path, other: Path): boolean =>
 
 export const applyOffset = ({ x, y }: Point, offset: Point): Point => ({ x: x + offset.x, y: y + offset.y });
 
-/** The sections of a path, each as its two points. */
+/** Returns the sections of a path, each as its two points. */
 export const getSections = (path: Path): readonly (readonly [Point, Point])[] =>
   path.slice(1).map((point, index) => [path[index] ?? point, point] as const);

@@ -2,7 +2,10 @@ import type { Rectangle, Side } from '../../model/layout.ts';
 import { minSectionLength, type Path } from './line.ts';
 import { getCentre } from './rectangles.ts';
 
-/** A superclass has one stem, which ends in a half circle. The lines to all its subclasses fork from there. */
+/**
+ * The length of the common line from a superclass, which ends in a half circle. The lines to all subclasses begin
+ * there.
+ */
 const stemLength = 46;
 const forkDepth = 70;
 export const superclassSymbolRadius = 12;
@@ -16,7 +19,7 @@ export const getSuperclassPath = (superclass: Rectangle): Path => {
   ];
 };
 
-/** The path depends on no other subclass, so a box that moves takes only its own line along. */
+/** Returns the path to a subclass. It doesn't depend on other subclasses, so moving a box only changes its own line. */
 export const getSubclassPath = (superclass: Rectangle, subclass: Rectangle): Path => {
   const { x } = getCentre(superclass);
   const bottom = superclass.y + superclass.height;
@@ -25,10 +28,10 @@ export const getSubclassPath = (superclass: Rectangle, subclass: Rectangle): Pat
   if (subclass.y >= start.y + minSectionLength) {
     const y = Math.min(bottom + forkDepth, subclass.y - minSectionLength / 2);
     const end = { x: middle.x, y: subclass.y };
-    // A step of a few pixels would look like a fault.
+    // A step of a few pixels would look like a mistake.
     return Math.abs(x - end.x) < minSectionLength ? [start, { x, y: end.y }] : [start, { x, y }, { x: end.x, y }, end];
   }
-  // The subclass is so near below that there is no room for a fork.
+  // The subclass is too close for a fork between the boxes.
   if (subclass.y >= bottom && x > subclass.x && x < subclass.x + subclass.width) {
     return [
       { x, y: subclass.y > start.y ? start.y : bottom },
@@ -36,7 +39,7 @@ export const getSubclassPath = (superclass: Rectangle, subclass: Rectangle): Pat
     ];
   }
 
-  // Beside or above its superclass, it is entered from the side.
+  // If the subclass is beside or above its superclass, the line ends at its side.
   const y = bottom + forkDepth;
   const right = subclass.x + subclass.width;
   const room = minSectionLength;
@@ -54,7 +57,10 @@ export const getSubclassPath = (superclass: Rectangle, subclass: Rectangle): Pat
   ];
 };
 
-/** Facing sides, however near the boxes are, and those of the tree's direction first. None where the boxes overlap. */
+/**
+ * Returns opposite sides, however near the boxes are, and prefers those in the direction of the tree. Returns undefined
+ * if the boxes overlap.
+ */
 export const chooseNestedSides = (
   parent: Rectangle,
   child: Rectangle,

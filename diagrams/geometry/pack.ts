@@ -1,13 +1,18 @@
 import type { Rectangle } from '../../model/layout.ts';
 import { getBoundaries } from './rectangles.ts';
 
-/** Between a square and a screen, so that what comes out is neither higher than the one nor wider than the other. */
+/**
+ * The wanted ratio of width to height, between a square and a screen, so that the result is neither too high nor too
+ * wide.
+ */
 export const widthToHeight = 1.45;
 
-/** As shares of the width that the areas would have if they filled the wanted shape without a gap. */
+/** The widths to try, relative to the width that the areas would need without any gaps. */
 const widthsToTry = [0.8, 0.9, 1, 1.1, 1.2, 1.3, 1.45, 1.6, 1.8];
 
-/** Sets areas beside and below each other, the highest first, so that together they fill a screen as well as can be. */
+/**
+ * Places areas beside and below each other, the highest first, so that all of them fill a screen as well as possible.
+ */
 export const pack = <Area extends Rectangle>(areas: readonly Area[], gap: number): readonly Area[] => {
   const sorted = areas.toSorted((one, other) => other.height - one.height);
   const total = areas.reduce((sum, { width, height }) => sum + (width + gap) * (height + gap), 0);
@@ -18,19 +23,19 @@ export const pack = <Area extends Rectangle>(areas: readonly Area[], gap: number
     .reduce((best, packed) => (getScreenWidth(packed) < getScreenWidth(best) ? packed : best));
 };
 
-/** How wide a screen has to be to show all of them. */
+/** Returns the width of the smallest screen that shows all areas. */
 export const getScreenWidth = (areas: readonly Rectangle[]): number => {
   const { width = 0, height = 0 } = getBoundaries(areas) ?? {};
   return Math.max(width, height * widthToHeight);
 };
 
-/** How far down the room is taken, from here to the next step. */
+/** The lower end of the used room, from this coordinate to the next step. */
 interface Step {
   readonly x: number;
   readonly y: number;
 }
 
-/** Each area goes to the highest place, and of those the leftmost, below what is there. */
+/** Places each area as high as possible below the existing ones, and then as far left as possible. */
 const packInWidth = <Area extends Rectangle>(areas: readonly Area[], room: number, gap: number): readonly Area[] => {
   let steps: readonly Step[] = [{ x: 0, y: 0 }];
 

@@ -1,6 +1,6 @@
 import type { Point, Rectangle } from '../../model/layout.ts';
 
-/** The smallest rectangle around all of them; none when there are none. */
+/** Returns the smallest rectangle around all of them, or undefined without any. */
 export const getBoundaries = (rectangles: readonly Rectangle[]): Rectangle | undefined => {
   let left = Infinity;
   let top = Infinity;
@@ -37,7 +37,7 @@ export const getOverlap = (one: Rectangle, other: Rectangle): Rectangle | undefi
   return width > 0 && height > 0 ? { x, y, width, height } : undefined;
 };
 
-/** Whether a point lies in the rectangle, its border included. */
+/** Whether a point is in the rectangle or on its border. */
 export const contains = ({ x, y, width, height }: Rectangle, point: Point): boolean =>
   point.x >= x && point.x <= x + width && point.y >= y && point.y <= y + height;
 
@@ -47,7 +47,7 @@ export const isInside = (inner: Rectangle, outer: Rectangle): boolean =>
   inner.x + inner.width <= outer.x + outer.width &&
   inner.y + inner.height <= outer.y + outer.height;
 
-/** The rectangle with so much more room on all four sides. */
+/** Adds the same distance on all four sides. */
 export const enlarge = ({ x, y, width, height }: Rectangle, by: number): Rectangle => ({
   x: x - by,
   y: y - by,
@@ -63,7 +63,7 @@ export const moveBy = <Item extends Point>(item: Item, { x, y }: Point): Item =>
 
 export const getCentre = ({ x, y, width, height }: Rectangle): Point => ({ x: x + width / 2, y: y + height / 2 });
 
-/** How many pairs of them cover each other. */
+/** Counts the pairs of rectangles that overlap. */
 export const countOverlaps = (rectangles: readonly Rectangle[]): number => {
   const sorted = rectangles.toSorted((one, other) => one.x - other.x);
   let count = 0;

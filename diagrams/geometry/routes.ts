@@ -9,17 +9,17 @@ import {
 } from './line.ts';
 import { calcSideDelta, type SideUsageMap } from './sideUsage.ts';
 
-/** The first route of a line that nobody has shaped by hand: which sides it takes, and its points. */
+/** The first routes of lines that weren't shaped by hand: the sides of their boxes, and their points. */
 
 type Ends = Pick<UIRelationship, 'id' | 'start' | 'end' | 'lineType'>;
 type EndWithoutSide = Omit<RelationshipEnd, 'side'>;
 
-/** Room for a mark at both ends of a section. */
+/** The least length of a direct section, with room for a mark at both ends. */
 const shortestDirectSection = 2 * minSectionLength;
 
 /**
- * The sides by which a line leaves one box and enters the other. Facing ones where there is room between the boxes,
- * otherwise the same side of both. Lines that belong to rows only take the left and the right.
+ * Chooses the sides where a line leaves one box and enters the other: opposite ones if there is room between the boxes,
+ * and otherwise the same side of both. Lines of rows only use the left and the right side.
  */
 export const chooseSides = (start: EndWithoutSide, end: EndWithoutSide): readonly [Side, Side] => {
   const hasRows = start.anchor !== undefined && end.anchor !== undefined;
@@ -58,8 +58,8 @@ const calcRoute = (line: Ends, usage: SideUsageMap, padding: number): Path => {
 };
 
 /**
- * Out of one box, across, and into the facing side of the other. It crosses just before the right-hand box: people put
- * boxes in line by their left edges, so there is a free lane, while half-way other boxes may stand.
+ * Creates a path between opposite sides. The line crosses just before the right box: since people align boxes by their
+ * left edges, there is a free lane, while other boxes may be half-way.
  */
 const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
   const from = getAnchorPoint(line.start, usage, line.id);
@@ -73,13 +73,16 @@ const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
   return from.y === to.y ? [from, to] : [from, { x, y: from.y }, { x, y: to.y }, to];
 };
 
-/** Lines from different fields take turns, so that they don't run on top of each other, also while boxes move. */
+/**
+ * Returns the lane for a line. Lines of different fields alternate, so that they don't run on top of each other even
+ * while boxes move.
+ */
 export const getLane = ({ id, anchor = 0 }: RelationshipEnd): number =>
   minSectionLength + 4 + (((id.codePointAt(id.length - 1) ?? 0) + Math.round(anchor / 18)) % 4) * 8;
 
 /**
- * Out of a side and back into the same side of the other box. The further apart the ends are, the wider the detour:
- * so lines in one column run beside each other.
+ * Creates a path between the same sides of both boxes. The distance from the boxes grows with that between the ends, so
+ * lines in the same column run beside each other.
  */
 const calcNearConnection = (line: Ends, usage: SideUsageMap): Path => {
   const from = getAnchorPoint(line.start, usage, line.id);
@@ -102,7 +105,7 @@ const calcNearConnection = (line: Ends, usage: SideUsageMap): Path => {
   }
 };
 
-/** From the top of a box around its corner into its right side. */
+/** Creates a path from the top of a box to its own right side. */
 const calcClosedConnection = (line: Ends, usage: SideUsageMap, padding: number): Path => {
   const from = getAnchorPoint(line.start, usage, line.id);
   const to = getAnchorPoint(line.end, usage, line.id);
@@ -118,7 +121,7 @@ const widestDetour = 60;
 const getAnchorPoint = (end: RelationshipEnd, usage: SideUsageMap, relationshipId: string): Point =>
   getSidePoint(end, end.side, calcSideDelta(end, usage, relationshipId));
 
-/** The point of a box's side that lies a distance from the side's upper or left corner. */
+/** Returns the point at this distance from the upper or left corner of a box's side. */
 const getSidePoint = ({ x, y, width, height }: Rectangle, side: Side, distance: number): Point => {
   switch (side) {
     case 'left':

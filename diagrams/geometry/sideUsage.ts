@@ -2,11 +2,11 @@ import type { Id } from '../../model/ids.ts';
 import type { Side } from '../../model/layout.ts';
 import { isHorizontalSide, type RelationshipEnd, type UIRelationship } from './line.ts';
 
-/** The lines that touch each side of each box, in the order in which they do. */
+/** Lists the lines on each side of each box, in their order. */
 
 interface SideEntry {
   readonly relationshipId: Id;
-  /** Where the line goes: orders the lines of a side, so that they don't cross. */
+  /** The position of the line's other end. Lines are sorted by it, so that they don't cross. */
   readonly position: number;
 }
 
@@ -49,8 +49,8 @@ const compareEntries = (one: SideEntry, other: SideEntry): number =>
   one.position - other.position || one.relationshipId.localeCompare(other.relationshipId);
 
 /**
- * How far from the side's first corner a line touches it.
- * Lines of fields touch their rows; the others share the side evenly.
+ * Returns the distance of a line from the side's first corner. Lines of fields end at their rows, and the others are
+ * distributed evenly.
  */
 export const calcSideDelta = (end: RelationshipEnd, usage: SideUsageMap, relationshipId: Id): number => {
   if (end.anchor !== undefined && !isHorizontalSide(end.side)) return end.anchor;

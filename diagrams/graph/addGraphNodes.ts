@@ -3,7 +3,10 @@ import type { ErdBox, ErdLayout } from '../../model/layout.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
 import { getGraphViewSettingsByDiagramId, getNodeArea } from './graphLayout.ts';
 
-/** The nodes of boxes that were arranged together stand to one another as those do, below the nodes that are there. */
+/**
+ * Adds nodes for boxes that were arranged together. They are placed below the existing nodes, with the same distances
+ * as the boxes.
+ */
 export const addGraphNodes = (
   layout: ErdLayout,
   boxes: readonly ErdBox[],

@@ -6,7 +6,7 @@ import { createGraphScene } from './graphScene.ts';
 import { searchAmong } from './hitGraph.ts';
 import { paintGraph } from './paintGraph.ts';
 
-/** At its stored places: no force moves a node on paper, and no pin has to hold it there. */
+/** Draws a graph with the stored places, since nothing moves on paper. */
 export const drawGraph: Drawer = (request) => {
   const content = getDiagramContent(request, request.diagramId);
   const hiddenContainers = [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])];

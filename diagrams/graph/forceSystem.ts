@@ -7,14 +7,14 @@ import type { Places } from './graphScene.ts';
 import type { Body } from './tidyForces.ts';
 
 interface Beginning {
-  /** Where nodes are, if not where the graph says. */
+  /** The places of nodes, if they differ from those in the graph. */
   readonly places?: Places | undefined;
-  /** The lengths of lines that a person stretched, by edge. */
+  /** The lengths of lines that a person has changed, by edge. */
   readonly lengths?: ReadonlyMap<Id, number>;
   readonly energy?: number;
 }
 
-/** What forces have to know of a graph. */
+/** Returns the data that the forces need from a graph. */
 export const getForceSystem = (graph: Graph, { places, lengths, energy = 1 }: Beginning = {}): ForceSystem => {
   const { nodes, edges, layout, findContainer } = graph;
   const usualLength = Number(layout.defaultLinkLength) || usualLinkLength;
@@ -34,7 +34,7 @@ export const getForceSystem = (graph: Graph, { places, lengths, energy = 1 }: Be
       length: lengths?.get(id) ?? usualLength,
     }))
     .filter(({ source, target }) => source !== target);
-  // Without pins the whole graph can be shifted back onto the canvas afterwards, in its own shape.
+  // Without pinned nodes, the whole graph can be moved back onto the canvas afterwards.
   const wall = nodes.some(({ isPinned }) => isPinned) ? erdConfig.padding : undefined;
 
   return { bodies, links, usualLength, wall, energy };

@@ -3,26 +3,29 @@ import type { Id } from '../../model/ids.ts';
 import type { Point } from '../../model/layout.ts';
 import { forceGroups, forceOffLines, type Body, type Link } from './tidyForces.ts';
 
-/** Nodes that push each other away, and lines that pull them together: plain data, so that a worker can take it. */
+/**
+ * Nodes that repel each other, and lines that pull them together. This is plain data, so that it can be sent to a
+ * worker.
+ */
 export interface ForceSystem {
   readonly bodies: readonly Body[];
-  /** From body to body, by their places in the list. */
+  /** The connected bodies, by their indexes. */
   readonly links: readonly Link[];
   readonly usualLength: number;
-  /** No body comes nearer to the upper or left edge of the canvas. */
+  /** The least coordinate of bodies, which keeps them on the canvas. */
   readonly wall?: number | undefined;
-  /** From 0 to 1: how much may change. */
+  /** The strength of the movement, from 0 to 1. */
   readonly energy: number;
 }
 
 export interface StepRequest {
   readonly ticks: number;
-  /** The corners of nodes that the pointer has. They keep all others awake. */
+  /** The corners of nodes that are being dragged. As long as there are any, the others keep moving. */
   readonly held?: ReadonlyMap<Id, Point> | undefined;
 }
 
 export interface Step {
-  /** By turns x and y of each body's corner. */
+  /** The corners of the bodies: x and y of each. */
   readonly corners: Float64Array;
   readonly isAtRest: boolean;
 }
@@ -31,12 +34,15 @@ const ticksToRest = 150;
 const restingEnergy = 0.002;
 const heldEnergy = 0.2;
 const gap = 12;
-/** Without it, parts that no line joins would drift away a little farther with each run. */
+/** Without this force, parts that aren't connected would move a little further away in each run. */
 const gravity = { usual: 0.02, lonely: 0.05 };
-/** In larger graphs lines and containers cross in any case, and trying each with each node takes too long. */
+/**
+ * The largest graph to tidy. In larger ones, lines and containers cross anyway, and comparing each of them with each
+ * node takes too long.
+ */
 const mostTidied = 150;
 
-/** Forces have no clock: whoever shows them asks for step after step. */
+/** Creates the forces. They move by one step for each call, so that the caller decides about the speed. */
 export const createForces = (system: ForceSystem): ((request: StepRequest) => Step) => {
   const bodies = system.bodies.map((body) => ({ ...body }));
   const simulation = createSimulation({ ...system, bodies });
@@ -65,7 +71,7 @@ const createSimulation = ({ bodies, links, usualLength, wall, energy }: ForceSys
   const getMean = (axis: 'x' | 'y'): number => bodies.reduce((sum, body) => sum + body[axis], 0) / bodies.length;
   const centreX = getMean('x');
   const centreY = getMean('y');
-  // The lines of a large graph press its middle together: it takes more to keep nodes apart there.
+  // In a large graph, lines press the nodes in the middle together, so stronger forces are needed to separate them.
   const charge = (usualLength ** 2 / 150) * Math.min(3, 1.6 + bodies.length / 100);
   const pull = forceLink<Body, Link>(links.map((link) => ({ ...link }))).distance(({ length }) => length);
   const collision = forceCollide<Body>(({ radius }) => radius + gap);
@@ -81,7 +87,7 @@ const createSimulation = ({ bodies, links, usualLength, wall, energy }: ForceSys
     .force('collision', collision)
     .force('x', forceX(centreX).strength(getGravity))
     .force('y', forceY(centreY).strength(getGravity));
-  // Lines pull harder at their lonelier end: the whole graph would wander out of sight.
+  // Lines pull more strongly at ends with few other lines, which would slowly move the whole graph away.
   if (wall === undefined) simulation.force('centre', forceCenter(centreX, centreY));
   if (bodies.length <= mostTidied)
     simulation.force('lines', forceOffLines(bodies, links)).force('groups', forceGroups(bodies));

@@ -3,10 +3,13 @@ import { enlarge, intersects } from '../geometry/rectangles.ts';
 
 const step = 60;
 const air = 20;
-/** Farther away nobody would look for it. */
+/** At a greater distance, people wouldn't find the item. */
 const mostSteps = 20;
 
-/** The nearest place to the right of an area and below it at which it covers nothing; its own when there is none. */
+/**
+ * Finds the nearest place to the right of an area or below it where it covers nothing. If there is none, its own place
+ * is returned.
+ */
 export const findFreePlace = (area: Rectangle, taken: readonly Rectangle[]): Point => {
   const near = taken.filter((other) => intersects(other, enlarge(area, mostSteps * step + air)));
   for (let distance = 0; distance <= mostSteps; distance += 1) {

@@ -17,7 +17,7 @@ import type { SceneAnnotation, SceneBox, SceneContainer } from '../scene/sceneIt
 import { findUsualColor } from '../scene/usualColors.ts';
 import { getCompleteGraph, getNodeArea } from './graphLayout.ts';
 
-/** What a graph shows, at its stored places. All that follows from places is `graphScene.ts`'s. */
+/** The content of a graph with the stored places. Everything that depends on places is in `graphScene.ts`. */
 export interface Graph {
   readonly layout: GraphViewLayout;
   readonly nodes: readonly SceneNode[];
@@ -25,7 +25,7 @@ export interface Graph {
   readonly containers: readonly SceneContainer[];
   readonly annotations: readonly SceneAnnotation[];
   readonly findContainer: (id: Id) => Id | undefined;
-  /** The box with the fields of an entity, a view or an edge; not yet at its place. */
+  /** Returns the box with the fields of an entity, a view or an edge, without its place. */
   readonly getPropertyBox: (id: Id) => SceneBox | undefined;
   readonly lineNames: 'none' | 'level' | 'along';
   readonly showsAllPropertyBoxes: boolean;
@@ -34,7 +34,10 @@ export interface Graph {
 export interface SceneNode extends Rectangle {
   readonly kind: 'node';
   readonly id: Id;
-  /** The node's own id, unless it is the copy at the far end of a recursive relationship. */
+  /**
+   * The id of the node's object. It only differs from the node's own id for the copy at the end of a recursive
+   * relationship.
+   */
   readonly objectId: Id;
   readonly category: 'collection' | 'view';
   readonly title: string;
@@ -44,23 +47,23 @@ export interface SceneNode extends Rectangle {
 
 export interface Edge {
   readonly id: Id;
-  /** Nodes. */
+  /** The ids of the nodes at its ends. */
   readonly from: Id;
   readonly to: Id;
   readonly name: string;
-  /** Missing on the line from an entity to the one that it lies in. */
+  /** Undefined for the line from an entity to the one that contains it. */
   readonly relationship?: RelationshipRecord;
   readonly marks: readonly [start: Cardinality | 'arrow' | undefined, end: Cardinality | 'arrow' | undefined];
   readonly width: number;
   readonly color?: string | undefined;
   readonly dashes: readonly number[];
-  /** The edge's place among the lines between the same nodes, counted from their middle. */
+  /** The position of the edge among those between the same nodes, counted from the middle. */
   readonly lane: number;
 }
 
 const usualLineSize = 2;
 
-/** @param boxes what the diagram of boxes beside the graph shows */
+/** Describes a graph. @param boxes the content of the corresponding diagram of boxes */
 export const describeGraph = (source: DiagramSource, boxes: DiagramContent, diagramId: Id | undefined): Graph => {
   const {
     showRelationshipName = true,
@@ -155,7 +158,7 @@ const describeRelationships = (
   });
 };
 
-/** From each nested entity to those that it lies in. */
+/** Lists each nested entity with those that contain it. */
 const describeNesting = ({ model, target }: DiagramSource): readonly LooseEdge[] => {
   if (!hasNestedEntities(target)) return [];
   const getName = (entity: Entity): string => {
@@ -184,7 +187,8 @@ const describeNesting = ({ model, target }: DiagramSource): readonly LooseEdge[]
 
 const withLanes = (edges: readonly LooseEdge[]): readonly Edge[] =>
   [...Map.groupBy(edges, ({ from, to }) => (from < to ? `${from} ${to}` : `${to} ${from}`)).values()].flatMap((group) =>
-    // A line that runs back has its sides swapped, so that all lines between two nodes lie beside each other.
+    // The side of a line in the opposite direction is reversed, so that all lines between two nodes are beside each
+    // other.
     group.map((edge, index) => ({ ...edge, lane: (index - (group.length - 1) / 2) * (edge.from <= edge.to ? 1 : -1) })),
   );
 

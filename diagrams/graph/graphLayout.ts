@@ -11,14 +11,14 @@ import { enlarge, intersects } from '../geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel, getContainerBoxes } from '../layout/containers.ts';
 
 /**
- * A graph shows what the diagram of boxes beside it shows, at places of its own. Code that adds or removes a box
- * needn't know of graphs: their lists are completed here whenever they are read.
+ * A graph shows the same objects as the corresponding diagram of boxes, at its own places. Code that adds or removes a
+ * box doesn't need to change graphs: their lists are completed here whenever they are read.
  */
 
 export interface GraphPlace extends Document {
-  /** Of a diagram view; otherwise the model's own graph is meant. */
+  /** The diagram view. Left out for the model's own graph. */
   readonly diagramId?: Id | undefined;
-  /** The size of nodes that have to be made. */
+  /** The size of new nodes. */
   readonly nodeSize?: number | undefined;
 }
 
@@ -32,18 +32,18 @@ const newGraph: GraphViewLayout = {
   defaultLinkLength: usualLinkLength,
 };
 
-/** As it is stored, which may be incomplete. */
+/** Returns the stored graph, which may be incomplete. */
 export const getGraphViewSettingsByDiagramId = (layout: ErdLayout, diagramId?: Id): GraphViewLayout =>
   (diagramId ? findDiagramView(layout, diagramId) : layout)?.graphView ?? newGraph;
 
 export const isForceLayoutEnabled = (layout: ErdLayout, diagramId?: Id): boolean =>
   getGraphViewSettingsByDiagramId(layout, diagramId).forceLayout !== false;
 
-/** The graph with an entry for all that it shows, and no other. Lists that were complete stay the same objects. */
+/** Returns the graph with exactly the items that it shows. If the lists were complete, they stay the same objects. */
 export const getCompleteGraph = (place: GraphPlace): GraphViewLayout => {
   const { model, layout, diagramId, nodeSize: size = erdConfig.graphDefaultData.size } = place;
   const stored = getGraphViewSettingsByDiagramId(layout, diagramId);
-  // A view's graph begins as a part of the model's.
+  // The graph of a diagram view starts as a part of the model's graph.
   const ofModel = diagramId ? layout.graphView : undefined;
   const boxes = getAllBoxesFromDbLevel(layout, diagramId);
   const nodes = boxes
@@ -69,7 +69,7 @@ interface Entry extends Point {
   readonly id: Id;
 }
 
-/** A copy is the far end of a relationship of an entity to itself, as long as that is one. */
+/** Whether a copy isn't needed any more, because its relationship no longer joins the entity with itself. */
 const isLostCopy = ({ originId, relationshipId = '' }: GraphNode, { relationships }: Model): boolean => {
   const { parentCollection, childCollection } = indexById(relationships).get(relationshipId) ?? {};
   return Boolean(originId) && (parentCollection !== originId || childCollection !== originId);
@@ -91,7 +91,10 @@ const addMissing = <Item extends Entry>(
   return all;
 };
 
-/** Carries a place into the graph: by as much as the nodes that are there stand away from theirs, on average. */
+/**
+ * Returns the offset between the places of boxes and those of existing nodes, on average. It converts the places of new
+ * ones.
+ */
 const getOffset = (places: readonly Entry[], nodes: readonly Entry[]) => {
   let x = 0;
   let y = 0;
@@ -106,7 +109,7 @@ const getOffset = (places: readonly Entry[], nodes: readonly Entry[]) => {
       : { ...item, x: Math.max(0, Math.round(item.x + x / count)), y: Math.max(0, Math.round(item.y + y / count)) };
 };
 
-/** To the right, until it covers none of the others. */
+/** Moves a node to the right until it covers none of the others. */
 export const moveAside = (node: GraphNode, others: readonly GraphNode[]): GraphNode => {
   const area = getNodeArea(node);
   const inTheWay = others.find((other) => other.id !== node.id && intersects(enlarge(area, 10), getNodeArea(other)));
@@ -118,7 +121,7 @@ export const getNodeArea = ({ x, y, size }: GraphNode): Rectangle => {
   return { x, y, width, height: width };
 };
 
-/** Changes a graph, which is complete by then. */
+/** Changes a graph after it was completed. */
 export const changeGraph = (place: GraphPlace, change: (graph: GraphViewLayout) => GraphViewLayout): ErdLayout => {
   const { layout, diagramId } = place;
   const graphView = change(getCompleteGraph(place));
@@ -127,14 +130,14 @@ export const changeGraph = (place: GraphPlace, change: (graph: GraphViewLayout) 
     : withChanges(layout, { graphView });
 };
 
-/** The model's graph and that of each diagram view, as a file should have them. */
+/** Completes the model's graph and those of all diagram views for a file. */
 export const completeGraphs = ({ model, layout, nodeSize }: Omit<GraphPlace, 'diagramId'>): ErdLayout =>
   [undefined, ...(layout.diagramViews ?? []).map(({ id }) => id)].reduce(
     (changed: ErdLayout, diagramId) => changeGraph({ model, layout: changed, diagramId, nodeSize }, (graph) => graph),
     layout,
   );
 
-/** Nodes, annotations and containers. */
+/** Moves nodes, annotations and containers. */
 export const moveGraphItems = (graph: GraphViewLayout, places: readonly Entry[]): GraphViewLayout => {
   const changes = new Map(places.map(({ id, x, y }) => [id, { x: Math.round(x), y: Math.round(y) }]));
   return withChanges(graph, {

@@ -9,13 +9,13 @@ import type { Edge, Graph, SceneNode } from './graph.ts';
 import { getAngle, getLinePoints, getLoop, getPointOnCurve, type Circle, type Curve } from './lines.ts';
 import { placePropertyBoxes } from './propertyBoxes.ts';
 
-/** An edge of a graph. Its rectangle is around its line. */
+/** An edge of a graph. Its rectangle is that around the line. */
 export interface SceneEdge extends Rectangle {
   readonly kind: 'edge';
   readonly id: Id;
   readonly edge: Edge;
   readonly curve: Curve;
-  /** Where its name stands. */
+  /** The place of its name. */
   readonly middle: Point;
 }
 
@@ -26,23 +26,23 @@ export interface GraphScene {
   readonly edges: readonly SceneEdge[];
   readonly containers: readonly SceneContainer[];
   readonly annotations: readonly SceneAnnotation[];
-  /** Property boxes: each has the id of its node or edge. */
+  /** The boxes with properties. Each has the id of its node or edge. */
   readonly boxes: readonly SceneBox[];
-  /** All of the above. */
+  /** All items of the scene. */
   readonly items: readonly GraphItem[];
   readonly boundaries: Rectangle | undefined;
 }
 
-/** By item: where forces or a gesture have it now, in place of what is stored. */
+/** The present places of items during a movement or a gesture, instead of the stored ones. */
 export type Places = ReadonlyMap<Id, Point & Partial<Rectangle>>;
 
 interface Moment {
   readonly places?: Places;
-  /** The nodes and edges whose properties show. */
+  /** The nodes and edges whose properties are shown. */
   readonly openIds?: readonly Id[];
 }
 
-/** Made anew for each frame in which something moves: arithmetic only, no text is read or measured. */
+/** Creates the scene again for each frame during a movement, so it only calculates places, and never measures texts. */
 export const createGraphScene = (graph: Graph, { places, openIds = [] }: Moment = {}): GraphScene => {
   const place = <Item extends Rectangle & { readonly id: Id }>(item: Item): Item => {
     const now = places?.get(item.id);
@@ -98,7 +98,7 @@ const routeEdges = (edges: readonly Edge[], nodes: readonly SceneNode[]): readon
 
 const margin = 5;
 
-/** Without lists and copies on the way: thousands are routed in each frame. */
+/** Calculates the line without temporary lists and copies, since there are thousands in each frame. */
 const routeLine = (edge: Edge, from: Circle, to: Circle): SceneEdge => {
   const { start, middle: via, end } = getLinePoints(from, to, edge.lane * laneWidth);
   const middle = { x: (start.x + end.x) / 4 + via.x / 2, y: (start.y + end.y) / 4 + via.y / 2 };
@@ -109,14 +109,14 @@ const routeLine = (edge: Edge, from: Circle, to: Circle): SceneEdge => {
   return { kind: 'edge', id: edge.id, edge, curve: [start, via, end], middle, x, y, width, height };
 };
 
-/** @param angles in which the node's other lines leave it */
+/** Calculates a loop. @param angles the directions of the node's other lines */
 const routeLoop = (edge: Edge, circle: Circle, angles: readonly number[]): SceneEdge => {
   const curve = getLoop(circle, findWidestGap(angles) + edge.lane * loopAngle);
   const area = enlarge(getPointBoundaries(curve) ?? { ...circle, width: 0, height: 0 }, margin);
   return { kind: 'edge', id: edge.id, edge, curve, middle: getPointOnCurve(curve, 0.5), ...area };
 };
 
-/** Loops stand where a node has no other lines; upwards when it has none. */
+/** Finds the widest gap between a node's lines for its loops. Without any lines, it is above the node. */
 const findWidestGap = (angles: readonly number[]): number => {
   const sorted = angles.toSorted((one, other) => one - other);
   let best = -Math.PI / 2;
@@ -128,7 +128,10 @@ const findWidestGap = (angles: readonly number[]): number => {
   return best;
 };
 
-/** A container stands around its nodes, its annotations, and the lines that stay inside. An empty one keeps its place. */
+/**
+ * Calculates the rectangle of a container around its nodes, its annotations, and the lines between them. An empty one
+ * keeps its place.
+ */
 const enclose = (
   { findContainer, nodes }: Graph,
   containers: readonly SceneContainer[],

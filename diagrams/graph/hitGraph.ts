@@ -14,7 +14,7 @@ export type GraphHit =
   | { readonly kind: 'node'; readonly item: SceneNode }
   | { readonly kind: 'edge'; readonly item: SceneEdge };
 
-/** What is at a point of a graph, from front to back. */
+/** Finds the item at a point of a graph, from front to back. */
 export const hitGraph = (scene: GraphScene, point: Point, zoom: number): GraphHit => {
   const grid = searchAmong([...scene.containers, ...scene.annotations, ...scene.boxes]);
   const hit = hitTest({ grid, point, zoom, ruler, hasDots: false });
@@ -40,10 +40,10 @@ const getDistance = ({ curve }: SceneEdge, point: Point): number => {
   return Math.min(...getSections(path).map((ends) => getPointsDistance(point, projectPointOnSegment(point, ...ends))));
 };
 
-/** How far names may stand out of their lines. */
+/** The distance by which names may exceed the rectangles of their lines. */
 const reach = 100;
 
-/** Where everything moves in every frame, looking at each item is cheaper than keeping cells in order. */
+/** Creates a search that checks every item. When everything moves in each frame, this is faster than updating cells. */
 export const searchAmong = <Item extends Rectangle>(items: readonly Item[]): Pick<Grid<Item>, 'find' | 'count'> => {
   const find = (area: Rectangle): readonly Item[] => {
     const around = enlarge(area, reach);

@@ -6,12 +6,15 @@ export interface Circle extends Point {
   readonly radius: number;
 }
 
-/** Quadratic curves one after the other: a point, and then by turns a control point and the next point. */
+/** Quadratic curves in a row: a point, followed by pairs of a control point and the next point. */
 export type Curve = readonly Point[];
 
-/** The ends of a line that bends by so much to the left. Both lie equally far from the straight way. */
+/**
+ * Returns the ends of a line that is bent to the left by this much. Both have the same distance from the straight
+ * connection.
+ */
 export const getLinePoints = (from: Circle, to: Circle, bend: number): Record<'start' | 'middle' | 'end', Point> => {
-  // `Math.hypot` takes many times as long.
+  // `Math.hypot` is many times slower.
   const distance = Math.sqrt((to.x - from.x) ** 2 + (to.y - from.y) ** 2);
   const cos = distance > 0 ? (to.x - from.x) / distance : 1;
   const sin = distance > 0 ? (to.y - from.y) / distance : 0;
@@ -29,7 +32,7 @@ export const getLinePoints = (from: Circle, to: Circle, bend: number): Record<'s
 const degree = Math.PI / 180;
 const loop = { radius: 40, spread: 10 * degree, feet: 18 * degree };
 
-/** The seven points of a loop that leaves a circle in a direction and comes back. */
+/** Returns the seven points of a loop that leaves a circle in a direction and returns to it. */
 export const getLoop = (circle: Circle, angle: number): Curve => {
   const start = movePoint(circle, angle + loop.feet, circle.radius);
   const end = movePoint(circle, angle - loop.feet, circle.radius);
@@ -49,7 +52,7 @@ export const getAngle = (from: Point, to: Point): number => Math.atan2(to.y - fr
 const bulge = (from: Point, to: Point, distance: number): Point =>
   movePoint({ x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }, getAngle(from, to) - Math.PI / 2, distance);
 
-/** The point at a share of a curve's way, from 0 to 1. */
+/** Returns the point at this part of a curve, from 0 to 1. */
 export const getPointOnCurve = (curve: Curve, share: number): Point => {
   const count = (curve.length - 1) / 2;
   const index = Math.min(count - 1, Math.floor(share * count));

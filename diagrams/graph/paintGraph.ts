@@ -20,17 +20,17 @@ import { getAngle, movePoint, type Curve } from './lines.ts';
 
 interface GraphLook extends Pick<Graph, 'lineNames'> {
   readonly selection?: DiagramSelection;
-  /** Forces move all of it. */
+  /** Whether forces are moving the graph. */
   readonly isMoving?: boolean;
 }
 
-/** From which zoom on things are drawn: what would be too small to read is left out. */
+/** The zoom levels from which details are painted. Below them, they are too small to be read. */
 const steps = { marks: 0.22, titles: readableZoom, lineNames: 0.5 };
 
-/** A name that turns has its letters made anew in each frame, and nobody reads so many that move. */
+/** Names along moving lines must be drawn again in each frame, and nobody can read many of them. */
 const mostMovingNames = 60;
 
-/** Paints some items of a graph on whatever is there already. Containers, annotations and boxes look as everywhere. */
+/** Paints items of a graph. Containers, annotations and boxes look the same as in other diagrams. */
 export const paintGraph = (sheet: Sheet, items: readonly GraphItem[], look: GraphLook): void => {
   const { lineNames, isMoving, selection = noSelection } = look;
   const boxes = items.filter((item) => item.kind === 'box');
@@ -54,7 +54,7 @@ export const paintGraph = (sheet: Sheet, items: readonly GraphItem[], look: Grap
   for (const group of groupByLook(lit)) paintEdges(sheet, group, true);
   if (lineNames !== 'none' && sheet.view.zoom >= steps.lineNames) {
     const named = isMoving && edges.length > mostMovingNames ? lit.slice(0, mostMovingNames) : edges;
-    // A property box has the name in its title.
+    // For edges with a property box, the name is in its title.
     for (const edge of named.filter(({ id }) => !indexById(boxes).has(id)))
       paintLineName(sheet, edge, { isAlong: lineNames === 'along', isLit: isLit(edge) });
   }
@@ -67,7 +67,7 @@ export const paintGraph = (sheet: Sheet, items: readonly GraphItem[], look: Grap
     picture,
     annotations.filter((each) => !isRectangle(each)),
   );
-  // The box doesn't show as selected: its node does, and has the buttons.
+  // The box isn't marked as selected, since its node is, which also has the buttons.
   paintItems({ ...picture, highlights: { ...highlights, items: new Set() } }, boxes);
 };
 
@@ -76,7 +76,7 @@ const describeLook = memoize(({ color, width, dashes }: Edge): string => `${colo
 const groupByLook = (edges: readonly SceneEdge[]): Iterable<readonly SceneEdge[]> =>
   Map.groupBy(edges, ({ edge }) => describeLook(edge)).values();
 
-/** The band along a line that is selected, or under the pointer. */
+/** Paints the highlighted area along a line that is selected or under the pointer. */
 export const paintOutline = ({ pen }: Sheet, { curve }: SceneEdge, color: string): void => {
   pen.strokeStyle = color;
   pen.lineWidth = 10;
@@ -93,7 +93,7 @@ const traceCurve = (pen: Pen, curve: Curve): void => {
   }
 };
 
-/** Lines of one look. */
+/** Paints lines with the same style. */
 const paintEdges = ({ pen, theme, view }: Sheet, edges: readonly SceneEdge[], isLit: boolean): void => {
   const [{ edge: look }] = edges as [SceneEdge];
   const showsMarks = view.zoom >= steps.marks;
@@ -102,7 +102,8 @@ const paintEdges = ({ pen, theme, view }: Sheet, edges: readonly SceneEdge[], is
   pen.lineWidth = isHair ? 0.99 / view.zoom : look.width;
   pen.lineJoin = 'round';
   pen.setLineDash(showsMarks ? [...look.dashes] : []);
-  // Hair lines are cheapest as one path. Wider ones are filled as shapes, and all of them together would be one huge shape.
+  // Thin lines are fastest as a single path. Wider ones are filled as shapes, and combining them would create one huge
+  // shape.
   for (const batch of isHair ? [edges] : edges.map((edge) => [edge])) {
     pen.beginPath();
     for (const { curve, edge } of batch) {
@@ -136,7 +137,7 @@ const getMarks = ({
 }: SceneEdge): readonly EndMark[] => {
   const [first, second] = curve as [Point, Point];
   const [beforeLast, last] = curve.slice(-2) as [Point, Point];
-  // A thick line would swallow the head of its arrow.
+  // The head of an arrow grows with the width of its line, to stay visible.
   const scale = Math.max(1, (width + 1) / 3);
   return [
     ...(start ? [placeMark(start, { at: first, towards: second, scale })] : []),
@@ -159,12 +160,12 @@ const paintLineName = (
   const text = ruler.cutInside(edge.name, 'label', room);
   const width = ruler.measure(text, 'label');
   pen.save();
-  // Beyond a loop, which it would hide otherwise.
+  // The name of a loop is outside of it, since the loop would cover it otherwise.
   const outwards = getAngle(from, to) + Math.PI / 2;
   const distance = isLoop ? 11 + (isAlong ? 0 : (Math.abs(Math.cos(outwards)) * width) / 2) : 0;
   const { x, y } = movePoint(middle, outwards, distance);
   pen.translate(x, y);
-  // Never upside down.
+  // Names are never upside down.
   if (isAlong) pen.rotate(to.x < from.x ? getAngle(to, from) : getAngle(from, to));
   pen.fillStyle = theme.canvas;
   pen.beginPath();
@@ -208,13 +209,13 @@ const getFill = ({ box }: Theme, color: string): string => {
 };
 
 const lineHeight = 16;
-/** The zoom below which a title would be smaller than the names of boxes that are seen from far. */
+/** The zoom below which a title would be smaller than the names of distant boxes. */
 const titleZoom = 0.7;
 
 const paintTitle = ({ pen, theme, ruler, view }: Sheet, node: SceneNode): void => {
   const { x, y, radius } = getCircle(node);
   const lines = breakTitle(node, ruler).map((text) => ({ text, width: ruler.measure(text, 'title') }));
-  // From far, a name grows as long as its circle has room.
+  // At a small zoom, a name may become as large as its circle allows.
   const longest = Math.max(...lines.map(({ width }) => width));
   const room = Math.min((1.8 * radius) / longest, (1.4 * radius) / (lines.length * lineHeight));
   const scale = Math.max(1, Math.min(titleZoom / view.zoom, room));
@@ -231,7 +232,7 @@ const paintTitle = ({ pen, theme, ruler, view }: Sheet, node: SceneNode): void =
   if (node.category === 'view') paintIcon(pen, 'view', { x: x - 6, y: y + radius - 18, size: 12, color: theme.icon });
 };
 
-/** Between words, also those of `camelCase` and `snake_case`. What has no room is cut. */
+/** Breaks a title between words, including those in `camelCase` and `snake_case`. Parts without enough room are cut. */
 const breakTitle = ({ title, width }: SceneNode, ruler: TextRuler): readonly string[] => {
   const room = width * 0.82;
   const most = width < 100 ? 2 : 3;

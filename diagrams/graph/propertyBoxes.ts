@@ -10,11 +10,14 @@ interface BoxesRequest {
   readonly open: ReadonlySet<string>;
 }
 
-/** Beyond this, trying each box against all others takes too much of a frame. */
+/** With more boxes, comparing each with all others takes too long for a frame. */
 const mostTried = 200;
 const air = 6;
 
-/** Each box takes that place at its node or line where it covers least. Those that are asked for lie on top. */
+/**
+ * Places each property box beside its node or line where it covers the least. Requested ones are in front of the
+ * others.
+ */
 export const placePropertyBoxes = (graph: Graph, { nodes, edges, open }: BoxesRequest): readonly SceneBox[] => {
   const { showsAllPropertyBoxes: showsAll } = graph;
   if (!showsAll && open.size === 0) return [];
@@ -37,7 +40,7 @@ export const placePropertyBoxes = (graph: Graph, { nodes, edges, open }: BoxesRe
 
 const around = (point: Point): Rectangle => enlarge({ ...point, width: 0, height: 0 }, 30);
 
-/** Not right above the node, where its buttons stand. */
+/** The place directly above the node is left out, since its buttons are there. */
 const listBeside = ({ x, y, width: size }: SceneNode, { width, height }: Size): readonly Point[] => [
   ...[y + size / 2 + 14, y + size / 2 - 14 - height].flatMap((top) => [
     { x: x + size + air, y: top },
@@ -46,7 +49,7 @@ const listBeside = ({ x, y, width: size }: SceneNode, { width, height }: Size): 
   { x: x + (size - width) / 2, y: y + size + air },
 ];
 
-/** Each of them still touches the middle of the line. */
+/** Lists places where the box still touches the middle of the line. */
 const listAt = ({ x, y }: Point, { width, height }: Size): readonly Point[] =>
   [0.5, 0, 1].flatMap((left) => [0.5, 0, 1].map((above) => ({ x: x - left * width, y: y - above * height })));
 

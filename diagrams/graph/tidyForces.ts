@@ -4,7 +4,7 @@ import { enlarge, getBoundaries } from '../geometry/rectangles.ts';
 
 /** Forces that make a graph easier to read. */
 
-/** A node, by its centre. */
+/** A node, with the coordinates of its centre. */
 export interface Body {
   readonly id: Id;
   readonly radius: number;
@@ -13,7 +13,7 @@ export interface Body {
   y: number;
   vx: number;
   vy: number;
-  /** Where it is pinned or held. */
+  /** The fixed coordinates of a pinned or dragged node. */
   fx?: number;
   fy?: number;
 }
@@ -26,10 +26,10 @@ export interface Link {
 
 type Force = (energy: number) => void;
 
-/** Room for the name of a line. */
+/** The distance that the name of a line needs. */
 const besideLines = 45;
 
-/** A node that lay on a line would hide its name, and seem to be one of its ends. */
+/** Moves nodes away from lines, since a node on a line would hide its name and seem to be one of its ends. */
 export const forceOffLines =
   (bodies: readonly Body[], links: readonly Link[]): Force =>
   (energy) => {
@@ -54,10 +54,10 @@ export const forceOffLines =
     }
   };
 
-/** The container's own margin, and some air. */
+/** The margin of a container and an additional distance. */
 const aroundGroups = 90;
 
-/** A node that stood within a container would seem to belong to it. It leaves by the nearest side. */
+/** Moves foreign nodes out of containers, since they would seem to belong there. Each leaves at the nearest side. */
 export const forceGroups = (bodies: readonly Body[]): Force => {
   const groups = [...Map.groupBy(bodies, ({ containerId }) => containerId)].filter(([id]) => id !== undefined);
 

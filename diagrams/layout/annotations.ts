@@ -6,7 +6,7 @@ import type { AnnotationBox, DiagramType, ErdBox, ErdLayout } from '../../model/
 
 /** The boxes of annotations and rectangles, and the order in which they are painted. */
 
-/** The annotation boxes of one diagram. On a diagram view they stand among its other boxes. */
+/** Returns the boxes of annotations on one diagram. On a diagram view, they are stored with the other boxes. */
 export const getDecorativeSymbolsSettings = (
   layout: ErdLayout,
   { diagramType, diagramId }: { readonly diagramType: DiagramType; readonly diagramId?: Id },

@@ -8,10 +8,12 @@ interface BoxOptions {
   readonly [option: string]: unknown;
 }
 
-/** What holds for boxes that say nothing themselves. */
+/** The defaults for boxes without their own options. */
 export type UsualBoxOptions = Pick<BoxOptions, 'autoWidth' | 'autoHeight'>;
 
-/** The options of a box. Until a person sizes it, it follows its content as boxes usually do. */
+/**
+ * Returns the options of a box. Until a person resizes it, its size depends on its content according to the defaults.
+ */
 export const getBoxOptions = ({ options }: Pick<ErdLayout, 'options'>, id: Id, usual: UsualBoxOptions): BoxOptions => {
   const known = indexById(options).get(id) ?? { id };
   const { id: _id, autoWidth = usual.autoWidth, autoHeight = usual.autoHeight, ...others } = known;
@@ -28,14 +30,17 @@ export const setBoxOptions = (layout: ErdLayout, ids: readonly Id[], change: Par
   return { ...layout, options: [...others, ...[...changed].map((id) => ({ ...known.get(id), id, ...change }))] };
 };
 
-/** A person who makes a box wider says nothing about its height: that goes on following the content, and so vice versa. */
+/**
+ * Fixes only the dimensions that a person has changed: after changing the width, the height still depends on the
+ * content, and vice versa.
+ */
 export const fixChangedSides = (layout: ErdLayout, id: Id, before: Size | undefined, now: Size): ErdLayout =>
   setBoxOptions(layout, [id], {
     ...(before?.width !== now.width && { autoWidth: false }),
     ...(before?.height !== now.height && { autoHeight: false }),
   });
 
-/** What a box takes over of the size of its content. */
+/** Returns the dimensions that a box takes from the size of its content. */
 export const getFreeSides = ({ width, height }: Size, { autoWidth, autoHeight }: UsualBoxOptions): Partial<Size> => ({
   ...(autoWidth && { width }),
   ...(autoHeight && { height }),

@@ -8,7 +8,10 @@ import type { ColorValue, ContainerBox, ErdBox, ErdLayout, ErdMeasures, Point, R
 type MovedBox = Point & { readonly id: Id };
 type BoxList = 'entities' | 'buckets';
 
-/** Each box moves where it is found first: entities, annotations, then those of the definitions' diagram. */
+/**
+ * Moves boxes. Each is moved on the first diagram that contains it: entities, annotations, then the diagram of
+ * definitions.
+ */
 export const moveLayoutBoxes = (layout: ErdLayout, boxes: readonly MovedBox[]): ErdLayout => {
   const moves = new Map(boxes.map(({ id, x, y }) => [id, { x, y }]));
   const moveListed = <Item extends ErdBox>(list: readonly Item[]): readonly Item[] => {
@@ -33,7 +36,7 @@ export const moveLayoutBoxes = (layout: ErdLayout, boxes: readonly MovedBox[]): 
 const moveBoxesOfView = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id): ErdLayout =>
   changeBoxes(layout, new Map(boxes.map(({ id, x, y }) => [id, { x, y }])), diagramId);
 
-/** Moves boxes on a diagram view, or else on the diagram that has them. */
+/** Moves boxes on a diagram view, or otherwise on the diagram that contains them. */
 export const moveBoxesOn = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id | undefined): ErdLayout =>
   diagramId ? moveBoxesOfView(layout, boxes, diagramId) : moveLayoutBoxes(layout, boxes);
 
@@ -51,11 +54,11 @@ export const moveContainersOn = (
 export interface NewBox extends Partial<Rectangle> {
   readonly id: Id;
   readonly color?: ColorValue;
-  /** The box that is being copied. */
+  /** The box from which the new one is copied. */
   readonly sourceId?: Id;
 }
 
-/** Adds the box of a new object, to a diagram view if one is named. A place or size of 0 counts as not given. */
+/** Adds the box of a new object, also to a diagram view if one is given. Places and sizes of 0 count as missing. */
 export const addNewBox = (
   layout: ErdLayout,
   { box, diagramId, measures }: { readonly box: NewBox; readonly diagramId?: Id; readonly measures: ErdMeasures },
@@ -76,7 +79,7 @@ export const addNewBox = (
   return changeDiagramView(layout, diagramId, (view) => ({ ...view, entities: [...view.entities, added] }));
 };
 
-/** Puts containers into a diagram view, or moves those that are there already. */
+/** Adds containers to a diagram view, or moves existing ones. */
 export const addContainerBoxes = (
   layout: ErdLayout,
   containerBoxes: readonly ContainerBox[],
@@ -91,7 +94,10 @@ export const addContainerBoxes = (
     return withChanges(view, { buckets: added.length > 0 ? [...moved, ...added] : moved });
   });
 
-/** Changes boxes of objects and annotations on one diagram: a diagram view, or else the one that has them. */
+/**
+ * Changes boxes of objects and annotations on one diagram: on a diagram view, or otherwise on the one that contains
+ * them.
+ */
 export const changeBoxes = (layout: ErdLayout, changes: ReadonlyMap<Id, Partial<ErdBox>>, diagramId?: Id): ErdLayout =>
   diagramId
     ? changeViewBoxes({ layout, diagramId, list: 'entities', changes })

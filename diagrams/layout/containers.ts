@@ -11,12 +11,12 @@ import { changeDiagramView, findDiagramView, mergeById } from '../../model/layou
 import { getContainerInset } from './putPosition.ts';
 import type { ContainerBox, ErdBox, ErdLayout, ErdMeasures, Rectangle } from '../../model/layout.ts';
 
-/** Container boxes: which boxes they hold, and where they must stand to enclose them. */
+/** The boxes of containers: their members, and the places where they enclose these. */
 
-/** Stands for the container of objects that have none. */
+/** The id that represents the container of objects without one. */
 export const noContainer = 'no-bucket';
 
-/** Between the frames of two containers, beside the room that each keeps around its members. */
+/** The distance between the frames of two containers, in addition to the margins around their members. */
 export const frameGap = 32;
 
 type ModelLists = Pick<
@@ -24,14 +24,14 @@ type ModelLists = Pick<
   'buckets' | 'collections' | 'views' | 'relationships' | 'graphConnections' | 'decorativeSymbols'
 >;
 
-/** Finds the container of an entity, view, graph connection or annotation. */
+/** Creates a function that returns the container of an entity, view, graph connection or annotation. */
 export const createContainerFinder = (model: ModelLists): ((id: Id) => Id | undefined) => {
   const members = mapMembers(model.buckets ?? []);
   const lists: readonly (readonly Member[] | undefined)[] = [model.collections, model.views, model.decorativeSymbols];
   const connections = indexById(model.graphConnections);
 
   const findOfObject = (id: Id): Id | undefined => members.get(id) || findInLists(lists, id)?.bucketId || undefined;
-  /** An edge says it itself, or lies where both of its entities do. */
+  /** An edge has its own container, or is in the one that contains both of its entities. */
   const findOfEdge = (id: Id): Id | undefined => {
     const { bucketId, parentCollection = '', childCollection = '' } = indexById(model.relationships).get(id) ?? {};
     if (bucketId) return bucketId;
@@ -47,7 +47,7 @@ interface Member {
   readonly bucketId?: Id;
 }
 
-/** What containers say themselves. */
+/** Maps objects to their containers as these list them. */
 const mapMembers = memoize((containers: readonly Container[]): ReadonlyMap<Id, Id> => {
   const members = new Map<Id, Id>();
   for (const { id: containerId, collectionIds = [] } of containers) {
@@ -56,7 +56,7 @@ const mapMembers = memoize((containers: readonly Container[]): ReadonlyMap<Id, I
   return members;
 });
 
-/** The boxes by the container that holds them. Copies of graph nodes belong with their originals. */
+/** Groups boxes by container. Copies of graph nodes are in the group of their originals. */
 export const groupBoxesByContainer = <Box extends { readonly id: Id; readonly originId?: Id }>(
   boxes: readonly Box[],
   model: ModelLists,
@@ -65,7 +65,7 @@ export const groupBoxesByContainer = <Box extends { readonly id: Id; readonly or
   return Map.groupBy(boxes, ({ id, originId }) => findContainer(originId ?? id) ?? noContainer);
 };
 
-/** The area that a container's box covers: its members and the room around them. */
+/** Returns the area of a container's box: its members with a margin. */
 export const getContainerRectangle = (
   members: readonly Rectangle[],
   measures: Pick<ErdMeasures, 'padding'>,
@@ -82,7 +82,9 @@ interface ContainerQuestion {
   readonly measures: Pick<ErdMeasures, 'padding'>;
 }
 
-/** The boxes of all containers that no longer enclose their members. Containers without members keep theirs. */
+/**
+ * Returns new boxes for all containers that no longer enclose their members. Containers without members keep their box.
+ */
 export const getCalculatedUiData = (question: ContainerQuestion): readonly ContainerBox[] => {
   const { mainModel, dbLevel, diagramId, measures } = question;
   const members = groupBoxesByContainer(getMemberBoxes(question), mainModel);
@@ -100,8 +102,8 @@ interface ShownDocument extends Document {
 }
 
 /**
- * Notes where the containers of a diagram are now. Diagrams draw them around their members in any case; the note keeps
- * the place of one that loses its last member, and goes into the file.
+ * Stores the present places of a diagram's containers. Diagrams always draw containers around their members: the stored
+ * place is needed when a container loses its last member, and for files.
  */
 export const fitContainerBoxes = ({ model, layout, diagramId, hideModelViews }: ShownDocument): ErdLayout => {
   const fitted = getCalculatedUiData({
@@ -137,6 +139,6 @@ const getMemberBoxes = ({ mainModel, dbLevel, diagramId, hideModelViews }: Conta
   });
 };
 
-/** Every box of the model's diagram or of one view: entities, views, graph connections and annotations. */
+/** Returns all boxes of the model's diagram or of a view: entities, views, graph connections and annotations. */
 export const getAllBoxesFromDbLevel = (layout: ErdLayout, diagramId?: Id): readonly ErdBox[] =>
   diagramId ? (findDiagramView(layout, diagramId)?.entities ?? []) : [...layout.erd, ...layout.decorativeSymbols];

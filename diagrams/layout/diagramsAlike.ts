@@ -5,8 +5,8 @@ import { findDiagramView } from '../../model/layoutLists.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 
 /**
- * The diagrams on which these boxes have the same content as on the given one, which is the first. The model's own has
- * no id.
+ * Finds the diagrams on which these boxes have the same content as on the given one, which comes first. The model's own
+ * diagram has no id.
  */
 export const findDiagramsAlike = (
   layout: ErdLayout,

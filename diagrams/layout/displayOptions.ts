@@ -3,7 +3,7 @@ import type { Id } from '../../model/ids.ts';
 import { changeDiagramView, changeErdDefinitions } from '../../model/layoutLists.ts';
 import type { DiagramType, DisplayOptions, ErdLayout } from '../../model/layout.ts';
 
-/** What a diagram leaves out, and in which order it shows the rest. */
+/** The switches for hidden parts of a diagram, and for the order of the others. */
 export type DisplaySwitch =
   | 'hideDetails'
   | 'hideFields'
@@ -20,16 +20,19 @@ export type DisplaySwitch =
   | 'hideRectangles'
   | 'hideDragHandles';
 
-/** Up to one of these zooms a diagram is a sketch. Below the first, texts are too small to be read anyway. */
+/**
+ * The zoom levels that a person can choose as the highest one for simplified boxes. Below the first, texts are too
+ * small to be read anyway.
+ */
 export const sketchyZooms = [0.33, 0.4, 0.5, 0.67, 0.8, 1] as const;
 
-/** Names along all lines make a large diagram hard to read: they come when a person asks for them. */
+/** The switches that are on by default. Names along lines are hidden, since they make a large diagram hard to read. */
 const onAtFirst: ReadonlySet<DisplaySwitch> = new Set(['hideErdRelationshipsNames']);
 
 export const isSwitchedOn = (options: DisplayOptions | undefined, option: DisplaySwitch): boolean =>
   (options?.[option] ?? onAtFirst.has(option)) === true;
 
-/** Tells which notes and rectangles a diagram leaves out. */
+/** Returns the notes and rectangles that a diagram hides. */
 export const getHiddenSymbols = (
   options: DisplayOptions | undefined,
 ): ((symbol: DecorativeSymbolRecord) => boolean) => {
@@ -44,7 +47,7 @@ interface DisplayOptionsChange {
   readonly diagramId?: Id;
 }
 
-/** Replaces all display switches of one diagram. The model's diagram and its graph share theirs. */
+/** Replaces all display switches of one diagram. The model's diagram and its graph have the same ones. */
 export const setDiagramDisplayOptions = (layout: ErdLayout, change: DisplayOptionsChange): ErdLayout => {
   const { options: displayOptions, diagramType, diagramId } = change;
   if (diagramType === 'erd' || diagramType === 'graph') return { ...layout, displayOptions };

@@ -1,4 +1,4 @@
-/** One cell of a field row: a standard cell by name, several joined, or one that the target describes. */
+/** A cell of a field's row: a standard cell by name, several combined ones, or one that the target describes. */
 export type RowStyle = string | readonly RowStyle[] | ConfiguredCell;
 
 export interface ConfiguredCell {
@@ -6,16 +6,16 @@ export interface ConfiguredCell {
   readonly width?: number;
   readonly dependency?: unknown;
   readonly orderingNumbersBy?: readonly string[];
-  /** Takes the place of the cells with that value. */
+  /** The value of the cells that are replaced by this one. */
   readonly override?: { readonly value: string };
   readonly position?: { readonly index: number };
 }
 
-/** Merges a target's cells into the standard ones, so that the order of both lists shows as far as it can. */
+/** Adds a target's cells to the standard ones, and keeps the order of both lists as far as possible. */
 export const addDefaultErdStyles = (first: readonly RowStyle[], second: readonly RowStyle[]): readonly RowStyle[] =>
   placeByIndex(applyOverrides(interleave(first, second)));
 
-/** Index of the first equal entry, or -1. */
+/** Returns the index of the first equal entry, or -1. */
 const getStyleIndex = (entry: RowStyle, list: readonly RowStyle[]): number =>
   list.findIndex((other) => stylesAreEqual(entry, other));
 

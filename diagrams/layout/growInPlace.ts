@@ -9,8 +9,8 @@ import { getContainerInset } from './putPosition.ts';
 import { type Diagram, findUnits, isGround } from './units.ts';
 
 /**
- * Gives boxes new sizes as far as there is room, so that nothing has to move and nothing gets covered. A box scrolls
- * through the rows that it has no room for.
+ * Enlarges boxes as far as there is free room, so that nothing is moved or covered. The rows of a box that stays too
+ * low can be scrolled.
  */
 export const growInPlace = (diagram: Diagram, sizes: ReadonlyMap<Id, Partial<Size>>): ErdLayout => {
   const { model, layout, diagramId } = diagram;
@@ -28,7 +28,8 @@ export const growInPlace = (diagram: Diagram, sizes: ReadonlyMap<Id, Partial<Siz
     ...frames.map((each) => surround(each, each.members.map(resize))),
   ]);
   const areas = new Map<Id | undefined, ErdBox>([...boxes, ...frames].map((area) => [area.id, area]));
-  // What an area touches already is no obstacle: itself, its frame or its members, and what a person has put there.
+  // Items that the area already touches aren't obstacles: the box itself, its container or its members, and those that
+  // a person has placed there.
   const grow = (box: ErdBox, wanted: ErdBox): ErdBox =>
     findNear(enlarge(wanted, gap))
       .flatMap(({ id }) => areas.get(id) ?? [])
@@ -40,7 +41,7 @@ export const growInPlace = (diagram: Diagram, sizes: ReadonlyMap<Id, Partial<Siz
     let { width, height } = grow(box, resize(box));
     const home = areas.get(findContainer(box.id));
     if (home) {
-      // A frame grows with its member along its whole side, and meets what the member itself is far from.
+      // A container grows along a whole side, so it may touch items that are far from the box itself.
       const wanted = surround(home, [{ ...box, width, height }]);
       const frame = isSameRectangle(wanted, home) ? home : grow(home, wanted);
       width = Math.min(width, frame.x + frame.width - inset - box.x);

@@ -7,20 +7,19 @@ import { frameGap, getAllBoxesFromDbLevel, getContainerBoxes } from './container
 import { enclose, findUnits, isGround, moveUnit, placeUnits, toUnit, type Diagram, type Unit } from './units.ts';
 
 export interface GrownDiagram extends Diagram {
-  /** The layout before boxes, and with them their containers, grew. */
+  /** The layout before boxes and their containers have grown. */
   readonly before: ErdLayout;
   readonly ids: readonly Id[];
-  /** Whether it was the application that put a box or an empty container where it is. */
+  /** Whether a box or an empty container may be moved, because the application has placed it. */
   readonly mayMove: (box: ErdBox) => boolean;
 }
 
-/** When more grow at once, the diagram shows something else than before, and is better arranged anew. */
+/** If more boxes grow at once, the diagram has a different content, and should be arranged again. */
 const mostGrowing = 10;
 
 /**
- * Moves aside what boxes have grown over by taking the size of their content. Where that would move anything that a
- * person has placed, or marked out with a rectangle, all stays: the person sees the overlap, and can choose what to
- * move.
+ * Moves items that were covered when boxes adapted to their content. Nothing is moved if this would affect items that a
+ * person has placed, or marked with a rectangle: the person sees the overlap, and can choose what to move.
  */
 export const uncover = (diagram: GrownDiagram): ErdLayout => {
   const { model, layout, before, diagramId, ids } = diagram;
@@ -58,14 +57,14 @@ export const uncover = (diagram: GrownDiagram): ErdLayout => {
 };
 
 interface GrownTree extends Diagram {
-  /** The layout before the tree was laid out. */
+  /** The layout before the tree was arranged. */
   readonly before: ErdLayout;
   readonly rootId: Id;
-  /** The outermost entity of the tree that a box belongs to; the box itself, if to none. */
+  /** Returns the root of the tree that contains a box, or the box itself if it isn't in a tree. */
   readonly findRoot: (id: Id) => Id;
 }
 
-/** Moves aside what a tree of nested entities has spread over, and what its container has. Other trees move whole. */
+/** Moves items that are covered by a tree of nested entities or by its container. Other trees are moved as a whole. */
 export const clearTree = (diagram: GrownTree): ErdLayout => {
   const { model, layout, before, diagramId, rootId, findRoot } = diagram;
   const toTrees = (boxes: readonly ErdBox[]): readonly Unit[] =>
@@ -96,7 +95,10 @@ export const clearTree = (diagram: GrownTree): ErdLayout => {
 const getParts = (units: readonly Unit[]): readonly ErdBox[] =>
   units.flatMap((unit) => (unit.members.length > 0 ? unit.members : [unit]));
 
-/** Nearly always nothing is, and that is known without sorting thousands of boxes into their containers. */
+/**
+ * Whether anything is covered. This is rarely the case, and much faster to find out than sorting thousands of boxes
+ * into their containers.
+ */
 export const isAnythingCovered = ({
   layout,
   before,
@@ -123,26 +125,30 @@ interface Growth {
   readonly now: ErdBox;
 }
 
-/** What a person has put on top of each other, or close together, stays so. */
+/**
+ * Whether a growing area has reached another item. Items that were on top of each other, or close together, have been
+ * placed so by a person and stay.
+ */
 export const isPushed = (other: ErdBox, { before, now }: Growth): boolean =>
   other.id !== now.id &&
   intersects(other, enlarge(now, frameGap / 2)) &&
   !intersects(other, before) &&
   (intersects(other, now) || !intersects(other, enlarge(before, frameGap / 2)));
 
-/** Moves whatever an area has grown over to the right or down, and so on with what that meets there. */
+/** Moves all items that an area covers to the right or down, and then the ones that these cover. */
 export const makeRoom = (units: readonly Unit[], growth: Growth): readonly Unit[] => {
   const moved = [...units];
   const pushing = [growth];
-  // The list grows while it is walked. Its end is certain only with a limit.
+  // Moved items are added to the list during the loop, so it needs a limit.
   for (const push of pushing) {
     if (pushing.length > 4 * units.length) break;
     const { before, now } = push;
-    // What has been pushed on since pushes nothing from where it was.
+    // If an item was moved again, its previous place doesn't affect others any more.
     if (push !== growth && !moved.some((unit) => unit === now)) continue;
     for (const [index, other] of moved.entries()) {
       const unmoved = units[index] ?? other;
-      // Only a person puts things on top of each other: two that were pushed to one place part again.
+      // Two items that were moved to the same place are separated again. Only a person may place items on top of each
+      // other.
       const isInTheWay = other === unmoved ? isPushed(other, push) : other !== now && intersects(other, now);
       if (other.id === growth.now.id || !isInTheWay) continue;
       const down = { x: 0, y: now.y + now.height + frameGap - other.y };

@@ -10,18 +10,17 @@ import { getContainerInset } from './putPosition.ts';
 import { enclose, findUnits, isGround, moveUnit, placeUnits, type Diagram, type Unit } from './units.ts';
 
 interface FreePlaceRequest extends Diagram {
-  /** Boxes and containers that are on the diagram, but not yet at a place of their own. */
+  /** Boxes and containers on the diagram that don't have a final place yet. */
   readonly ids: readonly Id[];
   readonly near: Point;
 }
 
-/** Room for a line with its marks. */
+/** The distance between boxes, with room for a line and its marks. */
 const boxGap = 80;
 
 /**
- * Moves new boxes, with the distances between them, to the nearest place where they cover nothing. Members of a
- * container go beside its other members, and what its frame would grow over moves aside. Nothing else is put on a
- * frame.
+ * Moves new boxes together to the nearest place where they cover nothing. Members of a container are placed beside its
+ * other members, and items that its frame would cover are moved aside. No other boxes are placed on a frame.
  */
 export const moveToFreePlaces = (request: FreePlaceRequest): ErdLayout => {
   const { model, layout, diagramId, near } = request;
@@ -45,7 +44,10 @@ export const moveToFreePlaces = (request: FreePlaceRequest): ErdLayout => {
   return placeUnits(request, [...units, ...free.map((unit) => moveUnit(unit, offset))]);
 };
 
-/** Boxes that come from all over the diagram would stretch their new container over all of it. */
+/**
+ * Boxes from different parts of the diagram are moved together, since their new container would otherwise be as large
+ * as the diagram.
+ */
 const packScattered = (boxes: readonly ErdBox[]): readonly ErdBox[] => {
   const { width = 0, height = 0 } = getBoundaries(boxes) ?? {};
   const needed = boxes.reduce((sum, box) => sum + (box.width + boxGap) * (box.height + boxGap), 0);
@@ -62,7 +64,7 @@ interface Joining {
 
 const placesToTry = 50;
 
-/** Takes the nearest place for which nothing else has to move, if there is one. */
+/** Chooses the nearest place that doesn't move any other items, if there is one. */
 const join = ({ units, id, joining, near }: Joining): readonly Unit[] => {
   const home = units.find((unit) => unit.id === id);
   const area = getBoundaries(joining);

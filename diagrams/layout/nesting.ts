@@ -5,7 +5,7 @@ import type { ErdLayout } from '../../model/layout.ts';
 
 export type NestedLayout = NonNullable<ErdLayout['nestedCollectionsLayout']>;
 
-/** How entities stand to those that they are nested in. */
+/** The arrangement of nested entities. */
 export interface TreeLook {
   readonly nestedLayout?: NestedLayout | undefined;
   /** Whether there are lines to subclasses, which need room for a symbol and a fork. */
@@ -17,11 +17,11 @@ export const getTreeLook = (target: TargetConfigs, layout: ErdLayout): TreeLook 
   hasSubclasses: checkNestingFeature(target, 'subclassRelationships'),
 });
 
-/** Only entities that can have no children of their own are stacked. */
+/** Returns the arrangement of an entity's children. They are only stacked if they can't have children themselves. */
 export const getNestedLayout = (target: TargetConfigs, { nestedCollectionsLayout: chosen }: ErdLayout): NestedLayout =>
   chosen && (chosen === 'vertical' || checkIfNestedLayoutChangeEnabled(target)) ? chosen : 'horizontal';
 
-/** Whether a nested entity stands in one column with its siblings, hanging on the first of them. */
+/** Whether a nested entity is in one column with its siblings, and only the first of them has a line to the parent. */
 export const isStacked = (entity: Entity | undefined, layout: NestedLayout | undefined): boolean =>
   !entity?.childCollection?.length &&
   (layout === 'stacked' || (layout === 'stackedEmpty' && !entity?.properties?.length));

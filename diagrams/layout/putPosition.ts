@@ -4,23 +4,23 @@ import type { ErdBox, ErdMeasures, Point } from '../../model/layout.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { toCanvas, type View } from '../view.ts';
 
-/** Where the search for a free place begins; `moveToFreePlaces.ts` does the rest. */
+/** The places where the search for a free place begins, which is done in `moveToFreePlaces.ts`. */
 
 const distanceFromEdge = 20;
 
-/** A point of the diagram near the upper left corner of what is in sight. */
+/** Returns a point near the upper left corner of the visible part. */
 export const getPositionInTheView = (view: View): Point => {
   const { x, y } = toCanvas(view, { x: distanceFromEdge, y: distanceFromEdge });
   return { x: Math.max(erdConfig.padding, Math.round(x)), y: Math.max(erdConfig.padding, Math.round(y)) };
 };
 
-/** A box that stood beyond the left or upper edge could be dragged only away from there. */
+/** Returns the nearest point on the canvas. Beyond its upper or left edge, a box couldn't be reached completely. */
 export const keepOnCanvas = ({ x, y }: Point): Point => {
   const inset = getContainerInset(erdConfig);
   return { x: Math.max(inset, Math.round(x)), y: Math.max(inset, Math.round(y)) };
 };
 
-/** A graph connection's box stands in the gap between the boxes that it connects. */
+/** Returns the place for the box of a graph connection, between the boxes that it connects. */
 export const getGraphConnectionRelativePosition = (
   { parentCollection = '', childCollection = '' }: Pick<RelationshipRecord, 'parentCollection' | 'childCollection'>,
   boxes: readonly ErdBox[],
@@ -35,5 +35,5 @@ export const getGraphConnectionRelativePosition = (
   return { x: getMiddle('x', 'width'), y: getMiddle('y', 'height') };
 };
 
-/** The room between a container's edge and its members. */
+/** Returns the distance between a container's edge and its members. */
 export const getContainerInset = ({ padding }: Pick<ErdMeasures, 'padding'>): number => 0.8 * padding;

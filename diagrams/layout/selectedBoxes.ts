@@ -9,7 +9,7 @@ export type AlignSide = 'left' | 'center' | 'right' | 'top' | 'middle' | 'bottom
 
 interface AlignRequest {
   readonly side: AlignSide;
-  /** The box that the others follow. */
+  /** The box to which the others are aligned. */
   readonly referenceId: Id;
   readonly diagramId?: Id;
   readonly measures: Pick<ErdMeasures, 'padding'>;
@@ -32,9 +32,9 @@ export const alignBoxes = (layout: ErdLayout, request: AlignRequest): ErdLayout 
 
 interface Alignment {
   readonly axis: 'x' | 'y';
-  /** The coordinate that all boxes share afterwards. */
+  /** Returns the coordinate to which all boxes are aligned. */
   readonly lineOf: (reference: ErdBox) => number;
-  /** How much of a box lies before that coordinate. */
+  /** The share of a box that is before this coordinate. */
   readonly shareBefore: (box: ErdBox) => number;
 }
 
@@ -47,7 +47,7 @@ const alignments: Readonly<Record<AlignSide, Alignment>> = {
   bottom: { axis: 'y', lineOf: ({ y, height }) => y + height, shareBefore: ({ height }) => height },
 };
 
-/** Makes the gaps between the selected boxes equal. The first and the last keep their places. */
+/** Makes the gaps between the selected boxes equal. The first and the last box aren't moved. */
 export const distributeBoxes = (
   layout: ErdLayout,
   direction: 'horizontally' | 'vertically',

@@ -6,8 +6,10 @@ import { getAllBoxesFromDbLevel } from './containers.ts';
 import { type Diagram, findUnits, isGround, moveUnit, placeUnits, toUnit } from './units.ts';
 
 /**
- * Makes room for many boxes that have grown at once. What stood to the right of a box, or below it, does so afterwards
- * with at least the gap that it had: so the diagram keeps its shape, and nothing comes to cover anything.
+ * Makes room for many boxes that have grown at once. Boxes that were to the right of another, or below it, keep at
+ * least their distance. So the diagram keeps its shape, and nothing is covered. @param before the layout before they
+ * grew
+ *
  * @param before the layout before they grew
  */
 export const stretchDiagram = (diagram: Diagram, before: ErdLayout): ErdLayout => {
@@ -50,7 +52,7 @@ export const stretchDiagram = (diagram: Diagram, before: ErdLayout): ErdLayout =
   );
 };
 
-/** Where a rectangle ends moves as a box would there: so it goes on surrounding what it was drawn around. */
+/** The ends of rectangles are moved like boxes, so that they still surround the same items. */
 const getEndId = ({ id }: ErdBox): Id => `end of ${id}`;
 
 interface Span {
@@ -60,7 +62,7 @@ interface Span {
   readonly growth: number;
 }
 
-/** Each span moves as far as the end of any that lies before it. */
+/** Moves each interval as far as the ends of those before it. */
 const shiftAlong = (spans: readonly Span[]): ReadonlyMap<Id, number> => {
   const ending = spans.toSorted((first, second) => second.end - first.end);
   const shifts = new Map<Id, number>();

@@ -5,13 +5,15 @@ interface SubclassStyles {
   readonly options: readonly BoxOptionEntry[] | undefined;
   /** Undefined on the model's own diagram. */
   readonly view: DiagramViewLayout | undefined;
-  /** The lines between entities and their subclasses: no relationship stores their style. */
+  /** The ids of lines between entities and their subclasses, whose style isn't stored in a relationship. */
   readonly subclassIds: ReadonlySet<Id>;
-  /** Where a diagram view says nothing about a line. */
+  /** The style of lines that have none on the diagram view. */
   readonly defaultStyle: Readonly<Record<string, unknown>>;
 }
 
-/** The options of boxes and lines on one diagram. In a diagram view, lines of subclasses have the view's own styles. */
+/**
+ * Returns the options of boxes and lines on one diagram. In a diagram view, lines to subclasses have separate styles.
+ */
 export const getDbLevelOptions = ({
   options = [],
   view,

@@ -14,18 +14,18 @@ import {
   noContainer,
 } from './containers.ts';
 
-/** What moves as a whole: a container with its members, or a box that lies in none. */
+/** Items that are moved together: a container with its members, or a box without a container. */
 export interface Unit extends ErdBox {
   readonly isFrame: boolean;
   readonly members: readonly ErdBox[];
 }
 
 export interface Diagram extends Document {
-  /** Of a diagram view; otherwise the model's own diagram is meant. */
+  /** The diagram view. Left out for the model's own diagram. */
   readonly diagramId?: Id | undefined;
 }
 
-/** The units that some of a diagram's boxes and containers make up. */
+/** Returns the units of these boxes and containers. */
 export const findUnits = (
   { model, layout, diagramId }: Diagram,
   isIncluded: (box: ErdBox) => boolean,
@@ -41,7 +41,7 @@ export const findUnits = (
   ];
 };
 
-/** Rectangles are there to lie behind other things. */
+/** Whether the item is a rectangle, which may be behind others. */
 export const isGround = (model: Model, { id }: Pick<ErdBox, 'id'>): boolean =>
   findSymbol(model, id)?.type === 'rectangle';
 
@@ -61,7 +61,9 @@ export const moveUnit = (unit: Unit, offset: Point): Unit => ({
   members: unit.members.map((box) => moveBy(box, offset)),
 });
 
-/** The layout with everything where these units have it. Containers with members are still to be fitted. */
+/**
+ * Moves the items of these units to their new places. The boxes of containers with members must be adapted afterwards.
+ */
 export const placeUnits = ({ layout, diagramId }: Diagram, units: readonly Unit[]): ErdLayout => {
   const boxes = units.flatMap(({ members }) => members);
   const empty = units.filter(({ members }) => members.length === 0);

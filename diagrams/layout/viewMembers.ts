@@ -7,7 +7,7 @@ import { withGraphConnections } from '../../modelling/relationships/viewConnecti
 import { getBoundaries } from '../geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from './containers.ts';
 
-/** What a diagram view shows. */
+/** The objects on a diagram view. */
 export interface Members {
   /** Entities, views, graph connections and annotations. */
   readonly entities: readonly Id[];
@@ -15,8 +15,8 @@ export interface Members {
 }
 
 /**
- * Adds the edges between the members, and the containers around them. What has gone since they were chosen, while they
- * were being arranged for example, is no member any more.
+ * Adds the edges between the members and their containers. Objects that were deleted in the meantime, for example
+ * during an arrangement, are removed.
  */
 export const completeMembers = (model: Model, members: Members): Members => {
   const present = [...new Set(members.entities)].filter((id) => findMember(model, id));
@@ -34,7 +34,7 @@ interface Member {
   readonly bucketId?: Id;
 }
 
-/** Gives a diagram view the boxes of these members and no others. Those that it has stay where they are. */
+/** Changes a diagram view so that it shows exactly these members. Existing boxes keep their places. */
 export const showMembers = (layout: ErdLayout, diagramId: Id, { entities, buckets }: Members): ErdLayout =>
   changeDiagramView(layout, diagramId, (view) => {
     const shown = new Set(entities);
@@ -53,7 +53,7 @@ export const showMembers = (layout: ErdLayout, diagramId: Id, { entities, bucket
     };
   });
 
-/** As on the model's diagram, or else on a diagram view: a note may stand there alone. */
+/** Finds boxes on the model's diagram, or otherwise on a diagram view, since a note may exist only there. */
 export const findBoxesAnywhere = (layout: ErdLayout, ids: readonly Id[]): readonly ErdBox[] => {
   const boxes = indexById([
     ...getAllBoxesFromDbLevel(layout),
@@ -64,7 +64,7 @@ export const findBoxesAnywhere = (layout: ErdLayout, ids: readonly Id[]): readon
 
 const gap = 80;
 
-/** New boxes stand to one another as on the model's diagram, to the right of those that are there. */
+/** Places new boxes to the right of the existing ones, with the same distances as on the model's diagram. */
 const placeBeside = (kept: readonly ErdBox[], added: readonly ErdBox[]): readonly ErdBox[] => {
   const area = getBoundaries(kept);
   const ofAdded = getBoundaries(added);

@@ -2,7 +2,7 @@
 type Color = readonly [red: number, green: number, blue: number, alpha: number];
 type Triple = readonly [number, number, number];
 
-/** As `color-mix(in oklab, …)` of a style sheet: the steps between two colours look even. */
+/** Mixes two colours like `color-mix(in oklab, …)` in a style sheet, which gives even steps. */
 export const mixColors = (color: string, percent: number, other: string): string => {
   const one = readColor(color);
   const two = readColor(other);
@@ -17,13 +17,13 @@ export const mixColors = (color: string, percent: number, other: string): string
   return alpha > 0.999 ? `rgb(${parts})` : `rgba(${parts}, ${alpha.toFixed(3)})`;
 };
 
-/** How a colour looks on an opaque one, which may shine through. */
+/** Returns the result of painting a partly transparent colour on an opaque one. */
 export const blendOnto = (color: string, ground: string): string => {
   const [red, green, blue, alpha] = readColor(color);
   return alpha < 1 ? mixColors(`rgb(${red}, ${green}, ${blue})`, 100 * alpha, ground) : color;
 };
 
-/** What the colour pickers write. Whatever else a file holds is grey. */
+/** Reads the formats of the colour pickers. All other values are read as grey. */
 const readColor = (text: string): Color => {
   const hex = /^#([\da-f]{3,4}|[\da-f]{6}|[\da-f]{8})$/i.exec(text)?.[1];
   if (hex) {
@@ -49,7 +49,7 @@ const conesToLight: Matrix = [
   [-0.0041960863, -0.7034186147, 1.707614701],
 ];
 
-/** Without Oklab's last step, which is linear and so changes nothing about a mixture. */
+/** Converts a colour to Oklab without the last step. That one is linear, so it doesn't affect mixtures. */
 const toOklab = ([red, green, blue]: Color): Triple =>
   mapTriple(multiply(lightToCones, mapTriple([red, green, blue], toLight)), Math.cbrt);
 

@@ -34,7 +34,7 @@ function* drawContentInSlices(content: DiagramContent): Sliced<ReturnType<Drawer
   const hasNames = !isSwitchedOn(content.displayOptions, 'hideErdRelationshipsNames');
   const lineNames = hasNames ? createLineNames(scene) : undefined;
   const area = getExtent(scene);
-  // The name of a rectangle may reach far beyond it.
+  // The name of a rectangle may be much longer than the rectangle.
   const findInSight = createSightFinder([...scene.containers, ...scene.lines, ...scene.boxes], createGrid(), area);
 
   return {
@@ -44,7 +44,7 @@ function* drawContentInSlices(content: DiagramContent): Sliced<ReturnType<Drawer
   };
 }
 
-/** Marks and names of lines reach beyond them. */
+/** The distance by which marks and names exceed lines. */
 const lineReach = 60;
 
 const createBlankCheck = ({ containers, boxes, annotations, lines }: Scene): ((area: Rectangle) => boolean) => {
@@ -63,7 +63,10 @@ const createBlankCheck = ({ containers, boxes, annotations, lines }: Scene): ((a
   };
 };
 
-/** A page with nothing but the ground and the edge of a container says nothing. */
+/**
+ * Returns the area of a container's name. A page that only shows the background and the edge of a container isn't worth
+ * printing.
+ */
 const getNameArea = ({ x, y, width, title }: Scene['containers'][number]): Rectangle => ({
   x,
   y,
@@ -71,7 +74,7 @@ const getNameArea = ({ x, y, width, title }: Scene['containers'][number]): Recta
   height: 30,
 });
 
-/** Also lines that run around the boxes, and the names above rectangles. */
+/** Returns the area with lines that run around the boxes, and with the names above rectangles. */
 const getExtent = ({ boundaries, lines, annotations }: Scene): Rectangle | undefined => {
   return getBoundaries([
     ...(boundaries ? [boundaries] : []),

@@ -3,7 +3,7 @@ import { getColorText } from '../scene/sceneBoxes.ts';
 import { themes, withGround } from './theme.ts';
 import { writeSvg, type SvgLook } from './writeSvg.ts';
 
-/** A whole diagram of any kind as the text of an SVG file. Empty where there is nothing to see. */
+/** Draws a whole diagram of any kind as an SVG file. The text is empty if there is nothing to draw. */
 export const drawSvg = (request: DrawingRequest & Partial<SvgLook>): string => {
   const drawing = getDrawing(request);
   if (drawing.isEmpty) return '';

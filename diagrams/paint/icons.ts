@@ -1,6 +1,6 @@
 import type { Pen } from './pen.ts';
 
-/** The icons that a diagram paints, on their grid of 24 units. */
+/** The icons in diagrams, on a grid of 24 units. */
 const shapes = {
   collection: 'M5 3h14a2 2 0 0 1 2 2v14a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2V5a2 2 0 0 1 2-2zM3 9h18M9 3v18',
   view:

@@ -25,13 +25,13 @@ import type { Pen, Picture } from './pen.ts';
 import type { Shades } from './theme.ts';
 import { fonts } from '../scene/fonts.ts';
 
-/** One box as it looks from near: header, rows, key marks, types. */
+/** Paints a box with all details: header, rows, key marks and types. */
 
 interface BoxLook {
   readonly shades: Shades;
-  /** The box shows its buttons: it is selected, or the pointer is on it. */
+  /** Whether the box shows its buttons, because it is selected or under the pointer. */
   readonly isActive: boolean;
-  /** Stands at the end of the header. */
+  /** A text at the end of the header. */
   readonly note: string | undefined;
 }
 
@@ -61,7 +61,7 @@ const paintFrame = ({ pen, theme, view, highlights }: Picture, box: SceneBox, { 
 
 type Area = readonly [x: number, y: number, width: number, height: number];
 
-/** Smaller corners look square anyway, and a rectangle is much cheaper than a path. */
+/** Below this zoom, round corners can't be seen, and rectangles are painted much faster. */
 const smallestRoundZoom = 0.6;
 
 const fillRounded = (pen: Pen, area: Area, corner: number | number[]): void => {
@@ -90,7 +90,7 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive, note =
   if (!hasImage) paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
   const roomForName = buttonsStart - x - 29 - 4;
   const noteWidth = ruler.measure(note, 'type') + rowPadding;
-  // Beside the buttons, a narrow box has no room for both.
+  // A narrow box has no room for both the note and the buttons.
   const isNoted = note !== '' && (buttons.length === 0 || ruler.measure(title, 'title') + noteWidth <= roomForName);
   if (isNoted) {
     pen.font = fonts.type;
@@ -110,7 +110,7 @@ const paintRows = (picture: Picture, box: SceneBox): void => {
   const { pen } = picture;
   const { x, y, width, height } = box;
   const room = height - rowsTop - boxBorder;
-  // Made as small as it can be, a box shows its header only.
+  // In the smallest size, a box only shows its header.
   if (room <= 0) return;
   const isScrolled = getScrollRange(box) > 0;
   const [first, last] = getRowsInSight(picture, box);
@@ -136,7 +136,7 @@ interface RowRange {
   readonly top: (index: number) => number;
 }
 
-/** A box may have thousands of rows: only those that it shows, and that are in the pane, are painted. */
+/** Returns the visible rows. A box may have thousands, so the others aren't painted. */
 const getRowsInSight = ({ view, size }: Picture, { y, height, list, scroll }: SceneBox): readonly [number, number] => {
   const sightTop = view.y / view.zoom - y - rowsTop;
   const sightBottom = sightTop + size.height / view.zoom;
@@ -190,7 +190,7 @@ const paintRowTexts = ({ pen, theme, ruler }: Picture, box: SceneBox, { first, l
   }
   pen.font = fonts.type;
   pen.fillStyle = theme.secondary;
-  // By their ends, so that they stay in line where a picture is shown in another font.
+  // Texts are aligned at their ends, so that they stay in line if another font is used.
   pen.textAlign = 'right';
   const typeEnd = getTypeEnd(box, ruler);
   for (let index = first; index <= last; index += 1)
@@ -215,7 +215,7 @@ interface RowText {
   readonly type: string;
 }
 
-/** Names are cut to their room once, not in each picture. */
+/** Cuts names to the available width. The result is cached, since it is needed for each frame. */
 const getRowTexts = memoizeWith((box: SceneBox, ruler: TextRuler): ((index: number) => RowText) => {
   const texts: RowText[] = [];
   return (index) => (texts[index] ??= fitRowText(box, index, ruler));

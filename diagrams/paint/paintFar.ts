@@ -8,12 +8,12 @@ import { getShades } from './theme.ts';
 import { fonts } from '../scene/fonts.ts';
 
 /**
- * Boxes as they look from far: two rectangles on whole pixels, and a name where it can be read. All rectangles come
- * first, since changing between shapes and texts is what costs.
+ * Paints simplified boxes: two rectangles on whole pixels, and the name if it can be read. All rectangles are painted
+ * first, since switching between shapes and texts is slow.
  */
 interface FarRequest {
   readonly boxes: readonly SceneBox[];
-  /** A bar stands for each field. */
+  /** Whether fields are shown as bars. */
   readonly showsBars: boolean;
 }
 
@@ -31,7 +31,7 @@ export const paintFarBoxes = (picture: Picture, { boxes, showsBars }: FarRequest
     const width = Math.max(2, Math.round(box.width * scale));
     const height = Math.max(2, Math.round(box.height * scale));
     const name = findName(box, { width, height });
-    // A header holds the name, and has one height as long as there are bars below it.
+    // The header contains the name. If there are bars below it, all headers have the same height.
     const least = Math.max(name ? getNameHeight(name) * pixelRatio : 2, showsBars ? 12 * pixelRatio : 2);
     const header = Math.min(height - 1, Math.max(least, Math.round(headerHeight * scale)));
 
@@ -81,7 +81,7 @@ const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture,
   }
 };
 
-/** Changing the font costs more than a text. */
+/** Changing the font takes longer than painting a text. */
 const paintNames = ({ pen, theme, pixelRatio }: Picture, places: readonly Place[]): void => {
   pen.fillStyle = theme.text;
   for (const [size, alike] of Map.groupBy(places, ({ name }) => name?.size)) {
@@ -93,7 +93,7 @@ const paintNames = ({ pen, theme, pixelRatio }: Picture, places: readonly Place[
   }
 };
 
-/** A name that is wrapped into its box. Sizes are pixels of the window. */
+/** A name that is wrapped to the width of its box. Sizes are in pixels of the window. */
 interface FarName {
   readonly lines: readonly string[];
   readonly size: number;
@@ -102,7 +102,7 @@ interface FarName {
 const lineHeight = 1.15;
 const titleSize = 13;
 const smallest = 8;
-/** Names that stand above bars are all as large as they can be in most boxes. */
+/** The font sizes to try. Above bars, names have the same size in most boxes. */
 const sizes = { alone: [12, 11, 10, 9, smallest], aboveBars: [9, smallest] };
 
 const getNameHeight = ({ lines, size }: FarName): number => 3 + lines.length * lineHeight * size;
@@ -117,13 +117,16 @@ const createNaming = ({ view, pixelRatio, ruler }: Picture, showsBars: boolean) 
   };
 };
 
-/** Boxes of this width are everywhere. As soon as they have names, no other box goes without one. */
+/** The width of most boxes. As soon as these show names, all others do as well. */
 const usualWidth = 200;
 
 const hasRoom = (ruler: TextRuler, width: number): boolean =>
   ((width - 4) * titleSize) / 9 >= ruler.measure('name…', 'title');
 
-/** As large as its words fit. Only at the smallest size words are broken, and only what still has no room is cut. */
+/**
+ * Chooses the largest size for which all words fit. Words are only broken at the smallest size, and only cut if there
+ * still isn't enough room.
+ */
 const fitName = memoizeWith(
   ({ title }: SceneBox, ruler: TextRuler, width: number, height: number, showsBars: boolean): FarName => {
     const words = title.match(/[\p{Lu}\d]*[^\p{Lu}\s_.-]*[\s_.-]*/gu)?.filter(Boolean) ?? [];
@@ -141,7 +144,7 @@ const fitName = memoizeWith(
   },
 );
 
-/** Nothing when one of the parts is wider than the room. */
+/** Returns undefined if one of the parts is too wide. */
 const wrap = (parts: readonly string[], ruler: TextRuler, room: number): readonly string[] => {
   const lines: string[] = [];
   let left = 0;

@@ -16,18 +16,18 @@ import { fonts } from '../scene/fonts.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
 
-/** From which zoom on things are drawn: what would be too small to read is left out. */
+/** The zoom levels from which details are painted. Below them, they are too small to be read. */
 const steps = { bars: 0.22, marks: 0.28, rows: readableZoom, lineNames: 0.5 };
 
 export interface PaintSettings {
-  /** Up to this zoom a diagram is drawn as a sketch, whatever could be read. */
+  /** Up to this zoom, boxes are simplified, even if their details could be read. */
   readonly sketchyZoom?: number;
   /** The box that shows its buttons without being selected. */
   readonly activeBoxId?: string;
   readonly describeHiddenRows?: (count: number) => string;
 }
 
-/** Paints the items, given from back to front, on whatever is there already. */
+/** Paints items in the given order, from back to front. */
 export const paintItems = (picture: Picture, items: readonly SceneItem[], settings: PaintSettings = {}): void => {
   const { pen, view, theme, highlights, lineNames } = picture;
   const isNear = view.zoom >= steps.rows && view.zoom > (settings.sketchyZoom ?? 0);
@@ -65,7 +65,8 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
       paintBox(picture, box, { shades: getShades(theme, box.color), isActive, note });
     }
   } else if (boxes.length > 0) {
-    // From near one sees that boxes overlap, and few are in sight: then each is painted whole before the next.
+    // With all details, overlapping boxes can be seen and there are only a few. So each box is painted completely
+    // before the next one.
     const layers = view.zoom >= steps.rows ? boxes.map((box) => [box]) : [boxes];
     for (const layer of layers) {
       paintFarBoxes(picture, { boxes: layer, showsBars: view.zoom >= steps.bars });
@@ -78,7 +79,7 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   if (findName) paintSelectedNames(picture, lines, findName);
 };
 
-/** A selected box lies above those that overlap it. */
+/** Moves selected boxes in front of those that overlap them. */
 const bringToFront = (boxes: readonly SceneBox[], selected: ReadonlySet<string>): readonly SceneBox[] => {
   const front = selected.size > 0 ? boxes.filter(({ id }) => selected.has(id)) : [];
   return front.length > 0 ? [...boxes.filter(({ id }) => !selected.has(id)), ...front] : boxes;
@@ -86,12 +87,12 @@ const bringToFront = (boxes: readonly SceneBox[], selected: ReadonlySet<string>)
 
 const dotDistance = 20;
 
-/** The ground with its dots, which thin out and go as the diagram gets smaller. */
+/** Paints the background with its dots, which get fewer and disappear at smaller zooms. */
 export const paintGround = (picture: Sheet): void => {
   const { pen, view, size, pixelRatio, theme } = picture;
   switchToScreenPixels(picture);
   pen.fillStyle = theme.canvas;
-  // Half a pixel that is left out would be black.
+  // Any part of a pixel that is left out would be black.
   const width = Math.ceil(size.width * pixelRatio);
   const height = Math.ceil(size.height * pixelRatio);
   pen.fillRect(0, 0, width, height);
@@ -101,7 +102,8 @@ export const paintGround = (picture: Sheet): void => {
   const distance = dotDistance * scale;
   const dot = Math.max(1, Math.round(1.5 * pixelRatio));
   const start = (scroll: number): number => distance / 2 - ((scroll * pixelRatio) % distance) - distance;
-  // Upright stripes, covered again between the rows: thousands of single dots would take most of a frame.
+  // The dots are painted as vertical stripes, which are covered again between the rows: thousands of single dots would
+  // take most of a frame.
   pen.fillStyle = theme.dot;
   for (let x = start(view.x); x < width; x += distance) pen.fillRect(Math.round(x), 0, dot, height);
   pen.fillStyle = theme.canvas;
@@ -126,12 +128,11 @@ const paintContainer = ({ pen, theme, view, highlights }: Picture, container: Sc
   pen.stroke();
 };
 
-/** Far away a container's name keeps a size that can be read. */
+/** Returns the scale of a container's name, which stays readable at small zooms. */
 const getNameScale = (zoom: number): number => Math.max(1, smallestText / 12 / zoom);
 
 /**
- * A name that is so much enlarged stands above the container, clear of the boxes, and above its neighbour, which may
- * begin there.
+ * Whether an enlarged name is above the container, where it doesn't cover boxes, and in front of the container above.
  */
 const isNameAbove = (zoom: number): boolean => getNameScale(zoom) > 2.5;
 
@@ -141,10 +142,10 @@ const paintContainerName = (picture: Picture, container: SceneContainer): void =
   const share = getNameScale(view.zoom);
   if (share * 24 > height) return;
   const isAbove = isNameAbove(view.zoom);
-  // Between containers that stand close together there is room for the letters alone.
+  // Between containers that are close together, there is only room for the text.
   const iconRoom = isAbove ? 0 : 22;
   const room = width / share - (isAbove ? 4 : 50);
-  // Names that begin alike would all be the same few letters.
+  // Names with the same beginning would all be cut to the same few letters.
   if (room < 65 && ruler.measure(title, 'bold') > room) return;
 
   pen.save();
@@ -183,7 +184,7 @@ const paintRectangle = ({ pen, theme, view, ruler, highlights }: Picture, annota
   pen.fillText(getSymbolTitle(symbol), x, name.area.y + name.fontSize);
 };
 
-/** Where the name of a rectangle stands: above it. */
+/** Returns the area for the name of a rectangle, which is above it. */
 export const getRectangleName = (
   { x, y, look, symbol }: SceneAnnotation,
   ruler: TextRuler,

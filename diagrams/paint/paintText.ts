@@ -5,7 +5,7 @@ import type { TextLine } from '../scene/wrapText.ts';
 import type { Sheet } from './pen.ts';
 import { fonts } from '../scene/fonts.ts';
 
-/** Bold, italic, underlined: as a person chose it for the name of an object. */
+/** The chosen styles for an object's name: bold, italic, underlined. */
 type FontStyle = readonly string[] | undefined;
 
 interface StyledText extends Point {
@@ -23,11 +23,11 @@ export const paintStyled = ({ pen, ruler }: Sheet, { text, x, y, style, fontStyl
 
 interface TextBlock extends Point {
   readonly lines: readonly TextLine[];
-  /** No line is painted below it. */
+  /** Lines of text below this coordinate aren't painted. */
   readonly bottom: number;
 }
 
-/** Wrapped text, from the baseline of its first line on. */
+/** Paints wrapped text, starting at the baseline of its first line. */
 export const paintText = ({ pen, ruler }: Sheet, { lines, x, y, bottom }: TextBlock): void => {
   for (const [index, line] of lines.entries()) {
     const baseline = y + index * noteLineHeight;

@@ -5,19 +5,19 @@ import type { LineNames } from '../scene/lineNames.ts';
 import type { Theme } from './theme.ts';
 import type { View } from '../view.ts';
 
-/** What painters paint with: the part of a canvas that they use, and that an SVG can be written from as well. */
+/** The functions of a canvas that diagrams use. They can also be used to write an SVG file. */
 export interface Pen {
-  /** Painters set colours. A canvas would take gradients too. */
+  /** Only colours are used, although a canvas also accepts gradients. */
   fillStyle: string | object;
   strokeStyle: string | object;
   lineWidth: number;
   lineCap: 'butt' | 'round' | 'square';
   lineJoin: 'miter' | 'round' | 'bevel';
-  /** From 0 to 1, for all that is painted from here on. */
+  /** The opacity from 0 to 1 for everything that is painted afterwards. */
   globalAlpha: number;
   font: string;
   textAlign: 'left' | 'right' | 'center' | 'start' | 'end';
-  /** The ruler adds up single letters. */
+  /** Kerning is disabled, since texts are measured by adding the widths of letters. */
   fontKerning?: 'none' | 'auto' | 'normal';
 
   save(): void;
@@ -27,7 +27,7 @@ export interface Pen {
   scale(x: number, y: number): void;
   rotate(angle: number): void;
 
-  /** Lengths of dashes and gaps; none for a whole line. */
+  /** Sets the lengths of dashes and gaps. An empty list gives a continuous line. */
   setLineDash(lengths: number[]): void;
 
   beginPath(): void;
@@ -46,19 +46,19 @@ export interface Pen {
 
   fillRect(x: number, y: number, width: number, height: number): void;
   fillText(text: string, x: number, y: number): void;
-  /** @param outline a path as SVG writes it */
+  /** @param outline a path in the notation of SVG */
   strokeOutline(outline: string): void;
-  /** @returns whether the image was at hand */
+  /** @returns whether the image was available */
   drawImageAt(address: string, area: Rectangle): boolean;
 }
 
-/** What one picture of any kind of diagram is made with. */
+/** The data for painting a picture of any kind of diagram. */
 export interface Sheet<ItsPen extends Pen = Pen> {
   readonly pen: ItsPen;
   readonly view: View;
-  /** In pixels of the page. */
+  /** The size in pixels of the page. */
   readonly size: Size;
-  /** Pixels of the screen to one pixel of the page. */
+  /** The number of screen pixels for each pixel of the page. */
   readonly pixelRatio: number;
   readonly theme: Theme;
   readonly ruler: TextRuler;
@@ -67,17 +67,20 @@ export interface Sheet<ItsPen extends Pen = Pen> {
 /** A picture of entities and their relationships. */
 export interface Picture<ItsPen extends Pen = Pen> extends Sheet<ItsPen> {
   readonly highlights: Highlights;
-  /** Without them, lines show no names. */
+  /** Undefined if lines show no names. */
   readonly lineNames: LineNames | undefined;
 }
 
-/** From here on canvas units are drawn where the view shows them. */
+/** Sets the transformation for coordinates of the canvas, as the view shows them. */
 export const switchToCanvasUnits = ({ pen, view, pixelRatio }: Pick<Sheet, 'pen' | 'view' | 'pixelRatio'>): void => {
   const scale = view.zoom * pixelRatio;
   pen.setTransform(scale, 0, 0, scale, -Math.round(view.x * pixelRatio), -Math.round(view.y * pixelRatio));
 };
 
-/** From here on, until the pen is restored, nothing outside of the area changes. Whole pixels, or its edge would show. */
+/**
+ * Limits all changes to this area until the pen is restored. It consists of whole pixels, since its edge would be
+ * visible otherwise.
+ */
 export const clipTo = (place: Pick<Sheet, 'pen' | 'view' | 'pixelRatio'>, area: Rectangle): void => {
   const { pen, view, pixelRatio } = place;
   const scale = view.zoom * pixelRatio;
@@ -91,5 +94,5 @@ export const clipTo = (place: Pick<Sheet, 'pen' | 'view' | 'pixelRatio'>, area: 
   pen.clip();
 };
 
-/** From here on whole pixels of the screen are drawn. */
+/** Sets the transformation for whole pixels of the screen. */
 export const switchToScreenPixels = ({ pen }: Pick<Sheet, 'pen'>): void => pen.setTransform(1, 0, 0, 1, 0, 0);

@@ -4,10 +4,10 @@ import type { Grid } from '../scene/grid.ts';
 import { getSight } from '../view.ts';
 import type { Sheet } from './pen.ts';
 
-/** Marks, names and shadows reach beyond their items. */
+/** The distance by which marks, names and shadows exceed their items. */
 const reach = 60;
 
-/** For a diagram that is painted page by page, or tile by tile: each costs only what is on it. */
+/** Creates a function that finds the items of an area, for diagrams that are painted in pages or tiles. */
 export const createSightFinder = <Item>(
   items: readonly Item[],
   grid: Grid<Item>,
@@ -16,7 +16,7 @@ export const createSightFinder = <Item>(
   let isFilled = false;
   return ({ view, size }) => {
     const sight = enlarge(getSight(view, size), reach);
-    // A diagram that is painted at once needs no grid.
+    // If the whole diagram is painted at once, no search is needed.
     if (!whole || isInside(whole, sight)) return items;
     if (!isFilled) grid.update(items);
     isFilled = true;

@@ -5,12 +5,15 @@ export const formatNumber = (value: number): number => Math.round(value * 100) /
 export const printArea = ({ x, y, width, height }: Rectangle): string =>
   `x="${formatNumber(x)}" y="${formatNumber(y)}" width="${formatNumber(width)}" height="${formatNumber(height)}"`;
 
-/** The calls that make a path on a canvas, written as an element of SVG. */
+/** Records the path functions of a canvas, and writes them as an SVG element. */
 export class SvgPath {
   #text = '';
   #x = 0;
   #y = 0;
-  /** Most paths are one rounded rectangle, which has an element half as long. It is traced only when more follows. */
+  /**
+   * Most paths consist of one rounded rectangle, which has a shorter element. It is only converted to a path if more
+   * follows.
+   */
   #alone: (Rectangle & { readonly radius: number }) | undefined;
 
   clear(): void {
@@ -18,13 +21,13 @@ export class SvgPath {
     this.#alone = undefined;
   }
 
-  /** The name of the element and its shape. Nothing for an empty path. */
+  /** Returns the name of the element and its shape, or undefined for an empty path. */
   print(): string | undefined {
     if (!this.#alone) return this.#text ? `path d="${this.#text}"` : undefined;
     return `rect ${printArea(this.#alone)} rx="${formatNumber(this.#alone.radius)}"`;
   }
 
-  /** @param command with all of its numbers but the place where it ends */
+  /** Adds a command. @param command with all of its numbers except the end point */
   go(command: string, x: number, y: number): void {
     const alone = this.#alone;
     this.#alone = undefined;
@@ -38,7 +41,7 @@ export class SvgPath {
     if (this.#text) this.#text += 'Z';
   }
 
-  /** For right angles, which are all the corners that diagrams have. */
+  /** Adds a rounded corner. Only right angles are supported, since diagrams have no others. */
   arcTo(x: number, y: number, toX: number, toY: number, radius: number): void {
     const inX = Math.sign(x - this.#x);
     const inY = Math.sign(y - this.#y);
@@ -50,7 +53,7 @@ export class SvgPath {
     this.go(getBend(radius, turn > 0), x + outX * radius, y + outY * radius);
   }
 
-  /** In two halves: one arc can't end where it begins. */
+  /** A circle is written in two halves, since an arc can't end where it begins. */
   arc(x: number, y: number, radius: number, from: number, to: number): void {
     for (const [index, angle] of [from, (from + to) / 2, to].entries()) {
       const command = index > 0 ? getBend(radius) : this.print() ? 'L' : 'M';

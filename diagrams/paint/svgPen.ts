@@ -20,7 +20,7 @@ interface SavedState {
   readonly openClips: number;
 }
 
-/** A pen that writes down what it paints. A path must be painted under the transform under which it was begun. */
+/** A pen that writes SVG. The transformation mustn't change between starting a path and painting it. */
 export class SvgPen implements Pen {
   fillStyle: Pen['fillStyle'] = '#000';
   strokeStyle: Pen['strokeStyle'] = '#000';
@@ -42,7 +42,7 @@ export class SvgPen implements Pen {
   readonly #area: Rectangle;
   readonly #idPrefix: string;
 
-  /** @param area what the picture shows. It keeps the units of the diagram, so that few elements need a transform. */
+  /** @param area the visible area. It keeps the units of the diagram, so that few elements need a transformation. */
   constructor(area: Rectangle, idPrefix = '') {
     this.#idPrefix = idPrefix;
     this.#area = area;
@@ -128,19 +128,19 @@ export class SvgPen implements Pen {
   fillText(text: string, x: number, y: number): void {
     if (!text) return;
     const look = printFont(this.font) + printFill(this.fillStyle) + (anchors[this.textAlign] ?? '');
-    // Browsers don't let a text inherit it.
+    // In browsers, texts don't inherit this attribute.
     const spaces = /^ | $| {2}/.test(text) ? ' xml:space="preserve"' : '';
     this.#add(`text x="${short(x)}" y="${short(y)}"`, look + spaces, `>${escapeXml(text)}</text>`);
   }
 
-  /** Only images that the picture itself can hold: opening it must call no address. */
+  /** Only embedded images are supported, since opening the picture must not load any address. */
   drawImageAt(address: string, area: Rectangle): boolean {
     const isHeld = address.startsWith('data:image/');
     if (isHeld) this.#add(`image ${printArea(area)}`, ` href="${escapeXml(address)}"`);
     return isHeld;
   }
 
-  /** All that was painted, as a file. */
+  /** Returns everything that was painted as a file. */
   print(scale = 1): string {
     const { x, y, width, height } = this.#area;
     const size = `width="${short(width * scale)}" height="${short(height * scale)}"`;
@@ -149,7 +149,7 @@ export class SvgPen implements Pen {
     return [start, ...this.#batches, ...this.#elements, '</svg>\n'].join('\n');
   }
 
-  /** Only what differs from how SVG draws a line anyway. */
+  /** Returns only the attributes that differ from the defaults of SVG. */
   #printStroke(): string {
     const { strokeStyle, lineWidth, lineCap, lineJoin } = this;
     const width = lineWidth === 1 ? '' : ` stroke-width="${short(lineWidth)}"`;
@@ -167,7 +167,10 @@ export class SvgPen implements Pen {
   }
 }
 
-/** Until it is joined, an element is a dozen pieces of text, which each collection of garbage would copy. */
+/**
+ * Elements are joined in groups. Before that, each consists of a dozen texts, which the garbage collection would copy
+ * again and again.
+ */
 const elementsInBatch = 500;
 
 const printTransform = rememberLast((matrix: Matrix): string =>
@@ -190,7 +193,10 @@ const multiply = ([a, b, c, d, e, f]: Matrix, [g, h, i, j, k, l]: Matrix): Matri
   b * k + d * l + f,
 ];
 
-/** A model may be a stranger's, and a paint may be an address. Not all programs know opacity as part of a colour. */
+/**
+ * Writes a colour. Only valid colours are written, since a foreign model could contain an address. The opacity is
+ * separate, because some programs don't support it in colours.
+ */
 const printPaint = (name: 'fill' | 'stroke', paint: Pen['fillStyle']): string => {
   const color = typeof paint === 'string' && /^(#?\w+|rgba?\([\d., ]+\))$/.test(paint) ? paint : 'gray';
   if (color.length !== 9 || !color.startsWith('#')) return ` ${name}="${color}"`;
@@ -207,7 +213,7 @@ const printFont = memoizeFew((font: string): string => {
   return `${ownSize}${weight ? ` font-weight="${weight}"` : ''}${italic ? ' font-style="italic"' : ''}`;
 });
 
-/** XML has no way to write control characters or half a pair. */
+/** Removes control characters and incomplete surrogate pairs, which XML can't contain. */
 export const escapeXml = (text: string): string =>
   /^[\w {}().,*-]*$/.test(text)
     ? text

@@ -1,6 +1,9 @@
 import { blendOnto, mixColors } from './colors.ts';
 
-/** Each colour of a diagram: its name in the window's `tokens.css`, and its values there by day and by night. */
+/**
+ * The colours of diagrams: for each, its name in the window's `tokens.css`, and its values in the light and the dark
+ * theme.
+ */
 export const themeTokens = {
   canvas: ['canvas-background', '#f1f5f4', '#1a2425'],
   dot: ['canvas-dot', '#d3dcda', '#2a3637'],
@@ -24,7 +27,7 @@ type Colors = Readonly<Record<keyof typeof themeTokens, string>>;
 
 export interface Theme extends Colors {
   readonly appearance: 'light' | 'dark';
-  /** The colour of thousands of lines in a small picture, which would drown the boxes otherwise. */
+  /** The colour of lines at a small zoom, where thousands of them would hide the boxes otherwise. */
   readonly farRelationship: string;
 }
 
@@ -37,7 +40,10 @@ const createTheme = (appearance: Theme['appearance']): Theme => {
 
 export const themes = { light: createTheme('light'), dark: createTheme('dark') } as const;
 
-/** The canvas in a colour that the person chose. In the dark it only takes its tint: names stay readable. */
+/**
+ * Returns the theme with a person's colour for the canvas. In the dark theme, the canvas only gets a tint of it, so
+ * that names stay readable.
+ */
 export const withGround = (theme: Theme, color: string | undefined): Theme =>
   color
     ? {
@@ -56,7 +62,7 @@ export interface Shades {
 
 const knownShades = { light: new Map<string, Shades>(), dark: new Map<string, Shades>() };
 
-/** The shades of a box or container in its colour. Asked for each box in each picture. */
+/** Returns the shades for a box or a container with this colour. They are needed for each box in every frame. */
 export const getShades = ({ appearance }: Theme, color: string): Shades => {
   const known = knownShades[appearance].get(color);
   if (known) return known;

@@ -5,13 +5,13 @@ import type { Theme } from './theme.ts';
 
 export interface SvgLook {
   readonly theme: Theme;
-  /** The scale of the file's width and height. All details are drawn at any scale. */
+  /** The scale of the file's width and height. It doesn't affect the level of detail. */
   readonly scale?: number | undefined;
-  /** Keeps apart the ids of pictures that stand in one page. */
+  /** A prefix for ids, so that several pictures can be on the same page. */
   readonly idPrefix?: string;
 }
 
-/** An area of a drawing as the text of an SVG file, painted as a window paints it at 100 %. */
+/** Writes an area of a drawing as an SVG file, with the same details as in a window at 100 %. */
 export const writeSvg = (
   { area, paint }: Pick<Drawing, 'area' | 'paint'>,
   { theme, scale, idPrefix }: SvgLook,

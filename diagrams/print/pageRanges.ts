@@ -1,4 +1,7 @@
-/** The pages that "1-3, 7, 9-" names, in their order. None when the text can't be read, or names a page that isn't there. */
+/**
+ * Returns the pages of a text such as "1-3, 7, 9-" in their order. Undefined if the text is invalid, or contains a page
+ * that doesn't exist.
+ */
 export const readPageRanges = (text: string, count: number): readonly number[] => {
   const pages = new Set<number>();
   for (const range of text.split(/[,;]/).filter((each) => each.trim())) {

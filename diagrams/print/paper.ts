@@ -17,7 +17,10 @@ export interface Paper {
   readonly layout: 'portrait' | 'landscape';
 }
 
-/** In millimetres, on every side. Printers can't reach the edge, and header and footer stand here. */
+/**
+ * The margin on every side in millimetres. Printers can't print up to the edge, and the margin contains the header and
+ * the footer.
+ */
 export const pageMargin = 12;
 
 /** In millimetres. */
@@ -26,31 +29,31 @@ export const getPaperSize = ({ pageSize, layout }: Paper): Size => {
   return layout === 'landscape' ? { width: long, height: short } : { width: short, height: long };
 };
 
-/** What a page has room for, in pixels of which 96 make an inch. */
+/** Returns the printable size of a page in pixels, with 96 pixels per inch. */
 export const getRoom = (paper: Paper): Size => {
   const { width, height } = getPaperSize(paper);
   const toPixels = (side: number): number => Math.floor(((side - 2 * pageMargin) * 96) / 25.4);
   return { width: toPixels(width), height: toPixels(height) };
 };
 
-/** The largest scale at which a diagram needs one page. */
+/** Returns the largest scale at which a diagram fits on one page. */
 export const getFittingScale = (area: Size, paper: Paper): number => {
   const { width, height } = getRoom(paper);
   return Math.min(width / area.width, height / area.height);
 };
 
-/** A diagram cut into pages. They are numbered from 1, row by row. */
+/** A diagram that is divided into pages. They are numbered from 1, row by row. */
 export interface Pages {
   readonly columns: number;
   readonly rows: number;
-  /** What all of them show together, in the diagram's units. */
+  /** The area of all pages together, in the diagram's units. */
   readonly area: Rectangle;
 }
 
-/** A diagram on one page stands in its middle. */
+/** Divides an area into pages. If one page is enough, the diagram is centred on it. */
 export const cutIntoPages = (area: Rectangle, paper: Paper, scale: number): Pages => {
   const room = getRoom(paper);
-  // What fits exactly must not get a second page from a rounding.
+  // A rounding error must not add a page.
   const count = (side: keyof Size): number => Math.max(1, Math.ceil((area[side] * scale) / room[side] - 1e-9));
   const columns = count('width');
   const rows = count('height');

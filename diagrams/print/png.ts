@@ -2,11 +2,11 @@ import { joinBytes } from '../../common/joinBytes.ts';
 import type { Size } from '../../model/layout.ts';
 
 interface PngRequest extends Size {
-  /** All rows of `toPngRows`, deflated as one stream. */
+  /** All rows of `toPngRows`, compressed as one stream. */
   readonly compressedRows: Uint8Array;
 }
 
-/** The bytes of a PNG file without transparency. */
+/** Returns a PNG file without transparency. */
 export const writePng = ({ width, height, compressedRows }: PngRequest): Uint8Array => {
   const eightBitsInColor = [8, 2, 0, 0, 0];
   return joinBytes(
@@ -17,13 +17,13 @@ export const writePng = ({ width, height, compressedRows }: PngRequest): Uint8Ar
   );
 };
 
-/** The pixels of a canvas as a PNG holds them, before they are compressed. */
+/** Converts the pixels of a canvas to the rows of a PNG, before they are compressed. */
 export const toPngRows = (tiles: readonly (Size & { readonly data: Uint8ClampedArray })[]): Uint8Array<ArrayBuffer> => {
   const height = tiles[0]?.height ?? 0;
   const rows = new Uint8Array(height * tiles.reduce((length, { width }) => length + 3 * width, 1));
   let place = 0;
   for (let row = 0; row < height; row += 1) {
-    // The first byte of a row names its filter: none.
+    // The first byte of a row contains its filter. 0 means none.
     place += 1;
     for (const { width, data } of tiles) {
       for (let from = 4 * row * width, end = from + 4 * width; from < end; from += 4, place += 3) {

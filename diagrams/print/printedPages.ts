@@ -12,7 +12,7 @@ interface PrintedPages {
   readonly drawing: Drawing;
   readonly theme: Theme;
   readonly paper: Paper;
-  /** What each page shows. */
+  /** The area of each page. */
   readonly areas: readonly Rectangle[];
   readonly title: string;
   readonly header: string;
@@ -21,7 +21,10 @@ interface PrintedPages {
 
 const pagesInPart = 16;
 
-/** The HTML from which a PDF is printed. Each page holds only what is on it, as lines and texts that can be searched. */
+/**
+ * Writes the HTML from which a PDF is printed. Each page only contains its own part of the diagram, as lines and texts
+ * that can be searched.
+ */
 export const writePrintedPages = async (request: PrintedPages, breathe: Breathe): Promise<string> => {
   const { drawing, theme, paper, areas, title, header, footer } = request;
   const margins = `<header>${escapeXml(header)}</header><footer>${escapeXml(footer)}</footer>`;
@@ -35,7 +38,7 @@ export const writePrintedPages = async (request: PrintedPages, breathe: Breathe)
   return `<!doctype html><html><head>${head}</head><body>${pages.join('')}</body></html>`;
 };
 
-/** A section is a little lower than its paper: what a rounding pushed over the edge would be an empty page. */
+/** Each section is slightly lower than the paper, since a rounding error would otherwise add an empty page. */
 const writeStyle = (paper: Paper, theme: Theme): string => {
   const { width, height } = getPaperSize(paper);
   const room = getRoom(paper);

@@ -5,7 +5,7 @@ import { hasError, isDimmed, type FieldRows } from './fieldRows.ts';
 import type { TextRuler } from './textRuler.ts';
 import { measureText, wrapText } from './wrapText.ts';
 
-/** Lengths inside an entity's box, in canvas units. */
+/** The sizes inside of an entity's box, in canvas units. */
 export const boxBorder = 1;
 export const headerHeight = 30;
 export const rowHeight = 18;
@@ -17,20 +17,20 @@ const keyGap = 6;
 const signWidth = 13;
 const titleRoom = 121;
 
-/** Where the rows begin, from the upper edge of the box. */
+/** The distance from the upper edge of the box to the first row. */
 export const rowsTop = boxBorder + headerHeight;
 
-/** From the first row's upper edge to a row's. The line below the keys takes one unit. */
+/** Returns the distance from the first row's upper edge to a row. The line below the keys takes one unit. */
 export const getRowTop = ({ lastKeyRow }: FieldRows, index: number): number =>
   index * rowHeight + (lastKeyRow >= 0 && index > lastKeyRow ? 1 : 0);
 
-/** From the upper edge of a box to one of its rows, as far as they are scrolled now. */
+/** Returns the distance from the upper edge of a box to a row at the present scroll position. */
 export const getRowOffset = (
   { list, scroll }: { readonly list: FieldRows; readonly scroll: number },
   index: number,
 ): number => rowsTop + getRowTop(list, index) - scroll;
 
-/** The place of a row on the canvas, also where the box is too low to show it. */
+/** Returns the area of a row on the canvas, even if the box is too low to show it. */
 export const getRowArea = (
   box: Rectangle & { readonly list: FieldRows; readonly scroll: number },
   index: number,
@@ -38,7 +38,7 @@ export const getRowArea = (
 
 export const getRowsHeight = (list: FieldRows): number => list.rows.length * rowHeight + (list.lastKeyRow >= 0 ? 1 : 0);
 
-/** The row at a distance below the first row's upper edge. */
+/** Returns the row at this distance below the first row's upper edge. */
 export const getRowAt = (list: FieldRows, distance: number): number | undefined => {
   const beforeLine = Math.floor(distance / rowHeight);
   const index =
@@ -47,23 +47,29 @@ export const getRowAt = (list: FieldRows, distance: number): number | undefined 
   return index >= 0 && index < list.rows.length ? index : undefined;
 };
 
-/** How far the rows of a box can be scrolled. */
+/** Returns the largest scroll position of a box. */
 export const getScrollRange = ({ height, list }: { readonly height: number; readonly list: FieldRows }): number =>
   Math.max(0, getRowsHeight(list) - (height - headerHeight - 2 * boxBorder));
 
-/** How many rows a box has no room for, wherever they are scrolled. One that lacks its lower edge can be read. */
+/**
+ * Returns the number of rows that don't fit into a box, at any scroll position. A row that only lacks its lower edge
+ * counts as visible.
+ */
 export const countHiddenRows = (box: Parameters<typeof getScrollRange>[0]): number =>
   Math.min(box.list.rows.length, Math.ceil((getScrollRange(box) - 3) / rowHeight));
 
 interface RowWidths {
-  /** The width of the widest key marks, with what stands before them. */
+  /** The width of the widest key marks, with the space before them. */
   readonly keys: number;
   readonly marks: number;
-  /** The width of names and types, with their indents. */
+  /** The width of names and types, with their indentation. */
   readonly content: number;
 }
 
-/** In one pass, which keeps no text: hundreds of boxes may have thousands of rows each, most of which are never seen. */
+/**
+ * Measures the rows in a single pass without storing texts: hundreds of boxes may have thousands of rows each, most of
+ * which are never shown.
+ */
 const measureRows = memoizeWith((list: FieldRows, ruler: TextRuler): RowWidths => {
   let keys = 0;
   let marks = 0;
@@ -79,13 +85,13 @@ const measureRows = memoizeWith((list: FieldRows, ruler: TextRuler): RowWidths =
   return { keys, marks, content };
 });
 
-/** The names of a box begin below each other, behind its widest key marks. */
+/** Returns the width of the column for key marks, so that the names of a box begin at the same place. */
 export const getKeyColumn = (list: FieldRows, ruler: TextRuler): number => {
   const { keys } = measureRows(list, ruler);
   return keys === 0 ? smallestKeyColumn : Math.max(smallestKeyColumn, Math.ceil(rowPadding + keys + keyGap));
 };
 
-/** Behind the types: the room of the widest mark, none when no field has one. */
+/** Returns the width of the column for marks after the types, which is 0 if no field has any. */
 export const getMarkColumn = (list: FieldRows, ruler: TextRuler): number => {
   const { marks } = measureRows(list, ruler);
   return marks === 0 ? 0 : Math.ceil(marks + rowPadding);
@@ -97,7 +103,7 @@ interface BoxContent {
   readonly description?: string;
 }
 
-/** The size in which a box shows all its rows and cuts no text. */
+/** Returns the size in which a box shows all its rows without cutting texts. */
 export const calculateSize = ({ list, title, description }: BoxContent, ruler: TextRuler): Size => {
   if (list.rows.length === 0 && description) return calculateDescriptionSize(title, description, ruler);
 
@@ -114,7 +120,7 @@ export const calculateSize = ({ list, title, description }: BoxContent, ruler: T
 
 const descriptionWidth = 240;
 
-/** An entity without fields shows what it is described as. */
+/** Returns the size for an entity without fields, which shows its description instead. */
 const calculateDescriptionSize = (title: string, text: string, ruler: TextRuler): Size => {
   const width = Math.ceil(Math.max(descriptionWidth, ruler.measure(title, 'title') + titleRoom));
   const lines = wrapText({ text, room: width - 2 * rowPadding, ruler });
@@ -127,18 +133,18 @@ const annotationWidth = { least: 150, most: 400, room: 25 };
 const annotationHeight = { least: 50, most: 600, room: 50 };
 export const noteLineHeight = 16;
 
-/** The size in which an annotation shows its text without becoming wider than is good to read. */
+/** Returns the size in which an annotation shows its text, with a limited width for better reading. */
 export const calculateAnnotationSize = (text: string, ruler: TextRuler, fixedWidth?: number): Size => {
   const width = fixedWidth ?? fit(Math.ceil(measureText(text, ruler)), annotationWidth);
   const textHeight = wrapText({ text, room: width - 2 * annotationPadding, ruler }).length * noteLineHeight;
-  // Three lines are just below the least height, and with their edges above it.
+  // Three lines are slightly lower than the least height, but exceed it together with their margins.
   const leastWithEdges = Math.min(annotationHeight.most, textHeight + annotationEdges);
 
   return { width, height: Math.max(fit(textHeight, annotationHeight), leastWithEdges) };
 };
 
 export const annotationPadding = 10;
-/** Above the first line and below the last. */
+/** The margins above the first line and below the last. */
 const annotationEdges = 12;
 
 const fit = (length: number, { least, most, room }: typeof annotationWidth): number =>

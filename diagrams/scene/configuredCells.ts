@@ -9,7 +9,7 @@ import type { Holder } from './fieldRows.ts';
 
 const standardCells = ['keys', 'type', 'indexes', 'refType'] as const;
 
-/** What the rows of a target's boxes consist of: standard cells, and those that the target describes. */
+/** Returns the cells in the rows of a target's boxes: standard cells, and those that the target describes. */
 export const getRowCells = memoize(({ centralPaneConfigJSON }: TargetConfigs) => {
   const { styleConfig } = centralPaneConfigJSON.collectionLevel;
   const ofField = isRecord(styleConfig) ? styleConfig['field'] : undefined;
@@ -25,12 +25,12 @@ export const getRowCells = memoize(({ centralPaneConfigJSON }: TargetConfigs) =>
 interface CellQuestion {
   readonly field: Field;
   readonly entity: Holder;
-  /** Of a reference: what it refers to, which answers where the field itself says nothing. */
+  /** For a reference, its definition, which is used if the field itself has no value. */
   readonly definition: object | undefined;
   readonly context: DependencyContext;
 }
 
-/** The text of a cell that the target describes; empty where it doesn't apply to the field. */
+/** Returns the text of a cell that the target describes, or an empty one if it doesn't apply to the field. */
 export const getValueByItem = (cell: ConfiguredCell, { field, entity, definition, context }: CellQuestion): string => {
   const condition = cell.dependency as DependencyCondition | undefined;
   if (condition && !checkDependency({ condition, item: field, context })) return '';
@@ -42,10 +42,10 @@ export const getValueByItem = (cell: ConfiguredCell, { field, entity, definition
 };
 
 interface KeyQuestion {
-  /** A way into the data, with a star for each element of a list: "parts.*.name". */
+  /** The path to a value, with a star for each element of a list: "parts.*.name". */
   readonly key: string;
   readonly data: unknown;
-  /** With the last part of the key in braces where its value goes. */
+  /** The text, with the last part of the key in braces as a placeholder for the value. */
   readonly template?: string;
   readonly defaultValue?: string;
 }
@@ -68,7 +68,7 @@ export const getValueByKey = ({ key, data, template, defaultValue }: KeyQuestion
   return template?.includes(place) ? template.replaceAll(place, () => text) : text;
 };
 
-/** The field's places in the entity's lists of keys, counted from 1: "2" or "1.2". */
+/** Returns the field's positions in the entity's lists of keys, counted from 1: "2" or "1.2". */
 export const getOrderingNumbers = (
   { orderingNumbersBy = [], dependency }: ConfiguredCell,
   field: Field,

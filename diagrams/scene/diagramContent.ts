@@ -17,7 +17,7 @@ import { createModelReader } from './modelReader.ts';
 import { withReferredSymbols } from './referredSymbols.ts';
 import type { DiagramContent } from './scene.ts';
 
-/** What a person chose for all diagrams. */
+/** The options that a person has chosen for all diagrams. */
 export interface DiagramOptions {
   readonly general: UsualBoxOptions & {
     readonly enableAbbreviationMode: boolean;
@@ -37,14 +37,14 @@ export interface DiagramOptions {
   readonly namingConvention: { readonly displayName: NameKind };
 }
 
-/** All that the diagrams of a model are made from. */
+/** The data from which the diagrams of a model are created. */
 export interface DiagramSource extends Document {
   readonly target: TargetConfigs;
   readonly options: DiagramOptions;
   readonly drawsReferences?: boolean;
 }
 
-/** What one diagram shows: the model's own, or that of a diagram view. */
+/** Returns the content of a diagram: the model's own one, or a diagram view. */
 export const getDiagramContent = (source: DiagramSource, diagramId?: Id): DiagramContent =>
   createContentReader(diagramId)(source);
 
@@ -52,7 +52,7 @@ const getTarget = ({ target }: DiagramSource): TargetConfigs => target;
 const noOptions: DisplayOptions = {};
 const noBoxes: readonly never[] = [];
 
-/** For a diagram that is shown edit after edit: what hasn't changed stays the same object. */
+/** Creates a function that returns the content again after each edit. Unchanged parts stay the same objects. */
 export const createContentReader = (diagramId: Id | undefined): ((source: DiagramSource) => DiagramContent) => {
   const getPlaces = createSelector(
     [({ layout }: DiagramSource) => layout.erd, ({ layout }: DiagramSource) => layout.decorativeSymbols, getViewLayout],
@@ -147,7 +147,7 @@ const getNesting = (target: TargetConfigs): DiagramContent['nesting'] => {
   return hasNestedEntities(target) ? 'nested' : undefined;
 };
 
-/** The switches that hold where a diagram has none of its own. */
+/** The switches for diagrams that have none of their own. */
 export const getUsualDisplay = memoizeWith(
   (general: DiagramOptions['general'], target: TargetConfigs): DisplayOptions => ({
     ...(checkFeature(target, 'displayOptions.hideNonNullableAttributes') && { hideNonNullableAttributes: true }),
@@ -161,7 +161,7 @@ export const getUsualDisplay = memoizeWith(
 export const getOptionsOfDiagram = (layout: ErdLayout, diagramId: Id | undefined): DisplayOptions =>
   (diagramId ? findDiagramView(layout, diagramId)?.displayOptions : layout.displayOptions) ?? noOptions;
 
-/** On a diagram view, annotations stand among the other boxes. */
+/** On a diagram view, annotations are stored with the other boxes. */
 const sortBoxes = (
   view: DiagramViewLayout | undefined,
 ): { readonly boxes: readonly ErdBox[]; readonly annotations: readonly AnnotationBox[] } => ({

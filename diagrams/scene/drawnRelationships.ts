@@ -9,8 +9,8 @@ import type { BoxOptionEntry, DisplayOptions } from '../../model/layout.ts';
 import { findReferenceLines } from './referenceLines.ts';
 
 /**
- * What a line stands for. Only relationships have marks at their ends and keep a shape that a person gives them. An
- * edge with a box of its own runs through that box, a reference points at its definition, and the others show how entities lie in each other.
+ * The meaning of a line. Only relationships have marks at their ends and can be shaped by hand. The line of an edge
+ * with a box runs through that box, a reference leads to its definition, and the others show nested entities.
  */
 export type LineRole = 'relationship' | 'graphConnection' | 'reference' | 'nested' | 'subclass' | 'superclass';
 
@@ -19,15 +19,17 @@ interface DrawnRequest {
   /** Whether an object has a box on the diagram. */
   readonly isShown: (id: Id) => boolean;
   readonly displayOptions?: DisplayOptions | undefined;
-  /** How the target speaks of entities that lie in others. */
+  /** The target's term for entities inside of others. */
   readonly nesting?: 'nested' | 'subclass' | undefined;
   readonly nestedLayout?: NestedLayout | undefined;
   readonly drawsReferences?: boolean | undefined;
-  /** Styles of subclass lines stand here: there is no relationship that could keep them. */
+  /** The options of lines to subclasses, for which there are no relationships. */
   readonly options?: readonly BoxOptionEntry[] | undefined;
 }
 
-/** Everything that a diagram joins by a line, as relationships. An unchanged one stays the same record. */
+/**
+ * Returns everything that a diagram shows as a line in the form of relationships. Unchanged ones stay the same records.
+ */
 export const getDrawnRelationships = (request: DrawnRequest): readonly RelationshipRecord[] => {
   const { model, isShown, displayOptions, nesting } = request;
   const { relationships = [], collections = [] } = model;
@@ -62,7 +64,10 @@ const getReferenceLines = (entities: readonly Entity[]): readonly RelationshipRe
   return lines;
 };
 
-/** From the first entity to the edge's box, and on to the second. Pressed, both are the same relationship. */
+/**
+ * Returns the two lines of an edge: from the first entity to the edge's box, and from there to the second. A click on
+ * either selects the same relationship.
+ */
 const getEdgeLines = (relationship: RelationshipRecord): readonly RelationshipRecord[] => {
   const known = edgeLines.get(relationship);
   if (known) return known;
@@ -79,7 +84,10 @@ const getEdgeLines = (relationship: RelationshipRecord): readonly RelationshipRe
   return lines;
 };
 
-/** A stack hangs on its first member, and the stem of a superclass needs a subclass to lead to. */
+/**
+ * Returns the lines to nested entities that are shown. A stack only has a line to its first member, and the common line
+ * of a superclass is only shown if there is a subclass.
+ */
 const getShownNestingLines = (entity: Entity, request: DrawnRequest): readonly RelationshipRecord[] => {
   const { model, isShown, nestedLayout } = request;
   const children = entity.childCollection?.filter(isShown) ?? [];
@@ -115,7 +123,7 @@ const getNestingLines = (
     if (nestedLayout === 'vertical') sideways.add(line);
     return line;
   };
-  // All of them together have one name.
+  // All these lines have the same name.
   const lines =
     nesting === 'subclass'
       ? [
@@ -128,7 +136,7 @@ const getNestingLines = (
   return lines;
 };
 
-/** What a line doesn't say itself, it takes from the stem that stands for all lines of its entity. */
+/** Returns the style of a line. Missing values are taken from the common line of the superclass. */
 export const getNestingStyle = (
   options: readonly { readonly id: Id; readonly quorvelanStyles?: unknown }[] | undefined,
   { id, parentCollection }: { readonly id: Id; readonly parentCollection: Id },
@@ -141,7 +149,7 @@ export const getNestingStyle = (
   return (own ?? ofAll) && { ...(thickness && { thickness }), ...(color && { color }) };
 };
 
-/** The ids of the lines to subclasses. All lines of one entity together have its id twice. */
+/** Returns the ids of the lines to subclasses. The common line of an entity's subclasses has the entity's id twice. */
 export const getSubclassLineIds = (entities: readonly Entity[] | undefined): ReadonlySet<Id> =>
   new Set(
     entities?.flatMap(({ id, childCollection = [] }) =>

@@ -10,7 +10,7 @@ interface IconQuestion {
   readonly entity: Holder;
 }
 
-/** The target's own icon for an entity of its kind: the first that fits. Most targets have none. */
+/** Returns the target's icon for an entity, which is the first one whose condition holds. Most targets have none. */
 export const findEntityIcon = ({ target, model, entity }: IconQuestion): EntityIcon | undefined => {
   const { entityIcon } = target.centralPaneConfigJSON.generalCentralPaneConfig ?? {};
   if (!entityIcon) return undefined;

@@ -7,20 +7,20 @@ import { isSamePath } from '../../modelling/itemPaths.ts';
 import { isCalledByRole } from '../../modelling/names/ownNames.ts';
 import { getReferenceChain } from '../../modelling/references/chains.ts';
 
-/** What an entity's box shows of its fields: a list of rows, folded where the person folded it. */
+/** The visible fields of an entity as a list of rows, without the children of collapsed ones. */
 
 export interface FieldRow {
   readonly field: Field;
-  /** The ids from the entity down to the field. Below a reference the definition's id stands in between. */
+  /** The ids from the entity to the field. For fields inside of a reference, they include the id of the definition. */
   readonly path: IdPath;
-  /** Of a reference: what it refers to. */
+  /** For a reference, the id of its definition. */
   readonly definitionId: Id | undefined;
-  /** The field belongs to a definition, which shows here by reference. */
+  /** Whether the field belongs to a definition to which the entity refers. */
   readonly isInReference: boolean;
   readonly depth: number;
-  /** Missing where there is nothing to unfold. */
+  /** Undefined if there is nothing to expand. */
   readonly isExpanded: boolean | undefined;
-  /** The field's place among its siblings. */
+  /** The field's position among its siblings. */
   readonly serialNumber: number;
 }
 
@@ -29,34 +29,36 @@ interface RowTexts {
   readonly type: string;
   /** The marks of the keys that the field is part of. */
   readonly keys: string;
-  /** The field's places in indexes, and a sign for what is defined elsewhere. */
+  /** The field's positions in indexes, and a mark for definitions from elsewhere. */
   readonly marks: string;
 }
 
 export interface FieldRows {
   readonly rows: readonly FieldRow[];
-  /** The last row of the block of primary keys, below which a line is drawn; -1 without such a block. */
+  /** The index of the last row with a primary key, below which a line is drawn, or -1 without any at the beginning. */
   readonly lastKeyRow: number;
-  /** The rows of the entity's own fields, by their ids. */
+  /** The indexes of the rows with the entity's own fields, by id. */
   readonly ownRows: ReadonlyMap<Id, number>;
-  /** Read when a row is first painted or measured: of a large diagram most rows never are. */
+  /**
+   * Returns the texts of a row. They are only created when needed, since most rows of a large diagram are never shown.
+   */
   readonly getTexts: (index: number) => RowTexts;
-  /** The same for callers that look at each row once: nothing is kept. */
+  /** The same for callers that need each row only once: nothing is cached. */
   readonly readTexts: (index: number) => RowTexts;
-  /** The error that kept fields of a damaged entity from being read; the diagram shows the rest. */
+  /** Returns the error if the fields of a damaged entity couldn't be read. The rest of the diagram is shown. */
   readonly getFailure: () => unknown;
 }
 
-/** How a model's fields read under its target. */
+/** Reads the fields of a model for a target. */
 export interface FieldReader {
   readonly getName: (row: RowQuestion) => string;
   readonly getType: (row: RowQuestion) => string;
-  /** The marks of the keys that a field is part of: "PK", "FK". */
+  /** Returns the marks of the keys that contain a field: "PK", "FK". */
   readonly getKeys: (row: RowQuestion) => string;
   readonly getMarks: (row: RowQuestion) => string;
-  /** The fields that a box shows of those that something holds, in the order in which it shows them. */
+  /** Returns the visible fields of an item, in the order in which a box shows them. */
   readonly getFields: (holder: Pick<Field, 'properties'>) => readonly Field[];
-  /** @param entity may have definitions of its own */
+  /** Returns the definition of a reference. @param entity the entity around it, which may have its own definitions */
   readonly getDefinition: (reference: Holder, entity: Holder) => Pick<Field, 'id' | 'properties'> | undefined;
   readonly isPrimaryKey: (field: Field) => boolean;
 }
@@ -71,19 +73,19 @@ export interface RowQuestion {
   readonly relationships: readonly RelationshipRecord[];
 }
 
-/** Entities, views, graph connections and definitions alike. */
+/** An item with fields: an entity, a view, a graph connection or a definition. */
 export type Holder = Pick<Entity, 'id' | 'type' | 'ref' | 'properties'>;
 
 interface RowsRequest {
   readonly reader: FieldReader;
   readonly relationships: readonly RelationshipRecord[];
-  /** Keys of folded rows, as `getRowKey` makes them. */
+  /** The keys of collapsed rows, as `getRowKey` creates them. */
   readonly collapsed: ReadonlySet<string>;
 }
 
 /**
- * Thirty definitions that each refer twice to the next would unfold into billions of rows. Past this many, references
- * show no content, until a person folds some of those above.
+ * The largest number of rows inside of references. Thirty definitions with two references each to the next one would
+ * give billions of rows. Beyond this number, references are empty until a person collapses others above them.
  */
 const mostRowsOfDefinitions = 1000;
 
@@ -126,7 +128,10 @@ export const getExpandedList = (entity: Holder, request: RowsRequest): FieldRows
   };
 };
 
-/** Most readers don't look at the path, which costs more than all else that they do. */
+/**
+ * A row for a `FieldReader`. The path is only created when needed, since this takes longer than everything else, and
+ * most readers don't use it.
+ */
 class QuestionOfRow implements RowQuestion {
   readonly #row: FieldRow;
   readonly field: Field;
@@ -150,12 +155,12 @@ class QuestionOfRow implements RowQuestion {
 type Unfolded = Pick<FieldRows, 'rows' | 'ownRows' | 'lastKeyRow'>;
 
 /**
- * Definitions that refer to each other unfold to a great depth: the paths of thousands of rows in hundreds of boxes would
- * fill the memory, so each is made when it is asked for.
+ * A row. Its path is only created when needed: definitions that refer to each other can be nested deeply, and the paths
+ * of thousands of rows in hundreds of boxes would fill the memory.
  */
 class UnfoldedRow implements FieldRow {
   readonly #holder: UnfoldedRow | undefined;
-  /** The ids that lead from a reference to what holds the fields that it shows. */
+  /** The ids from a reference to the item that contains its fields. */
   readonly #definitionIds: IdPath;
   /** The ids above the first rows. */
   readonly #start: IdPath;
@@ -183,7 +188,7 @@ class UnfoldedRow implements FieldRow {
   get path(): IdPath {
     const path = [this.field.id];
     for (let row = this.#holder; row; row = row.#holder) {
-      // Most rows hold no reference, and a list for each would cost more than all else here.
+      // Most rows are no references, and an empty list for each would take more time than everything else here.
       if (row.#definitionIds.length > 0) path.push(...row.#definitionIds.toReversed());
       path.push(row.field.id);
     }
@@ -191,7 +196,7 @@ class UnfoldedRow implements FieldRow {
     return path.reverse();
   }
 
-  /** Whether the way to this row leads through a definition. */
+  /** Whether the row is inside of a definition. */
   isBelow(definitionId: Id): boolean {
     let row = this.#holder;
     while (row && row.#definitionIds.at(-1) !== definitionId) row = row.#holder;
@@ -205,7 +210,7 @@ interface NewRow extends Pick<FieldRow, 'field' | 'serialNumber'> {
   readonly start: IdPath;
 }
 
-/** What a reference shows in the end, and the ids that lead there. */
+/** The final content of a reference, with the ids that lead to it. */
 interface Shown {
   readonly definition?: Holder;
   readonly definitionIds: IdPath;
@@ -213,7 +218,7 @@ interface Shown {
 
 const showsNothing: Shown = { definitionIds: [] };
 
-/** Boxes show the same references again and again, where definitions refer to each other. */
+/** The content of references is cached, since boxes often show the same ones when definitions refer to each other. */
 const getKnownReferences = memoize((_reader: FieldReader) => new WeakMap<Field, Shown>());
 
 const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded => {
@@ -231,11 +236,11 @@ const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded =>
     const chain = getReferenceChain(reference, getDefinition);
     const definitions = chain.slice(1);
     const found = { definition: definitions.at(-1), definitionIds: definitions.map(({ id }) => id) };
-    // Copies of a derived entity share their fields, but not the definitions of their own.
+    // Copies of a derived entity have the same fields, but may have different definitions.
     (chain.some(({ refType }) => refType === 'internal') ? ownKnown : known).set(reference, found);
     return found;
   };
-  // The fields of a derived entity are its definition's, and are edited like its own.
+  // The fields of a derived entity come from its definition, but are edited like its own.
   const content = entity.type === 'reference' ? getDefinition(entity) : undefined;
   const start = content ? [entity.id, content.id] : [entity.id];
 
@@ -243,7 +248,7 @@ const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded =>
     for (const [serialNumber, field] of fields.entries()) {
       const { definition, definitionIds } = field.type === 'reference' ? findShown(field) : showsNothing;
       const row = new UnfoldedRow({ field, serialNumber, holder, definitionIds, start });
-      // A definition that refers to itself would go on for ever.
+      // A definition that contains itself would never end.
       const isEndless = definition !== undefined && row.isBelow(definition.id);
       const isTooMuch = definition !== undefined && rowsOfDefinitions >= mostRowsOfDefinitions;
       if (row.isInReference) rowsOfDefinitions += 1;
@@ -252,7 +257,7 @@ const unfold = (entity: Holder, { reader, collapsed }: RowsRequest): Unfolded =>
       if (!row.isInReference) ownRows.set(field.id, rows.length);
       rows.push(row);
       if (row.isExpanded) addRows(children, row);
-      // The line that closes the keys stands below everything that belongs to the last one.
+      // The line below the keys comes after all children of the last one.
       if (!holder && reader.isPrimaryKey(field)) lastKeyRow = rows.length - 1;
     }
   };
@@ -264,14 +269,17 @@ const noTexts: RowTexts = { name: '', type: '', keys: '', marks: '' };
 
 export const isDimmed = ({ field }: FieldRow): boolean => field.isActivated === false;
 
-/** Items of arrays and alternatives are called by their role, and what a reference shows is named in its definition. */
+/**
+ * Whether the field has a name of its own. Items of arrays and alternatives are named by their role, and fields inside
+ * of a reference are named in its definition.
+ */
 export const hasOwnName = ({ field, isInReference }: FieldRow): boolean => !isInReference && !isCalledByRole(field);
 
 export const hasError = ({ field }: FieldRow): boolean => Object.values(field.error ?? {}).some(Boolean);
 
-/** The row of a field, or of the folded one that hides it. */
+/** Returns the index of the row with a field, or with the collapsed field that contains it. */
 export const findRow = ({ ownRows, rows }: FieldRows, fieldPath: IdPath): number | undefined => {
-  // Most fields are the entity's own, and a path is dear as a key.
+  // Most fields belong to the entity itself, where the id is enough. Comparing paths would be slower.
   const own = ownRows.get(fieldPath.at(-1) ?? '');
   if (own !== undefined && rows[own]?.path.length === fieldPath.length) return own;
 
@@ -280,7 +288,7 @@ export const findRow = ({ ownRows, rows }: FieldRows, fieldPath: IdPath): number
     const path = fieldPath.slice(0, length);
     const index = indexes.get(path.at(-1) ?? '');
     if (index === undefined) continue;
-    // A definition may be shown several times in one box: its fields are told apart by their paths.
+    // A box may show a definition several times, so its fields are distinguished by their paths.
     return findInReferences(rows, path) ?? index;
   }
 
@@ -288,8 +296,8 @@ export const findRow = ({ ownRows, rows }: FieldRows, fieldPath: IdPath): number
 };
 
 /**
- * The row of each field in sight, by the field's id. Of one that several references show, the first. Made when it is first
- * needed, like the next one.
+ * Returns the index of the row for each visible field, by its id. If several references show it, the first one is used.
+ * The index is only created when needed, like the next one.
  */
 export const indexRows = memoize((rows: readonly FieldRow[]): ReadonlyMap<Id, number> => {
   const indexes = new Map<Id, number>();
@@ -299,8 +307,8 @@ export const indexRows = memoize((rows: readonly FieldRow[]): ReadonlyMap<Id, nu
 });
 
 /**
- * Where definitions refer to each other, the path of a row may have a thousand ids, and there are thousands of rows. So
- * only rows of the same field are looked at, and of those only the ones that don't lie too deep.
+ * Finds a row inside of references. If definitions refer to each other, a path may have a thousand ids, and there are
+ * thousands of rows. So only rows of the same field are compared, and only those that aren't nested too deeply.
  */
 const findInReferences = (rows: readonly FieldRow[], path: IdPath): number | undefined =>
   groupInReferences(rows)

@@ -13,18 +13,21 @@ type BoxSize = Size & { readonly id: Id };
 
 interface SizesRequest {
   readonly scene: Scene;
-  /** What was shown just before. */
+  /** The previous scene. */
   readonly before: Scene;
   readonly boxesToFit: readonly Id[] | undefined;
-  /** Whether a box keeps its width, and so needs another height. */
+  /** Whether a box keeps its width, and only gets a new height. */
   readonly keepsWidth?: (id: Id) => boolean;
   readonly ruler: TextRuler;
 }
 
-/** Sizes in which boxes show all of their content: of those that are to be fitted, and of those with a new text. */
+/**
+ * Returns the sizes in which boxes show their whole content: for those that must be adapted, and for those with a
+ * changed text.
+ */
 export const findSizes = (request: SizesRequest): readonly BoxSize[] => atOnce(findSizesInSlices(request));
 
-/** The same in slices, between which a window can react. Asked again, it has the answer at once. */
+/** The same in slices, so that the window can respond in between. The result is cached. */
 export function* findSizesInSlices({
   scene,
   before,
@@ -39,7 +42,7 @@ export function* findSizesInSlices({
   ): Sliced<readonly Item[]> {
     const picked: Item[] = [];
     for (const [place, item] of items.entries()) {
-      // Most items are the same, at the same place: only for the others it pays to look.
+      // Most items are the same objects at the same positions, and needn't be compared.
       const isChanged = item !== itemsBefore[place];
       if (wanted.has(item.id) || (isChanged && isRewritten(indexById(itemsBefore).get(item.id), item, ruler))) {
         picked.push(item);
@@ -63,8 +66,10 @@ export function* findSizesInSlices({
 }
 
 /**
- * Measures objects without a picture, whether they have boxes or not. Nothing for what the diagram doesn't show, and
- * for rectangles, which have no content.
+ * Creates a function that measures objects, whether they have boxes or not. It returns undefined for objects that the
+ * diagram doesn't show, and for rectangles, which have no content. @param limit with 'none', boxes are high enough for
+ * all their rows, however many there are
+ *
  * @param limit with 'none', boxes are as high as all their rows, however many there are
  */
 export const createMeasure = (content: DiagramContent, limit?: 'none'): ((id: Id) => Size | undefined) => {
@@ -84,7 +89,9 @@ export const createMeasure = (content: DiagramContent, limit?: 'none'): ((id: Id
 export const hasFixedWidth = ({ options, autoWidth = true }: DiagramContent, id: Id): boolean =>
   !(indexById(options).get(id)?.autoWidth ?? autoWidth);
 
-/** A box of very many rows scrolls them, unless a person has made it higher. */
+/**
+ * Returns the size with a limited height. Boxes with very many rows can be scrolled, unless a person has enlarged them.
+ */
 const calculateLimitedSize = (box: SceneBox, ruler: TextRuler): Size => {
   const { width, height } = calculateSize(box, ruler);
   return {
@@ -93,7 +100,7 @@ const calculateLimitedSize = (box: SceneBox, ruler: TextRuler): Size => {
   };
 };
 
-/** The text is another one, in the same box. When such an edit is undone, the box is another one, too. */
+/** Whether the text has changed, but not the size. When such an edit is undone, the size changes as well. */
 const isRewritten = (
   before: SceneBox | SceneAnnotation | undefined,
   now: SceneBox | SceneAnnotation,
@@ -105,7 +112,7 @@ const isRewritten = (
   before.height === now.height &&
   (getText(before) !== getText(now) || hasOtherMarks(before, now, ruler));
 
-/** Keys and indexes are no edits of the fields that they mark. */
+/** Whether only the marks of fields have changed: a new key or index is no edit of the fields. */
 const hasOtherMarks = (
   before: SceneBox | SceneAnnotation,
   now: SceneBox | SceneAnnotation,
@@ -115,6 +122,6 @@ const hasOtherMarks = (
   return [getKeyColumn, getMarkColumn].some((getWidth) => getWidth(before.list, ruler) !== getWidth(now.list, ruler));
 };
 
-/** Rows say themselves when they need another size. */
+/** Returns the text of an item. Changes of rows are detected separately. */
 const getText = (item: SceneBox | SceneAnnotation): string =>
   item.kind === 'annotation' ? item.text : item.list.rows.length === 0 ? (item.description ?? '') : '';

@@ -5,7 +5,10 @@ import { getBoxOptions, getFreeSides } from '../layout/boxOptions.ts';
 import { getDiagramContent, type DiagramSource } from './diagramContent.ts';
 import { createMeasure } from './findSizes.ts';
 
-/** The layout in which all boxes of a diagram have the size of their content, but for the sides that a person has set. */
+/**
+ * Returns the layout with all boxes of a diagram in the size of their content, except for dimensions that a person has
+ * set.
+ */
 export const fitToContent = (source: DiagramSource, diagramId: Id | undefined): ErdLayout => {
   const { layout, options } = source;
   const content = getDiagramContent(source, diagramId);

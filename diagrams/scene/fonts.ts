@@ -1,7 +1,10 @@
 import { letterWidths } from './letterWidths.ts';
 import { createTextRuler, type TextRuler, type TextStyle } from './textRuler.ts';
 
-/** The page loads the first. A picture that is opened elsewhere may have to do with the others, which are no wider. */
+/**
+ * The fonts. The page loads the first one. The others, which aren't wider, are for pictures that are opened in other
+ * programs.
+ */
 export const fontFamily = '"IBM Plex Sans Variable", "IBM Plex Sans", Helvetica, Arial, sans-serif';
 
 interface Font {
@@ -21,7 +24,7 @@ const styles: Readonly<Record<TextStyle, Font>> = {
   label: { size: 11, weight: 400 },
 };
 
-/** As a style sheet and a canvas name them. */
+/** The fonts in the notation of style sheets and canvases. */
 export const fonts = Object.fromEntries(
   Object.entries(styles).map(([style, { size, weight, isItalic }]) => [
     style,
@@ -29,7 +32,7 @@ export const fonts = Object.fromEntries(
   ]),
 ) as Readonly<Record<TextStyle, string>>;
 
-/** The one ruler of windows and commands, so that a box has the same size wherever it was measured. */
+/** Measures texts. Windows and commands use the same ruler, so that boxes always have the same size. */
 export const fontRuler: TextRuler = createTextRuler((letter, style) => {
   const { size, weight } = styles[style];
   return (size * (readWidths(weight).get(letter.codePointAt(0) ?? 0) ?? guessWidth(letter))) / 1000;
@@ -48,7 +51,10 @@ const readLine = (line: string): readonly (readonly [number, number])[] => {
   return widths.map((width, index) => [first + index, width]);
 };
 
-/** Letters that the font lacks come from whichever the system has. A little too wide is better than cut. */
+/**
+ * Estimates the width of a letter that the font doesn't have, as the system then uses another font. The result is
+ * rather too large, so that no text is cut.
+ */
 const guessWidth = (letter: string): number => {
   if (/[\p{Mn}\p{Cf}]/u.test(letter)) return 0;
   if (/\p{Emoji_Presentation}/u.test(letter)) return 1250;

@@ -4,7 +4,7 @@ import type { Rectangle } from '../../model/layout.ts';
 import { getItemBoundaries } from './scene.ts';
 import type { SceneItem } from './sceneItems.ts';
 
-/** The part of a diagram that no longer looks as before. */
+/** The part of a diagram that has changed its look. */
 export type Change = Rectangle | 'everything' | 'nothing';
 
 export const joinChanges = (one: Change, other: Change): Change => {
@@ -14,21 +14,21 @@ export const joinChanges = (one: Change, other: Change): Change => {
 };
 
 /**
- * Finds what stands in an area, without looking at everything else. It lives beside the canvas and is told of each new
- * scene; only items that changed move between its cells.
+ * Finds the items in an area without checking all others. It is updated with each new scene, and only moves changed
+ * items between its cells.
  */
 export interface Grid<Item = SceneItem> {
-  /** Takes the place of what was there, and says where the two differ. */
+  /** Replaces the items, and returns the area where they differ from the previous ones. */
   readonly update: (items: readonly Item[]) => Change;
-  /** In the order in which they were given. */
+  /** Finds items, in the order in which they were given. */
   readonly find: (area: Rectangle) => readonly Item[];
-  /** About how many it would find. Of thousands this is known much sooner. */
+  /** Returns approximately how many items `find` would return, which is much faster for thousands of them. */
   readonly count: (area: Rectangle) => number;
 }
 
 const cellSize = 800;
 
-/** What would stand in more cells than these stands in one that every search looks into. */
+/** Items that touch more cells than this are stored in a single one, which is included in every search. */
 const mostCells = 4096;
 const wideCell = 'wide';
 
@@ -39,7 +39,7 @@ interface Entry<Item> {
   order: number;
 }
 
-/** The grid of a diagram of entities. A line only stands in the cells that its sections cross. */
+/** Creates the grid for a diagram of entities. A line is only stored in cells that its sections cross. */
 export const createGrid = (): Grid =>
   createGridOf<SceneItem>(getItemBoundaries, (item) =>
     item.kind === 'line' && item.role !== 'superclass'
@@ -47,7 +47,7 @@ export const createGrid = (): Grid =>
       : [getItemBoundaries(item)],
   );
 
-/** @param getParts for items that leave most of their area empty */
+/** Creates a grid. @param getParts for items that leave most of their area empty */
 export const createGridOf = <Item>(
   getArea: (item: Item) => Rectangle,
   getParts = (item: Item): readonly Rectangle[] => [getArea(item)],
@@ -57,11 +57,11 @@ export const createGridOf = <Item>(
   let entries: readonly Entry<Item>[] = [];
   let all: readonly Item[] = [];
   let covered: Rectangle | undefined;
-  /** How many items all cells hold together: one that stands in several counts in each. */
+  /** The number of items in all cells. Items in several cells are counted in each. */
   let held = 0;
 
   const update: Grid<Item>['update'] = (items) => {
-    // An edit leaves nearly all items at their places in the list: only the others have to be looked for.
+    // After an edit, nearly all items have the same position in the list, so only the others must be searched.
     const displaced = new Map<Item, Entry<Item>>();
     for (const entry of entries) if (items[entry.order] !== entry.item) displaced.set(entry.item, entry);
     if (displaced.size === 0 && items.length === entries.length) return 'nothing';
@@ -89,7 +89,7 @@ export const createGridOf = <Item>(
     }
     all = items;
     covered = getBoundaries(entries.map(({ area }) => area));
-    // Others lie in front now, wherever two of them meet.
+    // The order has changed, so overlapping items may look different everywhere.
     return isReordered ? 'everything' : (getBoundaries(changed) ?? 'nothing');
   };
 
@@ -133,7 +133,7 @@ export const createGridOf = <Item>(
   return { update, find, count };
 };
 
-/** Also true for lines, whose boundaries may have no width or no height. */
+/** Whether the areas touch. Lines may have no width or no height. */
 const touches = (one: Rectangle, other: Rectangle): boolean => intersects(enlarge(one, 1), other);
 
 const getRange = (start: number, length: number): readonly [number, number] => [

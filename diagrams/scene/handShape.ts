@@ -2,18 +2,18 @@ import { getSections, type Path, type UIRelationship } from '../geometry/line.ts
 import type { Point, Side } from '../../model/layout.ts';
 import type { LineStyle } from './sceneItems.ts';
 
-/** The shape that a person gave a line. */
+/** The shape of a line that a person has changed. */
 export interface HandShape extends Pick<UIRelationship, 'path' | 'lineType'> {
-  /** Where it leaves the one box, and enters the other. */
+  /** The sides where it leaves one box and enters the other. */
   readonly sides: readonly [Side, Side];
 }
 
-/** Nothing when the line is routed by itself, or when a file holds something else than a shape. */
+/** Reads the stored shape. Returns undefined if the line is routed automatically, or if the shape is invalid. */
 export const readHandShape = ({ autoPositioning, type, shape, sides }: LineStyle): HandShape | undefined => {
   const isShaped = autoPositioning === false && Array.isArray(shape) && shape.length > 1 && shape.every(isPoint);
   if (!isShaped) return undefined;
   const lineType = type === 'Oblique' ? 'Oblique' : 'Orthogonal';
-  // The shape may come from a time when the line was of the other type.
+  // The shape may be from a time when the line had another type.
   if (lineType === 'Orthogonal' && getSections(shape).some(isSlanting)) return undefined;
 
   const path = lineType === 'Oblique' ? [...shape.slice(0, 1), ...shape.slice(-1)] : shape;
@@ -43,7 +43,7 @@ const guessSides = (path: Path): readonly [Side, Side] => [
   guessSide(path.at(-1), path.at(-2)),
 ];
 
-/** A line leaves a box by the side that it runs away from. */
+/** Guesses the side of a box from the direction of the line. */
 const guessSide = (from: Point | undefined, to: Point | undefined): Side => {
   const x = (to?.x ?? 0) - (from?.x ?? 0);
   const y = (to?.y ?? 0) - (from?.y ?? 0);

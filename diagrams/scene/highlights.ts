@@ -4,18 +4,21 @@ import { getFieldPaths } from '../../model/relationship.ts';
 import { findRow } from './fieldRows.ts';
 import type { Scene } from './scene.ts';
 
-/** What is selected on a diagram. */
+/** The selected items of a diagram. */
 export interface DiagramSelection {
   /** Entities, views, containers and annotations. */
   readonly itemIds: readonly Id[];
   readonly relationshipIds: readonly Id[];
-  /** The paths of selected fields, each from its entity's id on. */
+  /** The paths of selected fields, which begin with their entity's id. */
   readonly fieldPaths?: readonly IdPath[];
 }
 
 export const noSelection: DiagramSelection = { itemIds: [], relationshipIds: [] };
 
-/** Everything that the selection lights up: itself, the relationships that hang on it, and the rows at their ends. */
+/**
+ * All items that are highlighted for a selection: the items themselves, their relationships, and the rows at the ends
+ * of these.
+ */
 export interface Highlights {
   readonly items: ReadonlySet<Id>;
   readonly lines: ReadonlySet<Id>;
@@ -35,7 +38,7 @@ export const getHighlights = (scene: Scene, selection: DiagramSelection): Highli
       selectedLines.has(id) ||
       items.has(start.id) ||
       items.has(end.id) ||
-      // The stem of a superclass stands for the lines to all its subclasses.
+      // The common line of a superclass represents the lines to all its subclasses.
       (role === 'subclass' && selectedLines.has(`${start.id}${start.id}`)),
   );
   const boxes = indexById(scene.boxes);

@@ -8,7 +8,7 @@ import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem, SceneLine } 
 import type { TextRuler } from './textRuler.ts';
 import { assertNever } from '../../common/assertNever.ts';
 
-/** What is under the pointer. Tooltips, menus, gestures and drops all start from this answer. */
+/** The item under the pointer, for tooltips, menus, gestures and drops. */
 export type Hit =
   | { readonly kind: 'canvas' }
   | { readonly kind: 'container'; readonly item: SceneContainer }
@@ -21,7 +21,7 @@ type BoxPart =
   | { readonly name: 'edge'; readonly edges: readonly Side[] }
   | { readonly name: 'button'; readonly button: BoxButton }
   | { readonly name: 'row' | 'toggle'; readonly row: number }
-  /** The dot beside a row, from which a relationship is drawn. */
+  /** The dot beside a row, where a new relationship begins. */
   | { readonly name: 'anchor'; readonly row: number; readonly side: 'left' | 'right' };
 
 export type BoxButton = 'addField' | 'color' | 'open';
@@ -31,17 +31,17 @@ interface HitRequest {
   readonly point: Point;
   readonly zoom: number;
   readonly ruler: TextRuler;
-  /** Selected boxes lie above the others, and show their buttons. */
+  /** The selected boxes, which are in front of the others and show their buttons. */
   readonly selected?: ReadonlySet<string>;
-  /** The box that the pointer was on: it shows its buttons too, and the dots beside its rows. */
+  /** The box that was under the pointer before. It also shows its buttons, and the dots beside its rows. */
   readonly hoveredId?: string | undefined;
-  /** Relationships can be drawn from the dots beside rows. */
+  /** Whether relationships can be drawn from dots beside rows. */
   readonly hasDots?: boolean;
 }
 
 const none: ReadonlySet<string> = new Set();
 
-/** Rows can be told apart from here on; before, a box is one thing. */
+/** The zoom from which rows can be distinguished. Below it, a box is a single item. */
 export const readableZoom = 0.39;
 
 const edgeTolerance = 4;
@@ -49,7 +49,10 @@ const lineTolerance = 5;
 const anchorDistance = 9;
 const anchorReach = 8;
 
-/** From a box to the dots beside its rows. Seen from far they stay as far away on the screen, to be within reach. */
+/**
+ * Returns the distance between a box and the dots beside its rows. At small zooms, it stays the same on the screen, so
+ * that dots can still be hit.
+ */
 export const getAnchorDistance = (zoom: number): number => anchorDistance / Math.min(1, zoom);
 
 export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, hasDots = true }: HitRequest): Hit => {
@@ -89,7 +92,7 @@ export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, 
   return { kind: 'canvas' };
 };
 
-/** How far back an item is painted. */
+/** Returns a number for how far in the back an item is painted. */
 const getDepth = (item: SceneItem, selected: ReadonlySet<string>): number => {
   switch (item.kind) {
     case 'annotation':
@@ -113,7 +116,7 @@ const findSection = ({ path }: SceneLine, point: Point, tolerance: number): numb
   return ends && getPointsDistance(point, projectPointOnSegment(point, ...ends)) <= tolerance ? section : undefined;
 };
 
-/** The edges within reach; two of them make a corner. */
+/** Returns the edges near the point. Two of them form a corner. */
 const findEdges = (item: Rectangle, point: Point, tolerance: number): readonly Side[] => {
   if (!contains(enlarge(item, tolerance), point)) return [];
   const { x, y, width, height } = item;
@@ -147,7 +150,7 @@ const findPart = (box: SceneBox, { point, zoom, ruler, isActive }: PartRequest):
 
 export const scrollBarWidth = 8;
 
-/** The toggle stands before the name; the left part of the row, up to there, counts as the toggle too. */
+/** Whether the point is on the toggle before the name. It includes the left part of the row. */
 const isOnToggle = (box: SceneBox, index: number, { point, ruler }: Pick<PartRequest, 'point' | 'ruler'>): boolean => {
   const row = box.list.rows[index];
   if (row?.isExpanded === undefined) return false;
@@ -158,10 +161,13 @@ const isOnToggle = (box: SceneBox, index: number, { point, ruler }: Pick<PartReq
 
 export const buttonSize = 28;
 const boxButtons: readonly BoxButton[] = ['addField', 'color', 'open'];
-/** From here on their icons can be told apart. */
+/** The zoom from which the icons of buttons can be distinguished. */
 const buttonsZoom = 0.6;
 
-/** Buttons stand at the header's right end. At least half of it is for selecting, dragging and opening the box. */
+/**
+ * Returns the buttons at the right end of the header. At least half of the header stays free for selecting, dragging
+ * and opening the box.
+ */
 export const getShownButtons = ({ width }: Rectangle, zoom: number): readonly BoxButton[] =>
   zoom < buttonsZoom ? [] : boxButtons.slice(0, Math.floor((width / 2 - 4) / buttonSize));
 
@@ -179,6 +185,6 @@ const findAnchor = (box: SceneBox, point: Point, scale: number): BoxPart | undef
   return row === undefined ? undefined : { name: 'anchor', row, side };
 };
 
-/** The row at the height of a point. */
+/** Returns the row at the height of a point. */
 export const getRowBeside = (box: SceneBox, { y }: Point): number | undefined =>
   y >= box.y + rowsTop && y <= box.y + box.height ? getRowAt(box.list, y - box.y - rowsTop + box.scroll) : undefined;

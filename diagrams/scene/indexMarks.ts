@@ -6,15 +6,15 @@ import type { Id } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import type { Holder } from './fieldRows.ts';
 
-/** A kind of group whose members a diagram marks: indexes, or the parts of a structured key. */
+/** A kind of group whose fields are marked in diagrams: indexes, or the parts of a structured key. */
 interface IndexAbbreviation {
   readonly abbr: string;
   readonly fieldKeyword: string;
-  /** The groups count through: their own number says nothing. */
+  /** Whether all groups are numbered together, without separate numbers for each. */
   readonly erdIndexSimple: boolean;
 }
 
-/** By field, the places that it has in the entity's indexes: "I1.2" is the second key of the first one. */
+/** Returns the positions of each field in the entity's indexes: "I1.2" is the second key of the first index. */
 export const getIndexMarks = memoizeWith((entity: Holder, target: TargetConfigs): ReadonlyMap<Id, string> => {
   const places = getIndexAbbreviations(target).flatMap((abbreviation) => markKeys(entity, abbreviation));
   const byField = Map.groupBy(places, ([id]) => id);
@@ -27,7 +27,7 @@ const getIndexAbbreviations = memoize((target: TargetConfigs): readonly IndexAbb
   const all = [...(ofEntities ?? []), ...Object.values(target.fieldConfiguration.structure).flat()].flatMap(readMark);
   const known = new Map(all.map((abbreviation) => [abbreviation.fieldKeyword, abbreviation]));
 
-  // A plugin needn't say how its indexes are marked.
+  // A plugin may leave out the marks for its indexes.
   return known.size > 0
     ? [...known.values()]
     : listKeywords.indexes.map((fieldKeyword) => ({ abbr: 'I', fieldKeyword, erdIndexSimple: false }));
@@ -54,7 +54,7 @@ const markKeys = (
   );
 };
 
-/** A key's structure stands with the field that is the key. */
+/** The structure of a key is stored in the field that is the key. */
 const getGroups = (entity: Holder, fieldKeyword: string): readonly object[] => {
   const holder = [entity, ...(entity.properties ?? [])].find((item) =>
     Array.isArray((item as Readonly<Record<string, unknown>>)[fieldKeyword]),
@@ -63,7 +63,7 @@ const getGroups = (entity: Holder, fieldKeyword: string): readonly object[] => {
   return Array.isArray(groups) ? groups.filter(isRecord) : [];
 };
 
-/** Some indexes tell their keys apart by what they are for. */
+/** Some indexes have separate lists of keys for different purposes. */
 const kinds = ['partitionKey', 'sortKey', 'nonKeyAttributes'];
 
 const getKeys = (group: object): readonly Id[] =>

@@ -3,22 +3,22 @@ import { indexLanes, type LaneIndex } from '../geometry/laneIndex.ts';
 import type { SceneLine } from './sceneItems.ts';
 import { hasOwnRoute } from './sceneLines.ts';
 
-/** Where all lines of a diagram run is handed on from edit to edit: gathered anew, it would cost more than most edits. */
+/** The lanes of all lines are reused after an edit, since collecting them again would take longer than most edits. */
 
 type Lines = readonly SceneLine[];
 
 interface Alignment {
-  /** -1 for a new line. */
+  /** Returns the previous index of a line, or -1 for a new one. */
   readonly getFormerPlace: (place: number) => number;
-  /** The lines that are no more. */
+  /** The indexes of removed lines. */
   readonly gone: readonly number[];
 }
 
-/** Finds the lines again that are still there, in the same order: one that has moved up in the list counts as new. */
+/** Finds the lines that still exist in the same order. A line that has moved up in the list counts as new. */
 export const alignLines = (lines: Lines, before: Lines): Alignment => {
   let places: ReadonlyMap<Id, number> | undefined;
   const findPlace = (id: Id): number => {
-    // If two lines have one id, the first one counts.
+    // If two lines have the same id, the first one is used.
     places ??= new Map(before.map((line, place) => [line.id, place] as const).toReversed());
     return places.get(id) ?? -1;
   };
@@ -41,7 +41,7 @@ export const alignLines = (lines: Lines, before: Lines): Alignment => {
 };
 
 /**
- * The lanes of all lines, and the rank of each by its place in the list: lines of a higher rank move for those of a
+ * The lanes of all lines, with the rank of each line by its index. Lines with a higher rank give way to those with a
  * lower one.
  */
 interface Lanes {
@@ -49,7 +49,7 @@ interface Lanes {
   readonly ranks: readonly number[];
 }
 
-/** The rank of lines with a shape of their own. */
+/** The rank of lines with a fixed route. */
 export const firstRank = -1;
 
 const knownLanes = new WeakMap<Lines, Lanes>();
@@ -75,8 +75,8 @@ const createLanes = (lines: readonly (SceneLine | undefined)[]): Lanes => {
 };
 
 /**
- * Changes the lanes of the former lines into those of the present ones, which saves most of the work. The former lines
- * have none afterwards.
+ * Changes the lanes of the previous lines into those of the present ones, which saves most of the work. The previous
+ * lines have no lanes afterwards.
  */
 export const reuseLanes = (before: Lines, lines: Lines, { getFormerPlace }: Alignment): Lanes => {
   const { index, ranks } = getLanes(before);
@@ -87,7 +87,10 @@ export const reuseLanes = (before: Lines, lines: Lines, { getFormerPlace }: Alig
   return { index, ranks: next };
 };
 
-/** New lines get ranks between those of their neighbours. After very many in one place, there are none left. */
+/**
+ * Gives new lines ranks between those of their neighbours. After very many new lines in the same place, there are none
+ * left.
+ */
 const rankLines = (known: readonly (number | undefined)[]): readonly number[] | undefined => {
   const ranks: number[] = [];
   let last = firstRank;

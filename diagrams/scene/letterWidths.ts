@@ -1,6 +1,9 @@
-// Made by scripts/buildLetterWidths.ts.
+// Created by scripts/buildLetterWidths.ts.
 
-/** By weight. A line has a letter's code, and its width and those of the next in thousandths of the size. */
+/**
+ * The widths by weight of the font. A line contains the code of a letter, followed by its width and those of the next
+ * letters in thousandths of the font's size.
+ */
 export const letterWidths = {
   400: `
 32 236 284 419 713 598 927 694 242 335 335 450 600 272 399 272 383 600 600 600 600 600 600 600 600 600 600

@@ -7,14 +7,16 @@ import type { LineStyle } from './sceneItems.ts';
 const noStyle: LineStyle = {};
 
 /**
- * A diagram view takes nothing over from the model's diagram, where the boxes stand elsewhere.
+ * Returns the style of a line. A diagram view doesn't use the styles of the model's diagram, since its boxes have other
+ * places. @param ofView undefined on the model's diagram
+ *
  * @param ofView none on the model's diagram
  */
 export const getLineStyle = (
   relationship: RelationshipRecord,
   ofView: readonly DiagramViewRelationshipStyle[] | undefined,
 ): LineStyle => {
-  // Lines of classes are made for one diagram, and bring its style.
+  // Lines between classes are created for a single diagram, and already have its style.
   const role = getLineRole(relationship);
   const isOwn = !ofView || role === 'subclass' || role === 'superclass';
   return (isOwn ? relationship.quorvelanStyles : indexById(ofView).get(relationship.id)) ?? noStyle;

@@ -7,7 +7,7 @@ import type { SceneBox, SceneLine } from './sceneItems.ts';
 
 type Names = Pick<DiagramReader, 'getTitle' | 'joinsKeys'>;
 
-/** What a line joins, for those who can't follow it to its ends: "customers.id → orders.buyer", below its name. */
+/** Describes the ends of a line below its name, for people who can't see them: "customers.id → orders.buyer". */
 export const getLineText = (
   { name, start, end, relationship }: SceneLine,
   { boxes }: Pick<Scene, 'boxes'>,
@@ -28,7 +28,7 @@ const describeEnd = ({ title, item }: SceneBox, fields: RelationshipRecord['pare
   return (paths.length > 0 ? paths : [[title]]).map((names) => names.map(quote).join('.')).join(', ');
 };
 
-/** The partition key and the sort keys: "orders.customer#orders.date". Nothing when the field is none of them. */
+/** Describes the partition key and the sort keys: "orders.customer#orders.date". Undefined if the field is neither. */
 const describeKeys = (
   { title, item: { properties = [] } }: SceneBox,
   fields: RelationshipRecord['parentField'],
@@ -43,7 +43,7 @@ const describeKeys = (
   return isKey ? keys.map((key) => `${quote(title)}.${quote(reader.getTitle(key))}`).join('#') : undefined;
 };
 
-/** Items of arrays have no names: their place stands for them. */
+/** Returns the names on a path. Items of arrays have no names, so their index is used. */
 const getNames = (
   { properties = [] }: Pick<Field, 'properties'>,
   [id, ...rest]: IdPath,

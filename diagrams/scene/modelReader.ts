@@ -33,7 +33,7 @@ const fieldSwitches = [
   'sortPrimaryKeysToTop',
 ] as const satisfies readonly DisplaySwitch[];
 
-/** What the person wants boxes to show of their fields. */
+/** The chosen options for showing fields in boxes. */
 export interface FieldDisplay {
   readonly displayName: NameKind;
   readonly enableAbbreviationMode?: boolean;
@@ -47,8 +47,9 @@ interface ReaderRequest {
 }
 
 /**
- * Reads a model for a diagram. An edit leaves the reader of most boxes as it is, so that only what changed is read
- * anew: a field depends on its own entity and on definitions, and only fields of views show other entities' fields.
+ * Creates the reader of a model for a diagram. After an edit, the readers of most boxes stay the same, so that only
+ * changed ones are read again: a field depends on its own entity and on definitions, and only fields of views show
+ * those of other entities.
  */
 export const createModelReader = ({ target, model, display }: ReaderRequest): DiagramReader => {
   const ordinary = getLastingReader(
@@ -70,7 +71,7 @@ export const createModelReader = ({ target, model, display }: ReaderRequest): Di
   };
 };
 
-/** Creates a reader the first time that it is asked, and gives it again until one of the arguments differs. */
+/** Creates a reader, and returns the same one until an argument changes. */
 const getLastingReader = rememberLast((..._dependencies: readonly unknown[]) => {
   let reader: FieldReader | undefined;
   return (request: ReaderRequest): FieldReader => (reader ??= createFieldReader(request));
@@ -91,7 +92,7 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     return cells.configured.map((cell) => getValueByItem(cell, question));
   };
   const namesDefinitions = checkStrictlyFeatureByPath(target, 'showReferenceDefinitionNameInsteadOfType') === true;
-  // The definitions of an entity itself change with it, while the reader stays.
+  // The entity's own definitions are taken from its present version, since the reader may be older.
   const getModelFor = (reference: TreeItem, entity: Holder): Model =>
     withOwnDefinitionsOf(model, reference, entity as Entity);
   const getDefinitionName = ({ field, entity }: RowQuestion): string => {
@@ -101,7 +102,7 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
         : undefined;
     return definition ? getObjectName(definition, displayName) : '';
   };
-  // A derived entity keeps its indexes as differences from its definition.
+  // A derived entity stores its indexes as differences from its definition.
   const getContent = (entity: Holder): Holder =>
     (isReference(entity) && resolveEntityReferenceDiff({ model, reference: entity })) || entity;
   const hidesSome = on.isOnlyRequired || on.hideNonNullableAttributes || on.isOnlyPrimaryKeys;
@@ -123,11 +124,11 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
       const indexes = hasIndexes && getIndexMarks(getContent(question.entity), target).get(question.field.id);
       const sign = hasSign && getReferenceSign(question.field, model);
       const configured = cells.configured.length > 0 ? getConfigured(question) : noTexts;
-      // Most rows have none.
+      // Most rows have no marks.
       return indexes || sign || configured.length > 0 ? [...configured, indexes, sign].filter(Boolean).join(' ') : '';
     },
     getFields: (owner) => {
-      // Boxes show their names alone.
+      // Boxes only show the name of their entity.
       if (on.hideFields || on.hideDetails) return [];
       const { properties = noFields } = owner;
       const shown = hidesSome
@@ -152,17 +153,17 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
 const noTexts: readonly string[] = [];
 const noFields: readonly Field[] = [];
 
-/** Out of the model, or to one of its definitions. */
+/** Returns the mark for a definition outside of the model, or for one inside of it. */
 const getReferenceSign = (field: Field, model: Model): string => {
   if (!isReference(field)) return '';
   return isExternalReference(field) || isCrossTargetReference(field, model) ? '↗' : '→';
 };
 
 const surroundings = new WeakMap<Holder, Model>();
-/** An entity that stays as it is would keep all of these as they once were. */
+/** These lists are removed, since the reader of an unchanged entity would otherwise keep old versions of them. */
 const otherLists = ['relationships', 'views', 'graphConnections', 'diagramViews', 'decorativeSymbols'];
 
-/** The model as far as an entity's fields depend on it, with the entity as it is now. */
+/** Returns the part of the model on which an entity's fields depend, with the present version of the entity. */
 const getSurroundings = (model: Model, entity: Holder): Model => {
   const known = surroundings.get(entity) ?? { ...omit(model, otherLists), collections: [entity as Entity] };
   surroundings.set(entity, known);

@@ -8,14 +8,14 @@ import type { SceneBox, SceneItem, SceneLine } from './sceneItems.ts';
 import { getSceneLines } from './sceneLines.ts';
 import { spreadMovingLines } from './spreadLines.ts';
 
-/** New places, and perhaps sizes, of boxes, containers and annotations while a person moves them. */
+/** The new places, and perhaps sizes, of items that a person is moving. */
 type Moves = ReadonlyMap<Id, Rectangle>;
 
-/** Everything that changes its look when these items move. Gathered once, when they begin to. */
+/** Returns all items whose look depends on the moved ones. This is only done when the movement starts. */
 export const findAffectedItems = (scene: Scene, ids: ReadonlySet<Id>): readonly SceneItem[] => {
   const attached = scene.lines.filter(({ start, end }) => ids.has(start.id) || ids.has(end.id));
   const partners = new Set(attached.flatMap(({ start, end }) => [start.id, end.id]));
-  // Lines that share a side make room for each other.
+  // Lines on the same side of a box share the room there.
   const isSharing = ({ start, end, isHandShaped }: SceneLine): boolean =>
     !isHandShaped &&
     (start.anchor === undefined || end.anchor === undefined) &&
@@ -39,7 +39,7 @@ interface MoveRequest {
   readonly measures: DiagramContent['erdConfig'];
 }
 
-/** The items as they look now, from back to front. */
+/** Returns the items during the movement, from back to front. */
 export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): readonly SceneItem[] => {
   const boxes = new Map<Id, SceneBox>(scene.boxes.map((box) => [box.id, box]));
   const moved = affected.map((item) => {
@@ -64,7 +64,7 @@ export const moveItems = ({ affected, scene, moves, measures }: MoveRequest): re
   const routing = getSceneLines({
     relationships: lines.filter(({ isHandShaped }) => !isHandShaped).map(({ relationship }) => relationship),
     boxes,
-    // A line keeps its look while it moves, also the one that a diagram view gives it.
+    // Lines keep their style during the movement, including that of a diagram view.
     styles: lines.map(({ id, color, thickness, lineType }) => ({
       id,
       thickness,

@@ -4,7 +4,10 @@ import { indexById } from '../../model/indexById.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 
-/** What ties entities together beside relationships: from each one to the fields of others that refer to it. */
+/**
+ * Returns the relations between entities that aren't relationships: from each entity to fields of others that refer to
+ * it.
+ */
 export const findReferenceLines = (entities: readonly Entity[] = []): readonly RelationshipRecord[] => {
   const known = indexById(entities);
   return entities.flatMap(getReferenceLines).filter(({ parentCollection = '' }) => known.has(parentCollection));

@@ -7,7 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 
-/** A note or a rectangle may be a reference to one of a polyglot model. It is drawn as that one. */
+/** Replaces notes and rectangles that are references by the ones from the polyglot model. */
 export const withReferredSymbols = memoize((model: Model): Model => {
   const { decorativeSymbols = [] } = model;
   if (!decorativeSymbols.some(({ type }) => type === 'reference')) return model;
@@ -19,13 +19,13 @@ export const withReferredSymbols = memoize((model: Model): Model => {
   return { ...model, decorativeSymbols: decorativeSymbols.map(resolve) };
 });
 
-/** As it is drawn. */
+/** Returns a symbol as it is drawn. */
 export const findSymbol = (model: Model, id: Id): DecorativeSymbolRecord | undefined => {
   const symbol = indexById(model.decorativeSymbols).get(id);
   return symbol?.type === 'reference' ? indexById(withReferredSymbols(model).decorativeSymbols).get(id) : symbol;
 };
 
-/** The symbol's name, and where it comes from if it is a reference. */
+/** Returns the name of a symbol, with its origin if it is a reference. */
 export const getSymbolTitle = ({ name, refType }: DecorativeSymbolRecord): string =>
   name && refType === 'vodaravo' ? `${name} (${polyglotNote})` : name;
 

@@ -9,8 +9,8 @@ let last: { readonly relationships: readonly RelationshipRecord[] | undefined; r
 };
 
 /**
- * The relationships that begin or end at each entity. An entity whose relationships are still the same gets the same
- * list again, so that whatever was made from it stays valid.
+ * Returns the relationships that begin or end at each entity. If they haven't changed, an entity gets the same list
+ * again, so that cached results for it stay valid.
  */
 export const groupByEntity = (relationships: readonly RelationshipRecord[] | undefined): ByEntity => {
   if (last.relationships === relationships) return last.groups;

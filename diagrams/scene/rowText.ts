@@ -1,8 +1,8 @@
 import { indexRows, type FieldRows } from './fieldRows.ts';
 
 /**
- * What a row says where it stands alone, in its tooltip and while it is dragged. Items of arrays have no names of their
- * own: their whole path is shown, "address.lines[0]".
+ * Returns the name of a row for its tooltip and while it is dragged. Items of arrays have no name, so their whole path
+ * is used: "address.lines[0]".
  */
 export const getRowText = (list: FieldRows, index: number): string => {
   const row = list.rows[index];

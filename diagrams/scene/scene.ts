@@ -35,7 +35,7 @@ import { getSceneLines } from './sceneLines.ts';
 import { getUsualLines, spreadLines } from './spreadLines.ts';
 import { getContainerColors } from './usualColors.ts';
 
-/** One diagram of a model: its objects, and the boxes that the layout gives them on this diagram. */
+/** The content of one diagram: its objects, and their boxes in the layout. */
 export interface DiagramContent {
   readonly model: Pick<
     Model,
@@ -43,37 +43,37 @@ export interface DiagramContent {
   >;
   readonly boxes: readonly ErdBox[];
   readonly annotations: readonly AnnotationBox[];
-  /** Where containers stand that hold nothing; the others enclose their members. */
+  /** The places of containers without members. The others enclose their members. */
   readonly containerBoxes: readonly ContainerBox[];
   readonly hiddenContainers?: readonly Id[];
   readonly relationshipStyles?: readonly DiagramViewRelationshipStyle[];
   readonly displayOptions?: DisplayOptions;
-  /** How the target speaks of entities that lie in others; without it, no line shows them. */
+  /** The target's term for entities inside of others. Without it, there are no lines for them. */
   readonly nesting?: 'nested' | 'subclass';
   readonly nestedLayout?: NestedLayout;
-  /** A line leads from each reference to the box of its definition. */
+  /** Whether there are lines from references to the boxes of their definitions. */
   readonly drawsReferences?: boolean;
   readonly options?: readonly BoxOptionEntry[];
-  /** Boxes whose options say nothing about it are as wide as their content. */
+  /** Whether boxes without their own option are as wide as their content. */
   readonly autoWidth?: boolean;
   readonly collapsedNodes?: readonly string[];
   readonly reader: DiagramReader;
   readonly erdConfig: ErdConfig;
 }
 
-/** How the model's names and fields read: under its target, and with the names that the person wants to see. */
+/** Reads the names and fields of a model for the target, with the kind of names that the person has chosen. */
 export interface DiagramReader {
   readonly getTitle: (item: { readonly id: Id }) => string;
-  /** All keys of an entity together identify a record, so a relationship to one of them means all. */
+  /** Whether all keys of an entity together identify a record, so that a relationship to one of them refers to all. */
   readonly joinsKeys?: boolean;
-  /** The icon of the entity's kind, where the target tells them apart. */
+  /** Returns the icon for the kind of an entity, if the target distinguishes several. */
   readonly getIcon?: (item: Holder) => EntityIcon | undefined;
-  /** The same one as before, as long as the item's name and fields read as before. */
+  /** Returns the reader of an item's fields. It stays the same object as long as name and fields don't change. */
   readonly getFieldReader: (item: Holder) => FieldReader;
 }
 
 export interface Scene {
-  /** Each list from back to front. */
+  /** Each list is in the order from back to front. */
   readonly containers: readonly SceneContainer[];
   readonly lines: readonly SceneLine[];
   readonly boxes: readonly SceneBox[];
@@ -83,7 +83,7 @@ export interface Scene {
 
 export const emptyScene: Scene = { containers: [], lines: [], boxes: [], annotations: [], boundaries: undefined };
 
-/** How far the rows of boxes are scrolled: the canvas keeps it, nothing stores it. */
+/** The scroll positions of boxes. They belong to the canvas and aren't stored. */
 type RowScrolls = ReadonlyMap<Id, number>;
 
 const noContainers: readonly Container[] = [];
@@ -91,14 +91,14 @@ const noScrolls: RowScrolls = new Map();
 
 interface SceneOptions {
   readonly scrolls?: RowScrolls;
-  /** What was shown until now: as little as possible is made anew. */
+  /** The previous scene, whose unchanged parts are reused. */
   readonly before?: Scene;
 }
 
 export const createScene = (content: DiagramContent, options?: SceneOptions): Scene =>
   atOnce(createSceneInSlices(content, options));
 
-/** The same in slices, between which a window can react. */
+/** The same in slices, so that the window can respond in between. */
 export function* createSceneInSlices(
   content: DiagramContent,
   { scrolls = noScrolls, before = emptyScene }: SceneOptions = {},
@@ -139,10 +139,10 @@ export function* createSceneInSlices(
   };
 }
 
-/** Made when the first line asks for it: most edits leave all boxes where they are. */
+/** The index is only created when a line needs it, since most edits don't change boxes. */
 export const indexBoxes = memoize((boxes: readonly SceneBox[]) => indexByCell(boxes));
 
-/** Which boxes aren't the same as before, wherever they stand in the list, and where the diagram looks different. */
+/** Returns the changed boxes, whatever their positions in the list, and the areas where the diagram looks different. */
 const findChanges = (
   before: readonly SceneBox[],
   now: readonly SceneBox[],
@@ -167,7 +167,10 @@ function* createBoxes(content: DiagramContent, scrolls: RowScrolls): Sliced<read
   return filled.filter((box) => box !== undefined);
 }
 
-/** Fills a box with what its object shows on this diagram. Nothing for a box whose object it doesn't show. */
+/**
+ * Creates a function that returns a box with the content of its object. Undefined for objects that the diagram doesn't
+ * show.
+ */
 export const createBoxFiller = (
   content: DiagramContent,
   scrolls = noScrolls,
@@ -217,10 +220,13 @@ const getBoxSetting = rememberLast(
   }),
 );
 
-/** How far a container reaches beyond a line that a person has led around its members. */
+/** The margin between the edge of a container and a line that was shaped by hand. */
 const lineMargin = 16;
 
-/** Adds the lines that a person has shaped to the container of both their ends. The others keep to their boxes. */
+/**
+ * Enlarges containers for lines that were shaped by hand, if both ends are inside. Other lines are always near their
+ * boxes.
+ */
 const addShapedLines = (
   members: ReadonlyMap<Id, readonly Rectangle[]>,
   lines: readonly SceneLine[],
@@ -317,7 +323,7 @@ const createAnnotations = ({
   });
 };
 
-/** A note's name is the heading of its text. */
+/** Returns the text of a note, with its name as the heading. */
 export const getAnnotationText = (symbol: DecorativeSymbolRecord): string => {
   const name = getSymbolTitle(symbol);
   const { value } = symbol;
@@ -325,12 +331,12 @@ export const getAnnotationText = (symbol: DecorativeSymbolRecord): string => {
   return name ? `# ${name}\n${value}` : value;
 };
 
-/** The area that an item covers. */
+/** Returns the area of an item. */
 export const getItemBoundaries = (item: SceneItem): Rectangle => {
   if (item.kind !== 'line') return item;
   const area = getPointBoundaries(item.path) ?? { x: 0, y: 0, width: 0, height: 0 };
   if (item.role !== 'superclass') return area;
 
-  // The area of the symbol, and of the name beside it.
+  // Returns the area of the symbol with the name beside it.
   return { ...area, x: area.x - symbolRadius, width: 3 * symbolRadius + fontRuler.measure(item.name, 'label') };
 };

@@ -10,10 +10,10 @@ import type { SceneBox } from './sceneItems.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getUsualBoxColor } from './usualColors.ts';
 
-/** What the boxes of a diagram are made with: the same record as long as nothing of it changes. */
+/** The settings for all boxes of a diagram. They stay the same record until one of them changes. */
 export interface BoxSetting {
   readonly relationships: ReadonlyMap<Id, readonly RelationshipRecord[]>;
-  /** The folded rows of each entity. */
+  /** The collapsed rows by entity. */
   readonly collapsed: ReadonlyMap<Id, readonly string[]>;
   readonly scrolls: ReadonlyMap<Id, number>;
   readonly isWithDescription: boolean;
@@ -31,7 +31,7 @@ interface BoxRequest {
   readonly setting: BoxSetting;
 }
 
-/** All that the look of one box depends on, besides its entity. */
+/** The other data on which the look of a box depends, besides its entity. */
 interface BoxParts {
   readonly title: string;
   readonly icon: EntityIcon | undefined;
@@ -48,13 +48,13 @@ interface BoxParts {
 interface KnownBox {
   readonly parts: BoxParts;
   readonly result: SceneBox;
-  /** As long as the setting is the same, the parts needn't be compared. */
+  /** As long as the settings are the same, the other members needn't be compared. */
   setting: BoxSetting;
 }
 
 const boxes = new WeakMap<Holder, KnownBox>();
 
-/** The box of one entity. An entity that looks as before gets the same record again. */
+/** Returns the box of an entity. If its look hasn't changed, the same record is returned again. */
 export const getSceneBox = (request: BoxRequest): SceneBox => {
   const { item, category, box, setting } = request;
   const known = boxes.get(item);
@@ -138,10 +138,10 @@ const isSameList = (one: BoxParts, other: BoxParts): boolean =>
   one.collapsed.length === other.collapsed.length &&
   one.collapsed.every((key, index) => key === other.collapsed[index]);
 
-/** A colour as style sheets write it; none for the default one. */
+/** Returns a colour in the notation of style sheets, or undefined for the default one. */
 export const getColorText = (color: ColorValue | undefined): string | undefined =>
   color?.rgba ? `rgba(${color.rgba.r}, ${color.rgba.g}, ${color.rgba.b}, ${color.rgba.a})` : color?.hex;
 
-/** The folded rows of each entity: their keys begin with the entity's id. */
+/** Groups the keys of collapsed rows by entity, whose id comes first in them. */
 export const groupCollapsed = (keys: readonly string[] | undefined): ReadonlyMap<Id, readonly string[]> =>
   Map.groupBy(keys ?? [], (key) => key.slice(0, key.indexOf('.')));

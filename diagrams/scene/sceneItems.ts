@@ -9,7 +9,7 @@ import type { AnnotationBox, DiagramViewRelationshipStyle, Rectangle } from '../
 import type { LineRole } from './drawnRelationships.ts';
 import type { FieldRows, Holder } from './fieldRows.ts';
 
-/** What stands on a diagram, as plain data. The painter, the hit test and the list of names read nothing else. */
+/** The items of a diagram as plain data. Painting, searching by position and the list of names only use these. */
 export type SceneItem = SceneContainer | SceneLine | SceneBox | SceneAnnotation;
 
 export interface SceneBox extends Rectangle {
@@ -18,16 +18,16 @@ export interface SceneBox extends Rectangle {
   readonly category: Extract<ItemCategory, 'collection' | 'view' | 'graphConnection'>;
   readonly item: Holder;
   readonly title: string;
-  /** In place of the usual one, where the target has its own. */
+  /** The target's own icon, which replaces the usual one. */
   readonly icon?: EntityIcon;
-  /** As the person chose it, or as is usual for its kind and its container. */
+  /** The chosen colour, or the default for its kind and its container. */
   readonly color: string;
   readonly list: FieldRows;
-  /** How the name is written: bold, italic, underline. */
+  /** The style of the name: bold, italic, underline. */
   readonly fontStyle?: readonly string[];
-  /** How far the rows are scrolled, when the box is too low for all of them. */
+  /** The scroll position, if the box is too low for all rows. */
   readonly scroll: number;
-  /** Stands in place of the rows of an entity that has none. */
+  /** The description of an entity without fields, which is shown instead of rows. */
   readonly description?: string;
 }
 
@@ -46,12 +46,12 @@ export interface SceneLine extends UIRelationship {
   readonly kind: 'line';
   readonly role: LineRole;
   readonly relationship: RelationshipRecord;
-  /** What its look was taken from. */
+  /** The settings that determine its look. */
   readonly style: LineStyle;
   readonly name: string;
   readonly color?: string;
   readonly thickness: number;
-  /** The points were set by a person: the line is never routed anew. */
+  /** Whether the points were set by a person, so that the line isn't routed automatically. */
   readonly isHandShaped: boolean;
 }
 
@@ -60,6 +60,6 @@ export interface SceneAnnotation extends Rectangle {
   readonly id: Id;
   readonly symbol: DecorativeSymbolRecord;
   readonly look: AnnotationBox;
-  /** What a note says, below its name. */
+  /** The text of a note, below its name. */
   readonly text: string;
 }

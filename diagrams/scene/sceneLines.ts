@@ -22,23 +22,26 @@ import type { LineStyle, SceneBox, SceneLine } from './sceneItems.ts';
 export interface LinesRequest {
   readonly relationships: readonly RelationshipRecord[];
   readonly boxes: ItemIndex<SceneBox>;
-  /** Only a diagram view has them. */
+  /** Undefined on the model's own diagram. */
   readonly styles?: readonly DiagramViewRelationshipStyle[] | undefined;
   readonly measures: { readonly relationship?: { readonly padding: number } };
-  /** What lines go around. */
+  /** Finds the boxes around which lines are routed. */
   readonly findBoxes: FindBoxes;
-  /** Spares most lines a look after an edit of few boxes. */
+  /** The previous lines. After an edit of a few boxes, most of them needn't be routed again. */
   readonly before?: LinesBefore | undefined;
 }
 
 interface LinesBefore {
   readonly lines: readonly SceneLine[];
   readonly changedBoxes: ReadonlySet<Id>;
-  /** Where boxes have come, gone, moved or grown. */
+  /** The areas where boxes were added, removed, moved or enlarged. */
   readonly changedAreas: readonly Rectangle[];
 }
 
-/** The lines of all relationships whose two boxes are there. A line that runs as before stays the same record. */
+/**
+ * Returns the lines of all relationships whose boxes are both shown. A line with an unchanged route stays the same
+ * record.
+ */
 export function* getSceneLines(request: LinesRequest): Sliced<readonly SceneLine[]> {
   const { relationships, boxes, styles } = request;
   const findKept = createKeptFinder(request.before);
@@ -60,7 +63,7 @@ export function* getSceneLines(request: LinesRequest): Sliced<readonly SceneLine
     lines.push(isHeldByRows(draft.line) ? getLine(draft, noUsage, request) : draft.line);
     yield;
   }
-  // Lines of rows have their place; only the others share the sides of their boxes.
+  // Lines of rows have fixed places. Only the others are distributed over the sides of their boxes.
   const usage = getSideUsage(sharing.map(({ draft }) => draft.line));
   for (const { draft, place, kept } of sharing) {
     lines[place] = getLine(draft, usage, request, kept);
@@ -69,7 +72,10 @@ export function* getSceneLines(request: LinesRequest): Sliced<readonly SceneLine
   return lines;
 }
 
-/** Finds the former line of a relationship, if neither its ends nor the boxes around it have changed. */
+/**
+ * Creates a function that returns the previous line of a relationship, if neither its ends nor the boxes around it have
+ * changed.
+ */
 const createKeptFinder = (
   before: LinesRequest['before'],
 ): ((relationship: RelationshipRecord, style: LineStyle) => SceneLine | undefined) => {
@@ -99,11 +105,11 @@ interface DraftRequest {
   readonly style: LineStyle;
 }
 
-/** A line whose sides are known, but not yet its places on them. */
+/** A line whose sides are known, but not its places there. */
 interface Draft {
   readonly request: DraftRequest;
   readonly line: SceneLine;
-  /** The line with its usual route, and as it was last drawn: around boxes. */
+  /** The line with its direct route, and with its last route around boxes. */
   routed?: SceneLine;
   drawn?: SceneLine;
 }
@@ -118,10 +124,10 @@ const getDraft = (request: DraftRequest): Draft => {
   const role = getLineRole(relationship);
   const [fromMark, toMark] = getMarks(relationship);
   const shape = role === 'relationship' ? readHandShape(style) : undefined;
-  // From a box back to itself, a straight line would run behind it.
+  // A straight line from a box to itself would be behind the box.
   const isStraight = start !== end && (role === 'graphConnection' || role === 'nested' || style.type === 'Oblique');
   const { from, to, sides } = placeEnds(
-    // A reference means the whole definition: it points at its title.
+    // A reference means the whole definition, so its line ends at the title.
     { ...describeEnd(start, relationship.parentField, fromMark), ...(role === 'reference' && { anchor: rowsTop / 2 }) },
     describeEnd(end, relationship.childField, toMark),
     isStraight,
@@ -144,7 +150,7 @@ const getDraft = (request: DraftRequest): Draft => {
     ...(style.color ? { color: style.color } : {}),
   };
   const shaped = line.isHandShaped ? adjustRelationshipPath(moveEndsToRows(drawAtBoxes(line))) : line;
-  // A command may have moved a box away from its line, which would end in the air.
+  // A command may have moved a box away from its line, whose end would then touch nothing.
   const isLost = line.isHandShaped && !(isAtBox(shaped.path[0], start) && isAtBox(shaped.path.at(-1), end));
   const ends = { start: { ...from, side: sides[0] }, end: { ...to, side: sides[1] } };
   const draft: Draft = { request, line: isLost ? { ...line, ...ends, path: [], isHandShaped: false } : shaped };
@@ -153,7 +159,10 @@ const getDraft = (request: DraftRequest): Draft => {
   return draft;
 };
 
-/** Ends a line at boxes that are now too low for it. One end after the other: what lies between them stays. */
+/**
+ * Adapts the ends of a line to boxes that are too low for it now. Each end is changed separately, and the rest stays
+ * the same.
+ */
 const drawAtBoxes = (line: SceneLine): SceneLine => {
   const { start, end, path } = line;
   const [first = start, last = end] = [path[0], path.at(-1)];
@@ -163,7 +172,7 @@ const drawAtBoxes = (line: SceneLine): SceneLine => {
   return moveLineWithBoxes(started, { start, end });
 };
 
-/** The lines of classes share no side with others, so they have their route at once. */
+/** Returns the route of a line between classes, which doesn't depend on other lines. */
 const getFork = (role: SceneLine['role'], start: Rectangle, end: Rectangle): Path => {
   if (role === 'superclass') return getSuperclassPath(start);
   return role === 'subclass' ? getSubclassPath(start, end) : [];
@@ -180,7 +189,10 @@ interface PlacedEnds {
   readonly sides: readonly [Side, Side];
 }
 
-/** Between boxes above each other, a straight line from row to row would run behind both: it joins the boxes instead. */
+/**
+ * Chooses the ends of a line. If the boxes are above each other, a straight line between rows would run behind both, so
+ * it connects the boxes instead.
+ */
 const placeEnds = (from: EndWithoutSide, to: EndWithoutSide, isStraight: boolean): PlacedEnds => {
   const sides = chooseSides(from, to);
   if (!isStraight || sides[0] !== sides[1]) return { from, to, sides };
@@ -190,7 +202,7 @@ const placeEnds = (from: EndWithoutSide, to: EndWithoutSide, isStraight: boolean
   return { from: start, to: end, sides: chooseSides(start, end) };
 };
 
-/** An edge has arrows where it arrives, and none at its own box. */
+/** Returns the marks of a line. Edges have an arrow at their end, but none at their own box. */
 const getMarks = (
   relationship: RelationshipRecord,
 ): readonly [RelationshipEnd['cardinality'], RelationshipEnd['cardinality']] => {
@@ -221,7 +233,10 @@ const describeEnd = (
   };
 };
 
-/** The middle of the field's row, from the box's upper edge; the nearest edge of the rows when it is scrolled away. */
+/**
+ * Returns the distance from the box's upper edge to the middle of the field's row, or to the nearest edge of the
+ * visible rows if it isn't visible.
+ */
 const getRowAnchor = (box: SceneBox, fields: RelationshipRecord['parentField']): number | undefined => {
   const { list, height } = box;
   const [path] = getFieldPaths(fields);
@@ -235,7 +250,7 @@ const getRowAnchor = (box: SceneBox, fields: RelationshipRecord['parentField']):
 const isHeldByRows = (line: SceneLine): boolean =>
   hasOwnRoute(line) || (line.start.anchor !== undefined && line.end.anchor !== undefined);
 
-/** No other line or box changes it. */
+/** Whether the line's route doesn't depend on other lines and boxes. */
 export const hasOwnRoute = ({ isHandShaped, role }: SceneLine): boolean =>
   isHandShaped || role === 'subclass' || role === 'superclass';
 
@@ -249,7 +264,7 @@ const getLine = (
   const routedBefore = draft.routed;
   const routed = getRoutedLine(draft, usage, measures);
   if (routed.lineType === 'Oblique') return routed;
-  // The line has the same places on its sides as before, too.
+  // The line also has the same places on the sides of its boxes as before.
   if (kept && routed === routedBefore && (kept === routed || kept === draft.drawn)) return kept;
 
   const path = routeAroundBoxes(routed, findBoxes);

@@ -13,7 +13,7 @@ import { getAllBoxesFromDbLevel } from '../layout/containers.ts';
 import { readHandShape, type HandShape } from './handShape.ts';
 import { getLineStyle } from './lineStyle.ts';
 
-/** Keeps lines as a person shaped them: with the relationship, or for one diagram view alone. */
+/** Stores lines that a person has shaped: in their relationship, or for a single diagram view. */
 export const withLineShapes = <Drawn extends Document>(
   document: Drawn,
   lines: readonly LineShape[],
@@ -45,12 +45,12 @@ export const withLineShapes = <Drawn extends Document>(
 interface MovedDiagram {
   readonly model: Pick<Model, 'relationships'>;
   readonly layout: ErdLayout;
-  /** Where the boxes were that the lines were shaped for. */
+  /** The layout for which the lines were shaped. */
   readonly before: ErdLayout;
   readonly diagramId?: Id | undefined;
 }
 
-/** The lines that a person shaped, at boxes that have moved or changed their size since, as they follow those. */
+/** Returns the new shapes of lines that were shaped by hand, after their boxes were moved or resized. */
 export const getMovedLineShapes = (diagram: MovedDiagram): readonly LineShape[] => {
   const boxes = indexById(getAllBoxesFromDbLevel(diagram.layout, diagram.diagramId));
   return findShapedLines(diagram).map(({ relationship, shape, start, end }): LineShape => {
@@ -82,12 +82,12 @@ export const getMovedLineShapes = (diagram: MovedDiagram): readonly LineShape[] 
 interface ShapedLine {
   readonly relationship: RelationshipRecord;
   readonly shape: HandShape;
-  /** The boxes where they were. */
+  /** The previous boxes at the ends. */
   readonly start: ErdBox;
   readonly end: ErdBox;
 }
 
-/** The lines at boxes that have another place or size. */
+/** Finds lines that were shaped by hand and whose boxes were moved or resized. */
 export const findShapedLines = ({ model, layout, before, diagramId }: MovedDiagram): readonly ShapedLine[] => {
   const boxes = indexById(getAllBoxesFromDbLevel(layout, diagramId));
   const boxesBefore = indexById(getAllBoxesFromDbLevel(before, diagramId));

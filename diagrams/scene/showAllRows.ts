@@ -8,8 +8,8 @@ import { createBoxFiller } from './scene.ts';
 import { getMovedLineShapes, withLineShapes } from './shapedLines.ts';
 
 /**
- * The diagram for paper, where nobody can scroll: boxes that are too low for their rows are as high as those, and what
- * they would cover makes room.
+ * Returns the diagram for printing, where rows can't be scrolled: all boxes are high enough for their rows, and others
+ * that they would cover are moved.
  */
 export const showAllRows = <Source extends DiagramSource>(source: Source, diagramId: Id | undefined): Source => {
   const content = getDiagramContent(source, diagramId);

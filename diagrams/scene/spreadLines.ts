@@ -10,24 +10,24 @@ import type { SceneLine } from './sceneItems.ts';
 import { hasOwnRoute } from './sceneLines.ts';
 
 /**
- * Lines that ran on top of each other couldn't be told apart. Each line moves only for those before it in the diagram,
- * and for those that have a shape of their own. So it stays where it is whatever happens to later ones, and while its
- * box is dragged it runs where it will run after the drop.
+ * Separates lines that would run on top of each other. Each line only gives way to those before it in the diagram, and
+ * to those that were shaped by hand. So changes of later lines don't affect it, and while its box is dragged, it has
+ * the same route as after the drop.
  */
 
 type Lines = readonly SceneLine[];
 
 interface SpreadRequest {
   readonly findBoxes: FindBoxes;
-  /** What was shown until now: where nothing has changed near by, a line stays the same record. */
+  /** The previous lines. If nothing has changed nearby, a line stays the same record. */
   readonly before: {
     readonly lines: Lines;
-    /** Where boxes have come, gone, moved or grown since. */
+    /** The areas where boxes were added, removed, moved or enlarged since. */
     readonly changedAreas: readonly Rectangle[];
   };
 }
 
-/** By the lines after they were spread: the lines before that. */
+/** The lines before they were separated, by the result. */
 const usualLines = new WeakMap<Lines, Lines>();
 export const getUsualLines = (lines: Lines): Lines => usualLines.get(lines) ?? lines;
 
@@ -49,7 +49,7 @@ export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest)
 
   for (const area of before.changedAreas) changes.add(getOutline(area));
   for (const place of gone) replace(before.lines[place], undefined, 0);
-  // First the lines for which all others move, even earlier ones.
+  // First come the lines with a fixed route, to which even earlier ones give way.
   for (const [place, line] of lines.entries()) {
     const former = getFormerPlace(place);
     const usual = usualBefore[former];
@@ -78,15 +78,15 @@ export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest)
 }
 
 interface Changes {
-  /** A line that has come or gone, or the outline of a box. */
+  /** Adds a line that was added or removed, or the outline of a box. */
   readonly add: (path: Path) => void;
-  /** Whether the line of this rank may have to run elsewhere now. */
+  /** Whether the line with this rank may need another route now. */
   readonly isNear: (rank: number) => boolean;
 }
 
 const trackChanges = (index: LaneIndex, lineCount: number): Changes => {
   const near = new Set<number>();
-  // Where thousands of lines meet, each of which has changed, it takes less time to lead all lines anew.
+  // If many lines are affected, it is faster to route all lines again.
   const mostNear = lineCount / 5;
   return {
     add: (path) => {
@@ -110,13 +110,13 @@ const getOutline = ({ x, y, width, height }: Rectangle): Path => {
 
 interface Surroundings {
   readonly findBoxes: FindBoxes;
-  /** All lines of the diagram, as they were before the move. */
+  /** All lines of the diagram before the movement. */
   readonly among: Lines;
-  /** The lines that move along in the shape that a person gave them. */
+  /** The moved lines that were shaped by hand. */
   readonly shaped: Lines;
 }
 
-/** The same for the few lines that are moving, while all others stay. */
+/** The same for the few lines that are being moved, while all others stay. */
 export const spreadMovingLines = (lines: Lines, { findBoxes, among, shaped }: Surroundings): Lines => {
   const { index, ranks } = getLanes(among);
   const places = getPlaces(among);

@@ -1,16 +1,16 @@
-/** How wide texts are. Adding up single letters is eighty times faster than measuring each text. */
+/** Measures texts by adding the widths of their letters, which is eighty times faster than measuring each text. */
 
 export type TextStyle = 'title' | 'name' | 'type' | 'key' | 'note' | 'bold' | 'italic' | 'label';
 
 export interface TextRuler {
   readonly measure: (text: string, style: TextStyle) => number;
-  /** The text as it is when there is room for it, otherwise its beginning and "…". */
+  /** Returns the text if it fits, and otherwise its beginning with "…". */
   readonly cut: (text: string, style: TextStyle, room: number) => string;
-  /** The same with both its ends and "…" between them: for names that begin alike. */
+  /** The same, but with "…" in the middle, for names with the same beginning. */
   readonly cutInside: (text: string, style: TextStyle, room: number) => string;
 }
 
-/** @param measureLetter the width of one letter, drawn without kerning */
+/** Creates a ruler. @param measureLetter returns the width of one letter, drawn without kerning */
 export const createTextRuler = (measureLetter: (letter: string, style: TextStyle) => number): TextRuler => {
   const widths = new Map<TextStyle, Map<string, number>>();
   const lettersOf = (style: TextStyle): Map<string, number> => {

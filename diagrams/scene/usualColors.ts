@@ -7,13 +7,15 @@ import type { SceneBox } from './sceneItems.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 
-/** The colours of what nobody has coloured. One glance shall tell containers apart, and views from entities. */
+/** The default colours, which help to distinguish containers from each other, and views from entities. */
 
-/** The look's own, in an order in which neighbours differ most. */
+/** The colours for containers, in an order in which neighbours differ most. */
 const containerColors = ['#4f8fc4', '#b8923a', '#9179c6', '#7c9a4a', '#c56f8f', '#6f8896', '#c87a58'] as const;
 const viewColor = '#8c8c86';
 
-/** By container: its own colour, or else the next of those of the look that no other has as its own. */
+/**
+ * Returns the colours by container: its own colour, or else the next default colour that no other container has chosen.
+ */
 export const getContainerColors = memoize((containers: readonly Container[]): ReadonlyMap<Id, string> => {
   const owned = new Set(containers.map((container) => readOwnColor(container)?.slice(0, '#rrggbb'.length)));
   const unused = containerColors.filter((color) => !owned.has(color));
@@ -27,7 +29,7 @@ export const getContainerColors = memoize((containers: readonly Container[]): Re
   );
 });
 
-/** When containers have changed places in their list, those without a colour take the one that they had as their own. */
+/** Stores the present default colours of containers after their order has changed, so that they keep them. */
 export const keepContainerColors = (model: Model, { buckets: before = [] }: Model): Model => {
   const { buckets = [] } = model;
   const former = getContainerColors(before);
@@ -43,13 +45,13 @@ export const keepContainerColors = (model: Model, { buckets: before = [] }: Mode
   return { ...model, buckets: buckets.map(keepColor) };
 };
 
-/** An entity has the colour of its container, but lets nothing shine through. */
+/** Returns the default colour of an entity, which is that of its container without transparency. */
 export const getUsualBoxColor = (category: SceneBox['category'], ofContainer: string | undefined): string => {
   if (category === 'collection') return ofContainer?.slice(0, '#rrggbb'.length) ?? containerColors[0];
   return category === 'view' ? viewColor : erdConfig.collectionBoxColors.default.graphConnection;
 };
 
-/** The colour in which a container, entity or view is drawn while it has none of its own. */
+/** Returns the colour with which a container, entity or view is drawn if it has none of its own. */
 export const findUsualColor = ({ buckets = [], collections, views }: Model, id: Id): string | undefined => {
   const colors = getContainerColors(buckets);
   const entity = indexById(collections).get(id);
@@ -57,7 +59,7 @@ export const findUsualColor = ({ buckets = [], collections, views }: Model, id: 
   return indexById(views).has(id) ? viewColor : colors.get(id);
 };
 
-/** Containers keep the parts of their colour without a record around them. */
+/** For containers, the members of the colour are stored directly, without a record around them. */
 const readOwnColor = ({ backgroundColor }: Container): string | undefined => {
   const { r, g, b, a = 1 } = isRecord(backgroundColor) ? backgroundColor : {};
   if (![r, g, b, a].every(Number.isFinite)) return undefined;

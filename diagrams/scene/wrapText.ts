@@ -1,6 +1,6 @@
 import type { TextRuler, TextStyle } from './textRuler.ts';
 
-/** A piece of a line in one style. */
+/** A part of a line with one style. */
 interface TextRun {
   readonly text: string;
   readonly style: Extract<TextStyle, 'note' | 'bold' | 'italic'>;
@@ -9,7 +9,7 @@ interface TextRun {
 export type TextLine = readonly TextRun[];
 
 interface WrapRequest {
-  /** Markdown, as people write notes and descriptions. */
+  /** The text in Markdown, which people use for notes and descriptions. */
   readonly text: string;
   readonly room: number;
   readonly ruler: TextRuler;
@@ -18,7 +18,7 @@ interface WrapRequest {
 const known = new WeakMap<TextRuler, Map<string, readonly TextLine[]>>();
 const mostKept = 2000;
 
-/** The lines of a text in a column. Kept, since a diagram is painted many times a second. */
+/** Wraps a text to a column. The result is cached, since a diagram is painted many times a second. */
 export const wrapText = ({ text, room, ruler }: WrapRequest): readonly TextLine[] => {
   const key = `${room} ${text}`;
   const kept = known.get(ruler) ?? new Map<string, readonly TextLine[]>();
@@ -29,14 +29,17 @@ export const wrapText = ({ text, room, ruler }: WrapRequest): readonly TextLine[
   return lines;
 };
 
-/** How wide the text is when nothing wraps. */
+/** Returns the width of the text without wrapping. */
 export const measureText = (text: string, ruler: TextRuler): number =>
   Math.max(...readMarkdown(text).map((line) => measureLine(line, ruler)));
 
 const measureLine = (line: TextLine, ruler: TextRuler): number =>
   line.reduce((width, { text, style }) => width + ruler.measure(text, style), 0);
 
-/** Headings and strong words are bold, list items get a bullet; of links and code the text alone is left. */
+/**
+ * Converts Markdown: headings and strong words are bold, and items of lists get a bullet. For links and code, only the
+ * text is kept.
+ */
 const readMarkdown = (text: string): readonly TextLine[] =>
   text.split(/\r?\n/).map((line) => {
     const heading = /^\s*#{1,6}\s+/.exec(line)?.[0];
@@ -55,7 +58,7 @@ const readMarkdown = (text: string): readonly TextLine[] =>
 const inline = new RegExp(
   [
     /(?<strong>\*\*|__)(?<bold>\S.*?)\k<strong>/,
-    // Names with underscores are no emphasis.
+    // Underscores inside of names don't mark emphasis.
     /(?<!\w)(?<mark>[*_])(?<italic>[^\s*_][^*_]*)\k<mark>(?!\w)/,
     /`(?<code>[^`]+)`/,
     /~~(?<gone>.+?)~~/,
@@ -99,7 +102,7 @@ const wrapLine = (line: TextLine, room: number, ruler: TextRuler): readonly Text
   return [...lines, current].map((each) => cutLine(each, room, ruler));
 };
 
-/** Each with the spaces before it. A word may change its style in the middle. */
+/** Splits a line into words, each with the spaces before it. The style may change inside of a word. */
 const getWords = (line: TextLine): readonly TextLine[] => {
   const words: TextRun[][] = [];
   for (const { text, style } of line) {
@@ -122,7 +125,7 @@ const joinRuns = (line: TextLine, added: TextLine): TextLine =>
     return last?.style === run.style ? [...runs.slice(0, -1), { ...last, text: last.text + run.text }] : [...runs, run];
   }, line);
 
-/** Only a word that is wider than the column has to be cut. */
+/** Only words that are wider than the column are cut. */
 const cutLine = (line: TextLine, room: number, ruler: TextRuler): TextLine => {
   let left = room;
   return line.flatMap(({ text, style }) => {

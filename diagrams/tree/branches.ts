@@ -11,24 +11,24 @@ import { getFieldHolder } from '../../modelling/references/chains.ts';
 import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../modelling/references/polyglot.ts';
 import { getUnfoldingDepth } from '../../modelling/references/unfoldingDepth.ts';
 
-/** An item as a part of a tree, with what is selected when it is. What lies below it is read only when it is shown. */
+/** An item in a tree, with the data for selecting it. Its children are only read when they are shown. */
 export interface Branch extends SelectedItem {
   readonly item: TreeItem;
-  /** The path to the item itself. That of a reference's selection goes on to the definition. */
+  /** The path to the item itself. For a reference, the path of the selection continues with the definition. */
   readonly ownPath: IdPath;
-  /** Of a reference: what it shows. */
+  /** For a reference, its definition. */
   readonly definition?: TreeItem;
-  /** The item belongs to a definition, which shows here by reference. */
+  /** Whether the item belongs to a definition, and is shown because of a reference. */
   readonly isInReference: boolean;
-  /** Of a root: another model gives it its fields. */
+  /** For a root, whether its fields come from another model. */
   readonly isDerived?: boolean;
-  /** The item's place among its siblings in the model. */
+  /** The item's index among its siblings in the model. */
   readonly place: number;
-  /** Missing where there is nothing below. */
+  /** Undefined if there are no children. */
   readonly getChildren?: () => readonly Branch[];
 }
 
-/** The tree of an entity, a view, a graph's edge, a block of definitions or a single field. */
+/** Creates the tree of an entity, a view, a graph's edge, a block of definitions or a single field. */
 export const findRootBranch = (model: Model, path: IdPath): Branch | undefined => {
   const stored = getItemByPath(model, path);
   if (!stored) return undefined;
@@ -37,11 +37,11 @@ export const findRootBranch = (model: Model, path: IdPath): Branch | undefined =
     return getFieldBranch({ model, path: path.slice(0, -1), passed: [] }, stored as Field, Math.max(0, place ?? 0));
   }
 
-  // An entity that a polyglot model defines has that definition's fields as its own.
+  // An entity from a polyglot model has the fields of its definition as its own.
   const definition = isReference(stored) ? getDefinitionByReference(stored, model, 'stored') : undefined;
   const content = definition ? resolvePolyglotReference(stored, definition) : stored;
   const isEdge = path.length === 1 && indexById(model.graphConnections).has(stored.id);
-  // An edge is called as its relationship is.
+  // An edge has the name of its relationship.
   const relationship = isEdge ? indexById(model.relationships).get(stored.id) : undefined;
   const item = relationship?.name ? { ...content, ...pick(relationship, ['name', 'code']) } : content;
   return {
@@ -58,11 +58,11 @@ export const findRootBranch = (model: Model, path: IdPath): Branch | undefined =
 
 interface Place {
   readonly model: Model;
-  /** The path of what holds the fields. */
+  /** The path of the item with the fields. */
   readonly path: IdPath;
-  /** The definitions that the way leads through. One that refers to itself would go on for ever. */
+  /** The ids of the definitions above. A definition that contains itself would never end. */
   readonly passed: readonly Id[];
-  /** Through how many it may lead. The first one tells. */
+  /** The largest number of nested definitions. The first one determines the type. */
   readonly depth?: number;
 }
 
@@ -102,8 +102,8 @@ const getFieldBranch = (place: Place, item: Field, index: number): Branch => {
 };
 
 /**
- * The reference whose definition tells the type of a branch. A view's field has the type of the field that it shows, and
- * that may be a reference.
+ * Finds the reference whose definition determines the type of a branch. A field of a view has the type of the field
+ * that it shows, which may be a reference.
  */
 export const findTypingReference = (model: Model, branch: TypedBranch): TypedBranch | undefined => {
   const { item, definition } = branch;

@@ -15,7 +15,7 @@ export const addCollapsedNodes = (collapsed: CollapsedNodes, paths: readonly IdP
   return added.length > 0 ? [...collapsed, ...added] : collapsed;
 };
 
-/** Shows the children of an item, but not what is below them. */
+/** Expands an item, but not its children. */
 export const expandOneLevel = (collapsed: CollapsedNodes, branch: Branch): CollapsedNodes =>
   addCollapsedNodes(
     drop(collapsed, (path) => isSamePath(path, branch.path)),
@@ -25,7 +25,7 @@ export const expandOneLevel = (collapsed: CollapsedNodes, branch: Branch): Colla
 export const expandBelow = (collapsed: CollapsedNodes, paths: readonly IdPath[]): CollapsedNodes =>
   drop(collapsed, (each) => paths.some((path) => beginsWith(each, path)));
 
-/** Opens what hides an item. A reference is selected with its definition's id or without. */
+/** Expands all items above this one. The path of a reference may end with the id of its definition. */
 export const expandAbove = (collapsed: CollapsedNodes, path: IdPath): CollapsedNodes =>
   drop(collapsed, (each) => each.length < path.length && beginsWith(path, each));
 
@@ -44,7 +44,10 @@ interface FirstShowing {
   readonly path: IdPath;
 }
 
-/** Trees that would be too large to look at begin with their first level, unless something of them is collapsed already. */
+/**
+ * Collapses the first level of a tree before it is first shown, if the target wants that or if there are very many
+ * definitions. Nothing changes if a part of the tree is collapsed already.
+ */
 export const collapseAtFirst = (collapsed: CollapsedNodes, { target, model, path }: FirstShowing): CollapsedNodes => {
   const isOfDefinitions = path.length > 1 && path[1] === model.definitions?.id;
   const isOfEntity = path.length === 1 && Boolean(model.collections?.some(({ id }) => id === path[0]));
@@ -52,7 +55,7 @@ export const collapseAtFirst = (collapsed: CollapsedNodes, { target, model, path
   if (isKnown || !(isOfDefinitions || isOfEntity)) return collapsed;
 
   const children = findRootBranch(model, path)?.getChildren?.() ?? [];
-  // Where a target keeps its definitions in groups, the groups stay open.
+  // If a target has groups of definitions, these groups stay expanded.
   const members = children.flatMap((child) =>
     isOfDefinitions && isStructureType(child.item) ? (child.getChildren?.() ?? []) : [child],
   );

@@ -11,20 +11,20 @@ import { createTree, type TreeNode } from './tree.ts';
 import { getTreeColor, getTreeDisplay, getTreePath, type TreeSource } from './treeSource.ts';
 
 interface WholeTree extends TreeSource {
-  /** To an entity, a view, a graph's edge, a block of definitions, or any field or definition. */
+  /** The path to an entity, a view, a graph's edge, a block of definitions, or any field or definition. */
   readonly path: IdPath;
-  /** How many levels are shown below the root; all when left out. */
+  /** The number of levels below the root. By default, all are shown. */
   readonly levels?: number;
   readonly reword?: Reword;
 }
 
-/** The tree of the entity, view, edge or block of definitions that has the diagram's id. */
+/** Draws the tree of the entity, view, edge or block of definitions with the diagram's id. */
 export const drawTree: Drawer = (request) =>
   drawWholeTree({ ...request, path: getTreePath(request.model, request.diagramId ?? '') });
 
 const margin = 16;
 
-/** A tree as the text of an SVG file. Nothing when the path leads nowhere. */
+/** Draws a tree as an SVG file. Returns undefined if the path is invalid. */
 export const drawTreeSvg = ({
   theme = themes.light,
   scale,
@@ -34,7 +34,7 @@ export const drawTreeSvg = ({
   return area && writeSvg({ area: enlarge(area, margin), paint }, { theme, scale });
 };
 
-/** Nothing is collapsed or selected. */
+/** Draws a tree without collapsed or selected nodes. */
 const drawWholeTree = (request: WholeTree): ReturnType<Drawer> => {
   const tree = createTree({ ...request, display: getTreeDisplay(request.options) });
   const look = { color: getTreeColor(request, request.path), selected: new Set<never>() };

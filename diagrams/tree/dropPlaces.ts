@@ -7,7 +7,10 @@ import { contains, getBoundaries, getCentre } from '../geometry/rectangles.ts';
 import { isInPolyglotReference } from './nodeParts.ts';
 import type { Tree, TreeNode } from './tree.ts';
 
-/** Of a definition that a reference shows, only the definition itself can move its fields. */
+/**
+ * Whether a node can be dragged. The fields of a definition can only be moved in the definition itself, and not in
+ * references to it.
+ */
 export const isNodeDraggingPossible = ({ root }: Tree, { item, parent, isInReference }: TreeNode): boolean => {
   if (!parent) return false;
   if (isAddedInReference(item)) return !parent.isInReference || isAddedInReference(parent.item);
@@ -16,24 +19,26 @@ export const isNodeDraggingPossible = ({ root }: Tree, { item, parent, isInRefer
 
 export interface TreeDrop {
   readonly parent: TreeNode;
-  /** On the parent itself, or among its children. */
+  /** Whether the fields are dropped on the parent itself, or among its children. */
   readonly area: 'parent' | 'children';
-  /** The child before which the fields go. Without one they go last. */
+  /** The child before which the fields are added. Undefined for the last position. */
   readonly next: TreeNode | undefined;
 }
 
 interface DropQuestion {
   readonly point: Point;
-  /** Whether the model lets the fields stand in it. */
+  /** Whether the model allows the fields in this parent. */
   readonly canTake: (parent: TreeNode) => boolean;
-  /** The node that the pointer was on a moment ago. It is preferred, or the answer would flicker at its edge. */
+  /**
+   * The node that was under the pointer before. It is preferred, since the result would otherwise flicker at its edge.
+   */
   readonly hovered?: TreeNode | undefined;
 }
 
 const margin = 15;
 const hold = 10;
 
-/** Where dragged fields would go. A node's own area wins over that of the children among which it stands. */
+/** Finds the place for dragged fields. The area of a node itself has priority over that of the children around it. */
 export const findTreeDrop = ({ nodes }: Tree, { point, canTake, hovered }: DropQuestion): TreeDrop | undefined => {
   let among: TreeNode | undefined;
   for (const parent of nodes) {
@@ -50,7 +55,7 @@ export const findTreeDrop = ({ nodes }: Tree, { point, canTake, hovered }: DropQ
         canTake(child),
     );
     if (inside) return { parent: inside, area: 'parent', next: undefined };
-    // The margins of two families overlap: the one whose members are nearer takes it.
+    // Where the margins of two families overlap, the one with the nearer members is used.
     const isNearer = !among || getDistance(parent, point) < getDistance(among, point);
     if (isNearer && isOpenToFields(parent) && canTake(parent)) among = parent;
   }
@@ -74,7 +79,7 @@ const getDistance = ({ children }: TreeNode, { y }: Point): number => {
   return first && last ? Math.max(0, first.y - y, y - last.y - last.height) : Infinity;
 };
 
-/** Towards its siblings it leaves room for dropping between them. */
+/** Returns the area of a node itself. It is smaller near the siblings, so that fields can be dropped between them. */
 const getOwnArea = (
   siblings: readonly TreeNode[],
   index: number,
@@ -83,7 +88,7 @@ const getOwnArea = (
   const [before, node = column, after] = [siblings[index - 1], siblings[index], siblings[index + 1]];
   const inset = isHovered ? margin - hold : margin;
   const end = node.y + node.height;
-  // Far from its sibling, a node would reach far beyond itself otherwise.
+  // Without this limit, a node would have a very large area if its sibling is far away.
   const top = before ? Math.max(node.y, (before.y + before.height + node.y) / 2 + inset) : node.y;
   const bottom = after ? Math.min(end, (end + after.y) / 2 - inset) : end;
   return { x: node.x, y: top, width: column.width, height: bottom - top };

@@ -15,19 +15,19 @@ import { groupByEntity } from '../scene/relationshipsByEntity.ts';
 import { findTypingReference, type Branch } from './branches.ts';
 import { getDtdFieldNodeStyle, type NodeStyle } from './nodeStyle.ts';
 
-/** Constructs of a schema hold no data of their own: they are small fixed shapes. */
+/** The shapes of nodes. Constructs of a schema have no data, so they are small shapes with a fixed size. */
 type NodeShape = 'root' | 'field' | 'choice' | 'condition' | 'part';
 
-/** What a node shows, and the room that it needs for that. */
+/** The content of a node, with the size that it needs. */
 export interface Face extends Size {
   readonly shape: NodeShape;
   readonly name: string;
-  /** What stands for a value of its type: "{ABC}". */
+  /** An example for values of its type: "{ABC}". */
   readonly sample: string;
   readonly type: string;
   readonly keys: string;
   readonly isRequired: boolean;
-  /** Lines below the name. */
+  /** The lines below the name. */
   readonly details: readonly string[];
   readonly style: NodeStyle;
 }
@@ -44,7 +44,7 @@ export const nodeMeasures = {
   rootHeight: 36,
   detailHeight: 15,
   padding: 9,
-  /** Keeps the collapse cross clear of the type. */
+  /** The margin after the type, which leaves room for the button that collapses the node. */
   endPadding: 12,
   gap: 6,
   leastSampleWidth: 34,
@@ -58,7 +58,7 @@ const fixedSizes = {
   part: { width: 160, height: 40 },
 } as const;
 
-/** Where a tree is read by others than those who edit it, some nodes have other words. */
+/** Replaces texts of nodes for readers who don't edit the tree. */
 export type Reword = (branch: Branch, name: string) => string;
 
 interface FaceSource {
@@ -132,13 +132,13 @@ const getDetails = (item: TreeItem): readonly string[] => {
 
 const isPlain = (value: unknown): boolean => ['string', 'number', 'boolean'].includes(typeof value);
 
-/** Where the name begins, counted from the node's left edge. */
+/** Returns the distance from the node's left edge to its name. */
 export const getNameStart = ({ shape, sample }: Pick<Face, 'shape' | 'sample'>): number => {
   const { padding, gap, leastSampleWidth } = nodeMeasures;
   return shape === 'root' ? 30 : padding + Math.max(leastSampleWidth, ruler.measure(sample, 'type')) + gap;
 };
 
-/** What follows the name: the star of a required field, and its keys. */
+/** Returns the width of the marks after the name: the star of a required field, and its keys. */
 export const getMarksWidth = ({ isRequired, keys }: Pick<Face, 'isRequired' | 'keys'>): number =>
   (isRequired ? 8 : 0) + (keys ? nodeMeasures.gap + ruler.measure(keys, 'key') : 0);
 

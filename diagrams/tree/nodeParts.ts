@@ -7,7 +7,7 @@ import { fontRuler as ruler } from '../scene/fonts.ts';
 import { getMarksWidth, getNameStart, nodeMeasures } from './faces.ts';
 import type { Tree, TreeNode } from './tree.ts';
 
-/** Where the parts of a node are, for the painter and the pointer alike. */
+/** The places of a node's parts, which painting and searching by position use. */
 
 export interface TreeHit {
   readonly node: TreeNode;
@@ -59,13 +59,13 @@ export const getTypeArea = (node: TreeNode): Rectangle => {
   };
 };
 
-/** All that the name may take. */
+/** Returns the area that is available for the name. */
 export const getNameRoom = (node: TreeNode): Rectangle => {
   const x = node.x + getNameStart(node.face);
   return { x, y: getTextTop(node), width: getTypeArea(node).x - getMarksWidth(node.face) - x, height: textHeight };
 };
 
-/** The painted shape. Those of constructs are lower than the room that they take. */
+/** Returns the painted shape. For constructs of a schema, it is lower than the node. */
 export const getFrame = (node: TreeNode): Rectangle & { readonly radius: number } => {
   const { x, y, width, height, face, item } = node;
   if (isBox(node)) return { x, y, width, height, radius: 5 };
@@ -73,13 +73,16 @@ export const getFrame = (node: TreeNode): Rectangle & { readonly radius: number 
   return { x, y: y + height / 2 - 12, width, height: 24, radius: 12 };
 };
 
-/** Items of arrays and alternatives are called by their role, and what a reference shows is named in its definition. */
+/**
+ * Whether the node has a name of its own. Items of arrays and alternatives are named by their role, and fields inside
+ * of a reference are named in its definition.
+ */
 export const hasOwnName = (node: TreeNode): boolean => {
   const { item, category, isInReference } = node;
   const isNamed = !isCalledByRole(item) && !isStructureType(item);
   return isBox(node) && category !== 'definitions' && isNamed && (!isInReference || isInPolyglotReference(node));
 };
 
-/** A polyglot reference keeps what differs from its definition. No other does. */
+/** Whether the node is inside of a polyglot reference. Only these store differences from their definition. */
 export const isInPolyglotReference = ({ parent }: TreeNode): boolean =>
   parent !== undefined && (parent.definition ? isReferenceToPolyglot(parent.item) : isInPolyglotReference(parent));

@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { isRecord } from '../../model/objects.ts';
 
-/** What a target may say of a node's frame. Whatever it leaves open is as the look has it. */
+/** The style of a node's frame that a target can set. Missing values have defaults. */
 export interface NodeStyle {
   readonly fill?: string;
   readonly stroke?: string;
@@ -15,7 +15,7 @@ export interface NodeStyle {
 
 const usualStyle: NodeStyle = {};
 
-/** Of the entries whose condition holds for the field, an earlier one wins over a later one. */
+/** Returns the style for a field. If the conditions of several entries hold, the first one has priority. */
 export const getDtdFieldNodeStyle = (
   target: TargetConfigs,
   item: TreeItem,
@@ -47,7 +47,7 @@ const getEntries = memoize(({ centralPaneConfigJSON }: TargetConfigs): readonly 
     }));
 });
 
-/** Keys are written as in a style sheet or as in a script. */
+/** Keys may be written as in style sheets or as in JavaScript. */
 const readStyle = (value: Readonly<Record<string, unknown>>): NodeStyle => {
   const { fill, stroke, strokeWidth = value['stroke-width'], strokeDasharray = value['stroke-dasharray'] } = value;
   const [width] = readNumbers(strokeWidth);

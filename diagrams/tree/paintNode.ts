@@ -12,12 +12,12 @@ import { getCrossArea, getFrame, getNameRoom, getNameStyle, getTypeArea } from '
 import type { TreeNode } from './tree.ts';
 
 export interface TreePicture extends Sheet {
-  /** The colour of the object whose tree it is. */
+  /** The colour of the tree's object. */
   readonly color: string;
   readonly selected: ReadonlySet<TreeNode>;
 }
 
-/** One node as it looks from near. */
+/** Paints a node with all details. */
 export const paintNode = (picture: TreePicture, node: TreeNode): void => {
   paintFrame(picture, node);
   switch (node.face.shape) {
@@ -38,12 +38,15 @@ export const paintNode = (picture: TreePicture, node: TreeNode): void => {
   if (node.isExpanded !== undefined) paintCross(picture, node);
 };
 
-/** From far, nodes are rectangles with a bar where the name would be. They never overlap, so each coat goes over all. */
+/**
+ * Paints simplified nodes as rectangles, with a bar instead of the name. Nodes never overlap, so all of them are
+ * painted with one colour before the next.
+ */
 export const paintFarNodes = (picture: TreePicture, nodes: readonly TreeNode[]): void => {
   const { pen, view, theme, selected } = picture;
   const pixel = 1 / view.zoom;
   let present = '';
-  // Setting a colour costs more than filling a few pixels with it.
+  // Changing the colour takes longer than filling a few pixels.
   const dip = (color: string): void => {
     if (color !== present) pen.fillStyle = present = color;
   };
@@ -71,7 +74,7 @@ const getColors = ({ theme, color, selected }: TreePicture, node: TreeNode) => {
     return { border: theme.accent, ground: shape === 'root' ? shades.header : theme.accentBackground };
   }
   if (shape !== 'field') return { border: shades.border, ground: shades.header };
-  // What is shown of a definition by reference has the colour of the canvas, and so looks flat.
+  // Fields of a referenced definition have the colour of the canvas, so that they look flat.
   const ground = node.isInReference ? theme.canvas : theme.box;
   return { border: style.stroke ?? theme.strongLine, ground: style.fill ?? ground };
 };
@@ -81,7 +84,7 @@ export const traceRounded = (pen: Pen, { x, y, width, height }: Rectangle, radiu
   pen.roundRect(x, y, width, height, radius);
 };
 
-/** Filled shapes on top of each other: they are cheaper than outlines, and sharp at any zoom. */
+/** Paints filled shapes on top of each other, which are faster than outlines, and sharp at any zoom. */
 const paintFrame = (picture: TreePicture, node: TreeNode): void => {
   const { radius, ...area } = getFrame(node);
   const { pen, selected } = picture;
@@ -137,7 +140,7 @@ const paintField = (picture: TreePicture, node: TreeNode): void => {
   pen.fillText(face.sample, x + nodeMeasures.padding, room.y + baseline - 0.5);
 };
 
-/** @returns where it ends */
+/** Paints the name. @returns where it ends */
 const paintName = ({ pen, theme }: TreePicture, node: TreeNode): number => {
   const style = getNameStyle(node);
   const { x, y, width } = getNameRoom(node);
@@ -147,14 +150,14 @@ const paintName = ({ pen, theme }: TreePicture, node: TreeNode): number => {
   pen.fillText(name, x, y + baseline);
 
   const length = ruler.measure(name, style);
-  // Colour alone would tell too little.
+  // The error is also underlined, since not everybody sees the colour.
   if (hasError) pen.fillRect(x, y + baseline + 3, Math.max(length, 12), 1);
   return x + length;
 };
 
 const isMarked = (error: unknown): boolean => (Array.isArray(error) ? error.some(Boolean) : Boolean(error));
 
-/** By its end, so that types stay in line where a picture is shown in another font. */
+/** The type is aligned at its end, so that types stay in line if another font is used. */
 const paintType = ({ pen, theme }: TreePicture, node: TreeNode): void => {
   const { x, y, width } = getTypeArea(node);
   write(pen, 'type', theme.secondary);
@@ -169,7 +172,7 @@ const rootIcons: Partial<Record<ItemCategory, IconName>> = {
   definitions: 'definitions',
 };
 
-/** The root looks like the head of the object's box. */
+/** Paints the root like the header of the object's box. */
 const paintRoot = (picture: TreePicture, node: TreeNode): void => {
   const { pen, theme, color } = picture;
   const { x, y, width } = node;
@@ -197,7 +200,7 @@ const paintConstruct = (picture: TreePicture, node: TreeNode): void => {
   pen.fillText(text, centre.x - 1 - ruler.measure(text, style) / 2, centre.y + 3.5);
 };
 
-/** A plus where something is hidden, a minus otherwise. */
+/** Paints the button for children: a plus if they are hidden, otherwise a minus. */
 const paintCross = ({ pen, theme, selected }: TreePicture, node: TreeNode): void => {
   const area = getCrossArea(node);
   const { x, y } = area;

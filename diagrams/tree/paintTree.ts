@@ -5,10 +5,10 @@ import { getSight } from '../view.ts';
 import { paintFarNodes, paintNode, type TreePicture } from './paintNode.ts';
 import { elbow, type Tree, type TreeNode } from './tree.ts';
 
-/** Below it, letters would be specks. */
+/** Below this zoom, texts are too small to be read. */
 export const readableTreeZoom = 0.39;
 
-/** Paints the links that are in sight and the given nodes, on whatever is there already. */
+/** Paints the visible links and the given nodes. */
 export const paintTree = (picture: TreePicture, { nodes }: Tree, painted = nodes): void => {
   const { pen, view, size, theme, selected } = picture;
   const sight = enlarge(getSight(view, size), 12);
@@ -28,7 +28,7 @@ export const paintTree = (picture: TreePicture, { nodes }: Tree, painted = nodes
     for (const parent of parents) fillFarLinks(picture, parent, { sight, hairline });
   }
 
-  // One highlighted line leads from the root to what is selected.
+  // A highlighted line leads from the root to the selected node.
   beginLinks(picture, theme.accent, 2 * hairline);
   for (const node of getThread(selected)) if (node.parent) traceElbow(picture, node.parent, node);
   pen.stroke();
@@ -60,7 +60,7 @@ const isFamilyInSight = ({ children }: TreeNode, sight: Rectangle): boolean => {
 const isLevelWith = ({ y, height }: Rectangle, sight: Rectangle): boolean =>
   y < sight.y + sight.height && y + height > sight.y;
 
-/** The outer two links make the trunk. All between are twigs of it. */
+/** The outer two links include the common vertical line. The others only have their horizontal part. */
 const traceLinks = (picture: TreePicture, parent: TreeNode, sight: Rectangle): void => {
   const { pen } = picture;
   const { children } = parent;
@@ -74,7 +74,10 @@ const traceLinks = (picture: TreePicture, parent: TreeNode, sight: Rectangle): v
   }
 };
 
-/** Thin rectangles are much cheaper than one path of thousands of lines. Twigs shorter than two pixels are left out. */
+/**
+ * Paints links as thin rectangles, which is much faster than one path with thousands of lines. Links shorter than two
+ * pixels are left out.
+ */
 const fillFarLinks = (
   { pen, view }: TreePicture,
   parent: TreeNode,
@@ -91,7 +94,7 @@ const fillFarLinks = (
   }
 };
 
-/** A line of one pixel lies on it, not between two. */
+/** A line of one pixel must be on a pixel, not between two. */
 const crisp = ({ lineWidth }: TreePicture['pen']): number => (lineWidth === 1 ? 0.5 : 0);
 
 const cornerRadius = 6;

@@ -4,7 +4,7 @@ import type { TreeNode } from './tree.ts';
 
 export type Step = 'left' | 'right' | 'up' | 'down' | 'first' | 'last';
 
-/** To the parent, to the first child that is shown, or along the siblings. Nothing where the way ends. */
+/** Returns the parent, the first visible child, or a sibling. Undefined if there is none. */
 export const findNeighbour = (node: TreeNode, step: Step): TreeNode | undefined => {
   const { parent, children } = node;
   const siblings = parent?.children ?? [];
@@ -18,13 +18,13 @@ export const findNeighbour = (node: TreeNode, step: Step): TreeNode | undefined 
 
 export interface NodeSelection {
   readonly nodes: readonly TreeNode[];
-  /** From here on a range is selected. */
+  /** The node where a selected range begins. */
   readonly anchor: TreeNode | undefined;
 }
 
 /**
- * What a click with Ctrl ("toggle") or Shift ("range") leaves selected. Only siblings can be selected together, since
- * commands work on all of them at once.
+ * Returns the selection after a click with Ctrl ("toggle") or Shift ("range"). Only siblings can be selected together,
+ * since commands apply to all of them at once.
  */
 export const getSelectedObjectsOnDTD = (
   before: NodeSelection,

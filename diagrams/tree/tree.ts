@@ -7,12 +7,15 @@ import { findRootBranch, getPathKey, type Branch } from './branches.ts';
 import { createFaceReader, type Face, type Reword, type TreeDisplay } from './faces.ts';
 import { placeTidily } from './placeTidily.ts';
 
-/** The fields of one object from left to right, a column for each level. Painter, hit test and keys read only this. */
+/**
+ * The fields of one object from left to right, with a column for each level. Painting, searching by position and keys
+ * only use this.
+ */
 export interface Tree {
   readonly root: TreeNode;
-  /** Each before its children. */
+  /** All nodes, each before its children. */
   readonly nodes: readonly TreeNode[];
-  /** By the key of its path. A reference is found by both of its paths. */
+  /** The nodes by the keys of their paths. A reference has two paths. */
   readonly byKey: ReadonlyMap<string, TreeNode>;
   readonly boundaries: Rectangle;
 }
@@ -21,9 +24,9 @@ export interface TreeNode extends Branch, Rectangle {
   readonly face: Face;
   readonly depth: number;
   readonly parent: TreeNode | undefined;
-  /** The children that are shown, from top to bottom. */
+  /** The visible children, from top to bottom. */
   readonly children: readonly TreeNode[];
-  /** Missing where there is nothing to unfold. */
+  /** Undefined if there is nothing to expand. */
   readonly isExpanded: boolean | undefined;
 }
 
@@ -34,7 +37,7 @@ export interface TreeRequest {
   /** The path of the root. */
   readonly path: IdPath;
   readonly collapsedNodes?: readonly IdPath[] | undefined;
-  /** How many levels are shown below the root. */
+  /** The number of levels below the root. */
   readonly levels?: number | undefined;
   readonly reword?: Reword;
 }
@@ -43,7 +46,7 @@ export const columnGap = 30;
 
 type GrowingNode = { -readonly [Key in keyof TreeNode]: Key extends 'children' ? GrowingNode[] : TreeNode[Key] };
 
-/** Nothing when the path leads nowhere. */
+/** Creates a tree. Returns undefined if the path is invalid. */
 export const createTree = ({
   path,
   collapsedNodes = [],
@@ -78,7 +81,7 @@ export const createTree = ({
   return { root, nodes, byKey, boundaries: getBoundaries(nodes) ?? root };
 };
 
-/** Fields fill their column, so that their types stand in line. */
+/** Sets the widths of nodes. All fields of a column have the same width, so that their types are aligned. */
 const placeInColumns = (nodes: readonly GrowingNode[]): void => {
   const widths: number[] = [];
   for (const { depth, width } of nodes) widths[depth] = Math.max(widths[depth] ?? 0, width);
@@ -91,7 +94,7 @@ const placeInColumns = (nodes: readonly GrowingNode[]): void => {
 
 const leastBend = 14;
 
-/** A link that is nearly straight looks like a mistake. There is room to move the root instead. */
+/** Moves the root if its link would be nearly straight, which would look like a mistake. */
 const straightenRootLink = (root: GrowingNode): void => {
   const offsets = root.children.map((child) => getCentre(child).y - getCentre(root).y);
   root.y += offsets.find((offset) => Math.abs(offset) < leastBend) ?? 0;
@@ -99,7 +102,10 @@ const straightenRootLink = (root: GrowingNode): void => {
 
 export const findNode = ({ byKey }: Tree, path: IdPath): TreeNode | undefined => byKey.get(getPathKey(path));
 
-/** The link from a parent to a child: out to the right, along the trunk in front of the child's column, and in. */
+/**
+ * Returns the link from a parent to a child: to the right, along the common vertical line before the child's column,
+ * and to the child.
+ */
 export const elbow = (parent: Rectangle, child: Rectangle): readonly [Point, Point, Point, Point] => {
   const from = parent.y + parent.height / 2;
   const to = child.y + child.height / 2;

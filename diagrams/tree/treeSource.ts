@@ -8,7 +8,7 @@ import { getColorText } from '../scene/sceneBoxes.ts';
 import { findUsualColor } from '../scene/usualColors.ts';
 import type { TreeDisplay } from './faces.ts';
 
-/** All that the trees of a model are made from. */
+/** The data from which the trees of a model are created. */
 export interface TreeSource extends Document {
   readonly target: TargetConfigs;
   readonly options: {
@@ -25,11 +25,11 @@ export const getTreeDisplay = ({ general, namingConvention }: TreeSource['option
 
 const definitionsColor = '#6f8896';
 
-/** A tree has the colour of its object's box. */
+/** Returns the colour of a tree, which is that of its object's box. */
 export const getTreeColor = ({ model, layout }: Document, [id = '']: IdPath): string =>
   getColorText(indexById(layout.erd).get(id)?.color) ?? findUsualColor(model, id) ?? definitionsColor;
 
-/** The way to the root of a tree: an object that has a tab, or a block of definitions. */
+/** Returns the path to the root of a tree: an object with its own tab, or a block of definitions. */
 export const getTreePath = (model: Model, rootId: Id): IdPath => {
   const { id, definitions, externalDefinitions, collections = [] } = model;
   if (rootId === definitions?.id || rootId === externalDefinitions?.id) return [id, rootId];

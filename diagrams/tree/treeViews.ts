@@ -5,14 +5,17 @@ import { findNode, type Tree, type TreeNode } from './tree.ts';
 
 interface Showing {
   readonly pane: Size;
-  /** As the tree was left. It may have changed since. */
+  /** The last view of the tree, which may have changed since. */
   readonly stored: View | undefined;
   readonly selected: TreeNode | undefined;
 }
 
 const margin = 40;
 
-/** A tree is for reading: it opens at its true size at its top, with the root in sight, however large it is. */
+/**
+ * Returns the first view of a tree. It is shown from its top at 100 % with the root visible, whatever its size, so that
+ * it can be read.
+ */
 export const getFirstView = ({ root, nodes, boundaries }: Tree, { pane, stored, selected }: Showing): View => {
   const withRoot = root.y + root.height + 3 * margin - pane.height;
   const fresh = { x: -margin, y: Math.round(Math.max(boundaries.y - margin, withRoot)), zoom: 1 };
@@ -21,16 +24,14 @@ export const getFirstView = ({ root, nodes, boundaries }: Tree, { pane, stored, 
   return selected && selected !== root ? jumpToNode(view, selected, pane) : view;
 };
 
-/** The page tabs and the zoom bar float over the foot of the pane. */
+/** The height of the tabs and of the zoom bar, which cover the lower end of the pane. */
 const barsHeight = 36;
 
-/** Moves the view as little as possible, for a person who walks through the tree. */
+/** Moves the view as little as possible to show a node, while a person moves through the tree with keys. */
 export const revealNode = (view: View, node: Rectangle, pane: Size): View =>
   reveal(view, node, { ...pane, height: pane.height - barsHeight });
 
-/**
- * For a node that was selected elsewhere: shows it half-way down, among its neighbours, unless it is in sight already.
- */
+/** Shows a node that was selected elsewhere in the middle of the pane, unless it is visible already. */
 export const jumpToNode = (view: View, node: Rectangle, pane: Size): View => {
   const revealed = revealNode(view, node, pane);
   const y = Math.round(getCentre(node).y * view.zoom - pane.height / 2);
@@ -40,14 +41,14 @@ export const jumpToNode = (view: View, node: Rectangle, pane: Size): View => {
 interface Regrowth {
   readonly before: Tree;
   readonly now: Tree;
-  /** The one of the former tree that a person is at. */
+  /** The current node of the previous tree. */
   readonly node: TreeNode | undefined;
   readonly pane: Size;
 }
 
 /**
- * When a tree grows or shrinks, all of it moves. The node that a person is at stays where it is on the screen, unless
- * the edit moved it, or a tree that has room in the pane would leave it.
+ * Keeps the current node at its place on the screen when the tree grows or shrinks, unless the edit has moved the node,
+ * or a tree that fits into the pane would partly disappear.
  */
 export const keepNodeInPlace = (view: View, { before, now, node = before.root, pane }: Regrowth): View => {
   const same = findNode(now, node.path);
