@@ -27,7 +27,7 @@ interface DialogItem extends Item {
   readonly isAtTop?: true;
 }
 
-/** What opens in front of any context. It is marked for as long as its dialog is open. */
+/** Buttons whose dialogs open in front of any context. Each is marked for as long as its dialog is open. */
 const dialogItems: readonly DialogItem[] = [
   {
     id: 'modelCompare',

@@ -38,7 +38,7 @@ export interface TreeRowProps {
   readonly isCurrent: boolean;
   /** Whether the row is the counted one of all matches: Enter goes to the next from there. */
   readonly isMatch: boolean;
-  /** Nothing where there is nothing to open. */
+  /** Undefined for a row with nothing to open. */
   readonly isExpanded: boolean | undefined;
   readonly dropPosition: DropPosition | undefined;
   /** What is searched, when it is searched in names. */

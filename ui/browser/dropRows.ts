@@ -34,7 +34,7 @@ export type DropPlace = { readonly position: DropPosition } & (
 export const isDraggable = ({ selection }: TreeRow): boolean =>
   selection !== undefined && (objectCategories.has(selection.category) || fieldCategories.has(selection.category));
 
-/** Nothing where it can't be dropped. */
+/** Undefined where it can't be dropped. */
 export const findDropPlace = (state: WindowState, drop: RowDrop): DropPlace | undefined => {
   const { draggedItems } = state.navigationPane;
   if (draggedItems.length === 0) return undefined;

@@ -15,7 +15,7 @@ interface KeyPlace extends Place {
   readonly isCollapsed: (key: string) => boolean;
 }
 
-/** Nothing for a key that means nothing here. */
+/** Undefined for a key that does nothing here. */
 export const getKeyMove = (key: string, { rows, index, isCollapsed, pageSize }: KeyPlace): KeyMove | undefined => {
   const row = getRowAt(rows, index);
   const isOpen = row && row.size > 0 ? !isCollapsed(row.key) : undefined;
@@ -25,7 +25,7 @@ export const getKeyMove = (key: string, { rows, index, isCollapsed, pageSize }: 
 interface TreePlace extends Place {
   /** The number of rows in the tree, as far as it is open. */
   readonly length: number;
-  /** Nothing for a row with nothing in it. */
+  /** Undefined for a row with nothing in it. */
   readonly isOpen: boolean | undefined;
   readonly findParent: () => number;
 }

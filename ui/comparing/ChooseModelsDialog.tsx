@@ -62,7 +62,7 @@ export const ChooseModelsDialog = ({ request, onAnswer }: DialogProps<ModelsRequ
 interface PlaceInputProps {
   readonly label: string;
   readonly place: ModelPlace | undefined;
-  /** On the other side. */
+  /** The model on the other side. */
   readonly other: ModelPlace | undefined;
   readonly problem?: string | undefined;
   /** The first of the two that a person has to choose. */

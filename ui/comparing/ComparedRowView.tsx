@@ -24,7 +24,7 @@ interface ComparedRowProps {
   readonly showsDeviations: boolean;
   /** Whether an object is taken, for objects that can be left out of an update. */
   readonly isChosen: boolean | undefined;
-  /** Nothing where there is nothing to open. */
+  /** Undefined for a row with nothing to open. */
   readonly isExpanded: boolean | undefined;
 }
 

@@ -2,7 +2,7 @@ import { defineDialog } from '../frame/dialogs/dialogs.ts';
 import type { ModelPlace } from './compareFiles.ts';
 
 export interface ModelsRequest {
-  /** On the button. */
+  /** The text on the button. */
   readonly action: string;
 }
 

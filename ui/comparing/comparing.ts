@@ -12,7 +12,7 @@ export interface ComparisonRequest {
   /** The title of the window. */
   readonly title?: string;
   readonly files: readonly ComparedFile[];
-  /** The one to begin with. */
+  /** The place of the file that is shown first. */
   readonly fileIndex?: number | undefined;
   /** How the models are matched at first. What fits them when left out. */
   readonly matching?: Matching | undefined;
@@ -27,7 +27,7 @@ export interface ComparisonRequest {
   readonly isPolyglotUpdate?: boolean;
   /** What becomes of the decisions. Without it there are none: the models are only looked at. */
   readonly merge?: {
-    /** On the button. */
+    /** The text on the button. */
     readonly action: string;
     /** Tells whether it is done. If not, the window stays, and with it every decision. */
     readonly save: (files: readonly DecidedFile[]) => Thunk<Promise<boolean>>;

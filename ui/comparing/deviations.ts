@@ -15,7 +15,7 @@ export const findDeviation = ({ row, parent }: ShownRow, side: Side): ReferenceD
   return inside.find(({ id }) => id === row.item.id);
 };
 
-/** The same as a mark. */
+/** The deviation as a mark. */
 export const getDeviationMark = (
   shown: ShownRow,
   side: Side,

@@ -36,7 +36,7 @@ import { openComparison } from './runComparison.ts';
 export interface GitModelComparison {
   readonly compareType: CompareType;
   readonly filesForReview: readonly RepositoryFile[];
-  /** The one to begin with. */
+  /** The place of the file that is shown first. */
   readonly fileIndex?: number | undefined;
   readonly getVersions: (file: RepositoryFile) => Promise<FileVersions>;
   /** Where the file lies in the open repository: a delta model is saved beside it. */

@@ -25,7 +25,7 @@ import { withSession } from './session.ts';
 /** What the list of connections is for at the moment. */
 export interface ListRole {
   readonly title: string;
-  /** On the main button. */
+  /** The text on the main button. */
   readonly action: string;
   readonly template: ConnectionTemplate;
   readonly helpUrl?: string | undefined;

@@ -9,7 +9,7 @@ const texts = {
   conflictToSolveNumber: 'GIT_CONTEXT_ACTIONS_COMMIT__CONFLICT_TO_SOLVE',
 } as const satisfies Readonly<Record<keyof Waiting, TextKey>>;
 
-/** On the activity bar: how much there is to do in the repository, and in its tooltip what. */
+/** Shows on the activity bar how much there is to do in the repository, and in its tooltip what. */
 export const RepositoryBadge = () => {
   const waiting = useWindowState(({ gitContext }) => countWaiting(gitContext));
   const lines = Object.entries(texts).flatMap(([key, text]) => {

@@ -6,7 +6,7 @@ import type { Thunk, WindowStore } from '../store/store.ts';
 import { gitContextChanged, type GitClientState } from './gitContext.ts';
 import { refreshRepositoryFiles, reopenRepository } from './repository.ts';
 
-/** At the start: finds git, and opens the repository that was open last. */
+/** Finds git at the start, and opens the repository that was open last. */
 export const initializeRepositoryContext: Thunk<Promise<void>> = async function initializeRepositoryContextAction(
   dispatch,
   getState,

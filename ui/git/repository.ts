@@ -168,7 +168,7 @@ const fetchAndReadStatus: Thunk<Promise<void>> = async function fetchAndReadStat
   dispatch(gitContextChanged({ ...status, files: applyWorkTreeFiles(files, changed) }));
 };
 
-/** After the person has said anew how models are told from other files. */
+/** Reads the files again after the person has changed how models are told from other files. */
 export const refreshRepositoryFiles: Thunk<Promise<void>> = async function refreshRepositoryFilesAction(
   dispatch,
   getState,

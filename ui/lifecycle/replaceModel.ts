@@ -11,7 +11,7 @@ import { finishSaving, saveProject } from './saving/saveModel.ts';
 import { saveUiSettings } from './uiSettings/uiSettingsFile.ts';
 
 export interface Replacement {
-  /** On the button that gives unsaved changes up: "Open without saving". */
+  /** The text on the button that gives unsaved changes up: "Open without saving". */
   readonly discard: string;
   /** The document that the person has agreed to let go already. */
   readonly released?: Document | undefined;

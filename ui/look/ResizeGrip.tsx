@@ -1,11 +1,11 @@
 import { useState, type KeyboardEvent, type PointerEvent } from 'react';
 
 interface ResizeGripProps {
-  /** What it resizes. */
+  /** The name of what is resized. */
   readonly label: string;
   /** In pixels; nothing until the person has dragged. */
   readonly size: number | undefined;
-  /** What it resizes stands beside it, not below it. */
+  /** Whether what is resized stands beside the grip, and not below it. */
   readonly isBeside: boolean;
   readonly onResize: (size: number) => void;
 }

@@ -38,7 +38,7 @@ export const askToBreakLink = (rowId: Id): Thunk<Promise<void>> =>
     dispatch(modelReplaced({ model: breakLink({ target: getTarget(getState()), model: getState().mainModel }, link) }));
   };
 
-/** The same for one entity and its relationships. */
+/** Makes one entity and its relationships independent. */
 export const makeEntityIndependent = (entityId: Id): Thunk =>
   function makeEntityIndependentAction(dispatch, getState) {
     dispatch(replaceEntityByAttributes(entityId));

@@ -30,7 +30,7 @@ const title = getText('POLYGLOT___UPDATE');
 interface Update {
   /** All of the model's when left out. */
   readonly links?: readonly PolyglotLink[];
-  /** The one definition that is meant. */
+  /** The definition, if only one is updated. */
   readonly definitionId?: Id;
   /** What the person has left out before is no reason to ask again. */
   readonly asksOnlyAboutNew?: boolean;

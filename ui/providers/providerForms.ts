@@ -23,7 +23,7 @@ export interface LoginInput {
   >;
   readonly label: TextKey;
   readonly isSecret?: boolean;
-  /** What is said while it is empty. */
+  /** The message while the input is empty. */
   readonly whenEmpty: TextKey;
   readonly description?: TextKey;
 }

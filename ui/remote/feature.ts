@@ -23,7 +23,7 @@ const chooseModelFrom = (source?: DataSource) =>
     source,
   });
 
-/** At a provider, with the person's account there. */
+/** Chooses a model at a provider, with the person's account there. */
 const chooseModel: ModelSources['chooseModel'] = (source) =>
   function chooseModelAction(dispatch, getState) {
     const account = getState().providerAccounts.find(({ provider }) => provider === source);

@@ -13,7 +13,7 @@ export interface CentralPaneState {
   readonly bottomTabs: {
     /** The model's page that is in front, or was last. */
     readonly model: string;
-    /** The same for each opened object. */
+    /** The page in front of each opened object. */
     readonly objects: Readonly<Record<Id, string>>;
   };
 }

@@ -12,7 +12,7 @@ type ItemOf<Name extends ItemListName> = NonNullable<Model[Name]>[number];
 
 interface Added<Item> {
   readonly items: readonly Item[];
-  /** Before which item they go. At the end when left out. */
+  /** The place before which the items go. At the end when left out. */
   readonly index?: number | undefined;
 }
 

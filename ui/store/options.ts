@@ -21,7 +21,7 @@ export interface OptionsState {
     readonly autoHeight: boolean;
     readonly autoWidth: boolean;
     readonly checkForPluginUpdates: boolean;
-    /** The same for the application itself. */
+    /** Whether to check for updates of the application. */
     readonly checkForUpdates: boolean;
     /** Whose diagram counts where a model is merged unasked, and both sides have moved the same box. */
     readonly corruptedModelResolutionStrategy: ConflictSide;

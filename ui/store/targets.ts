@@ -23,7 +23,7 @@ type State = Pick<WindowState, 'targets' | 'mainModel'>;
 export const findTarget = ({ targets: registry, mainModel }: State): TargetConfigs | undefined =>
   getConfigsByTarget(registry, mainModel.appTarget);
 
-/** The same while a model is open: one whose target isn't known can't be. */
+/** The target of the open model, which is always known: a model without a known target can't be opened. */
 export const getTarget = (state: State): TargetConfigs => {
   const target = findTarget(state);
   if (!target) throw new Error(`No configuration of the target "${state.mainModel.appTarget}"`);

@@ -38,7 +38,7 @@ export const replaceItemValue = (replacement: string): Thunk =>
     dispatch(replacementUsed(replacement));
   };
 
-/** The same everywhere, names and properties alike. */
+/** Replaces the matches everywhere, in names and properties alike. */
 export const multipleReplaceItemValues = (replacement: string): Thunk =>
   function multipleReplaceItemValuesAction(dispatch, getState) {
     const state = getState();

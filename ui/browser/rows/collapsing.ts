@@ -39,7 +39,7 @@ const addVisible = (visible: RowPiece[], list: RowList, { keys, collapsed }: Fol
   }
 };
 
-/** Only the row of the owner itself, which is the first one. */
+/** Keeps only the row of the owner itself, which is the first one. */
 const closeOwner = ({ owner, open, read }: ClosedRows): ClosedRows => {
   const cut = (list: RowList): RowList => {
     const row = getRowAt(list, 0);

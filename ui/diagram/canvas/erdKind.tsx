@@ -58,7 +58,7 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
   const look = createErdLook();
   const failures = createFailureReport(signal);
   let props: ErdProps | undefined;
-  /** What was to be brought into sight before the scene had it. */
+  /** The item that was to be brought into sight before the scene had it. */
   let sought: Id | undefined;
 
   /** What the overlay shows when no gesture does. */

@@ -76,7 +76,7 @@ export const startConnection = (
   };
 };
 
-/** At its side the line ends, where it will stand: it would hide the name that one aims at. */
+/** The line ends at the side of the box, where it will stand: otherwise it would hide the name that one aims at. */
 const getGoalBox = (hit: Hit): SceneBox | undefined =>
   hit.kind === 'box' && hit.part.name !== 'anchor' ? hit.item : undefined;
 

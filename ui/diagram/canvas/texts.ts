@@ -12,7 +12,7 @@ export interface DiagramTexts {
   readonly describeBox: (counts: { readonly fields: number; readonly relationships: number }) => string;
   /** What the header of a box says that is too low for its rows: "14 hidden". */
   readonly describeHiddenRows: (count: number) => string;
-  /** What it is: "Schema". */
+  /** Names the kind of an item: "Schema". */
   readonly describeKind: (item: SceneContainer | SceneAnnotation) => string;
   /** Why its text is grey or red. Empty for most rows. */
   readonly describeRowState: (row: FieldRow) => string;

@@ -161,7 +161,7 @@ export const EdgeBar = ({ graph, diagramId, isOpen, onToggleOpen, edge }: BarPro
 interface ChoicesProps {
   readonly icon: IconName;
   readonly text: TextKey;
-  /** What "all" are. */
+  /** The kind of objects that the choice can be applied to at once. */
   readonly objects: TextKey;
   readonly children: (choose: (getEdit: (isForAll: boolean) => Thunk) => void) => ReactNode;
 }

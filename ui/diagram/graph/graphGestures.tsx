@@ -104,7 +104,7 @@ export const showConnection = (stage: GraphStage, goal: Point | SceneNode): void
   stage.setMarks({ ...(goal !== from && { newLine: [start, end] }), ...(isNode && { focus: goal }) });
 };
 
-/** At a node it joins the two. Elsewhere it makes a new one, in the container that is there. */
+/** At a node, the new line joins the two. Elsewhere it gets a new node, in the container that is there. */
 export const endConnection = (stage: GraphStage, goal: Point | SceneNode): void => {
   const { nodes, containers } = stage.getScene();
   const { actions } = stage.getProps();

@@ -8,7 +8,7 @@ import type { WindowState } from '../../store/state.ts';
 
 export const diagramViewDialog = defineDialog<DiagramView, DiagramViewData>('editDiagramView');
 
-/** The one that is selected, or else the one in front. */
+/** The selected diagram view, or else the one in front. */
 const findView = (state: WindowState): DiagramView | undefined => {
   const views = indexById(state.mainModel.diagramViews);
   return views.get(state.selection.selectedObject.path[0] ?? '') ?? views.get(getShownDiagram(state).diagramId ?? '');

@@ -30,7 +30,7 @@ export interface StageTools<Item> extends Pick<
 
 /** What a kind hands in. Nothing of it is called before `show`. */
 interface StagedDiagram<Props, Extras> {
-  /** At each render of the page, also when nothing has changed. */
+  /** Called at each render of the page, also when nothing has changed. */
   readonly show: (props: Props) => void;
   readonly pointing: Pointing;
   readonly pressKey: (event: KeyboardEvent) => void;
@@ -44,7 +44,7 @@ interface StagedDiagram<Props, Extras> {
   /** The view has been set to show everything. */
   readonly onFit?: () => void;
   readonly onReveal?: (itemId: Id) => void;
-  /** At each step of the view, not only when it rests. */
+  /** Called at each step of the view, not only when it rests. */
   readonly showView?: () => void;
   /** What its page may ask it beside what every diagram answers. */
   readonly extras: Extras;

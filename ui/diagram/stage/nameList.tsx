@@ -52,7 +52,7 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
   let open: { readonly boxId: Id; readonly group: HTMLElement } | undefined;
 
   let idle = 0;
-  /** What was given to show, until there is time for it. */
+  /** Shows the latest names, as soon as there is time for it. */
   let waiting: (() => void) | undefined;
 
   const showWaiting = (): void => {

@@ -146,7 +146,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   host.addEventListener('wheel', turnWheel, { ...listen, passive: false });
   listenToMenu(stage, pointing);
   listenToDrags(stage, pointing);
-  // On the window: a press doesn't always move the focus into the diagram.
+  // Listens on the window, since a press doesn't always move the focus into the diagram.
   window.addEventListener(
     'keydown',
     (event) => {

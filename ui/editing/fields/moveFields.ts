@@ -30,7 +30,7 @@ const moveAmongSiblings = (path: IdPath, distance: -1 | 1): Thunk =>
 export interface DroppedFields {
   /** The item that they were dropped into. */
   readonly targetPath: IdPath;
-  /** Before which of its present children. Last without one. */
+  /** The place among the parent's present children before which the fields go. Last without one. */
   readonly targetIndex?: number | undefined;
   /** In the order in which they are shown. */
   readonly paths: readonly IdPath[];

@@ -53,7 +53,7 @@ export interface PastedFields {
   readonly fields: readonly CopiedField[];
   /** The new parent. */
   readonly path: IdPath;
-  /** Before which of its children. Last without one. */
+  /** The place among the parent's children before which the fields go. Last without one. */
   readonly position?: number | undefined;
   /** The model that the fields come from: another one, or this one as it was when they were copied. */
   readonly source?: Model | undefined;

@@ -21,9 +21,9 @@ export interface CopiedItems {
 }
 
 export interface Cut {
-  /** What was left behind. */
+  /** The model without the cut items. */
   readonly rest: Model;
-  /** What was selected then. */
+  /** The selection at the time of the copy. */
   readonly selection: SelectionState;
   /** The diagram view in front, if there was one. */
   readonly diagramId: Id | undefined;

@@ -213,7 +213,7 @@ const copyBoxes = ({ layout, source, idMap, position, diagramId }: BoxCopies): E
     list.flatMap((box) => (idMap[box.id] ? [{ ...box, id: idMap[box.id] ?? '' }] : []));
   const erd = copy(source.erd);
   const buckets = copy(source.buckets);
-  // What explains one diagram has no business on others: the copies of such notes stand on the one in front.
+  // Notes that explain one diagram aren't copied to others: their copies stand on the diagram in front.
   const ofViews = copy(findNotesOfViews(source));
   const decorativeSymbols = [...copy(source.decorativeSymbols), ...(diagramId ? [] : ofViews)];
   const area = getBoundaries([...erd, ...decorativeSymbols]) ?? buckets[0];

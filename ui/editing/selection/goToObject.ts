@@ -45,7 +45,7 @@ interface Page {
   readonly page: string;
 }
 
-/** Nothing where the page in front will do. */
+/** Undefined if the page in front shows the object. */
 const findPage = (state: WindowState, { category, path: [id = '', second] }: SelectedItem): Page | undefined => {
   const { mainModel: model } = state;
   const { shown, modelPage } = getOpenTabs(state);

@@ -17,13 +17,13 @@ export interface CheckNode {
     | 'folder'
     | 'file';
   readonly children?: readonly CheckNode[];
-  /** What its children are counted as. */
+  /** The kind of item as which the children are counted. */
   readonly childrenType?: 'collection' | 'bucket' | 'view' | 'graphConnection' | 'collectionVersion';
   /** The node is chosen by itself although it has children, as an entity with nested ones is. */
   readonly isOwnChoice?: boolean;
   /** The children are fetched when the node is opened. Until then it is chosen as a whole. */
   readonly isPending?: boolean;
-  /** On a button that fetches them. A node without a name is nothing but that button. */
+  /** The text on a button that fetches the children. A node without a name is nothing but that button. */
   readonly loadText?: string;
   readonly checked?: boolean;
   readonly disabled?: boolean;
@@ -134,7 +134,7 @@ export interface CheckRow {
   /** The node with the children that are shown. */
   readonly node: CheckNode;
   readonly lines: string;
-  /** Nothing where there is nothing to open. */
+  /** Undefined for a row with nothing to open. */
   readonly isExpanded: boolean | undefined;
   /** Itself, or something above it. */
   readonly isDisabled: boolean;

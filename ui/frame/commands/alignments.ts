@@ -1,4 +1,6 @@
-/** The same in the Actions menu, in that of several objects and on the toolbar. */
+/**
+ * The ways to align boxes, which are the same in the Actions menu, in the menu of several objects and on the toolbar.
+ */
 export const alignments = [
   ['alignLeft', 'alignCenter', 'alignRight'],
   ['alignTop', 'alignMiddle', 'alignBottom'],

@@ -6,7 +6,7 @@ export interface TextPromptRequest {
   /** Why the text is asked for, in lines. */
   readonly reason?: string | undefined;
   readonly label: string;
-  /** On the button: "Create". */
+  /** The text on the button: "Create". */
   readonly action: string;
   readonly value?: string;
   readonly isSecret?: boolean;

@@ -14,7 +14,7 @@ export const reportError = (
   title = getText('MODAL_WINDOW___UNCAUGHT_ERROR_TITLE'),
 ): Thunk<Promise<void>> => reportFailure({ error, title });
 
-/** The same for work that has a log of its own. */
+/** Reports an error like `reportError`, for work that has a log of its own. */
 export const reportFailure = ({
   error,
   title,

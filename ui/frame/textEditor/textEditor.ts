@@ -6,14 +6,14 @@ export type CodeMode = 'json' | 'yaml' | 'javascript' | 'sql';
 export interface TextEditorRequest {
   readonly title: string;
   readonly text: string;
-  /** What it has become already, where the editor opens while a person types. */
+  /** The text as it is typed so far, where the editor opens while a person types. */
   readonly draft?: string;
   /** The language of the text, which gets an editor for it. Plain words when left out. */
   readonly mode?: CodeMode | undefined;
   /** Shows beside the text how it will look. */
   readonly isMarkdown?: boolean | undefined;
   readonly isReadOnly?: boolean | undefined;
-  /** Only JSON can be taken over. */
+  /** Whether only JSON can be taken over. */
   readonly shouldBeJson?: boolean | undefined;
   /** Offers to begin with the present date and time, as people sign their comments. */
   readonly hasTimestamp?: boolean | undefined;

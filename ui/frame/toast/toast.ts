@@ -35,7 +35,7 @@ export const showToast = (text: string, { isError = false } = {}): Thunk =>
     dispatch(toast.actions.toastShown({ text, isError }));
   };
 
-/** After a file was written: the person can go to its folder. */
+/** Says that a file was written, with a button that opens its folder. */
 export const showWritten = (text: string, path: string): Thunk =>
   function showWrittenAction(dispatch, _getState, { host }) {
     dispatch(toast.actions.toastShown({ text, folder: getParentFolder(path, host.start.pathSeparator) }));

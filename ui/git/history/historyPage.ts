@@ -26,7 +26,7 @@ interface GitHistoryState {
   /** The hash of the commit; null for the changes that aren't committed yet. */
   readonly selectedCommit?: string | null | undefined;
   readonly detailTab: CommitTab;
-  /** What it has changed, once that is known. */
+  /** The files that the commit has changed, once they are known. */
   readonly changedFiles?: readonly RepositoryFile[] | undefined;
   /** Whether it can be narrowed to files that are no models. */
   readonly showAllFiles: boolean;

@@ -32,7 +32,7 @@ export interface Panel {
   /** The tooltip of the button that shows what would change. */
   readonly reviewTooltip?: TextKey;
   readonly buttons: readonly PanelButton[];
-  /** What it runs, for "Show Git commands". Left out where it isn't git that does it. */
+  /** The steps that "Show Git commands" lists. Left out where the action doesn't run git. */
   readonly getSteps?: (view: PanelView) => readonly GitStep[];
   /** The action may stop on conflicts, and then offers what can be done about them. */
   readonly isMerging?: boolean;

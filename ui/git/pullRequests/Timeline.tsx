@@ -147,7 +147,7 @@ interface CommentProps {
   readonly isReply?: boolean;
 }
 
-/** Only its author can change it. */
+/** Only a comment's author can change it. */
 const Comment = ({ number, comment, place, isReply = false }: CommentProps) => {
   const dispatch = useWindowDispatch();
   const isOwn = useIsOwn(comment.author);

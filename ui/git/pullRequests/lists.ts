@@ -124,7 +124,10 @@ const countPullRequest = (pullRequest: PullRequest, step: 1 | -1): Thunk =>
     );
   };
 
-/** After the person has become a reviewer or an assignee of an open one, or is none any more. */
+/**
+ * Updates the counts after the person has become a reviewer or an assignee of an open pull request, or is none any
+ * more.
+ */
 export const countOwnPart = (
   list: 'assignedToMe' | 'myReviews',
   { before, after }: { readonly before: PullRequest; readonly after: PullRequest },

@@ -28,17 +28,17 @@ export interface PullRequestsState {
   readonly review?: ReviewState | undefined;
   /** Whether the person may write to the repository. Nothing until the provider has said it. */
   readonly isCollaborator?: boolean;
-  /** What it was forked from. */
+  /** The repository that this one was forked from. */
   readonly metadata?: RepoMetadata;
   readonly forks?: RepoForks;
   readonly users?: FoundUsers;
   /** How the repository wants new ones to begin. */
   readonly openingDefaults?: ReturnType<ProviderOperations['getRepoPRDefaultData']>;
-  /** What is known about the branches that a new one would be between. */
+  /** What is known about the branches that a new pull request would be between. */
   readonly creation?: CreationCheck;
   /** The page of the pull request that the person has opened last. */
   readonly openedUrl?: string;
-  /** What is being asked, by topic: only the answer to the last question counts. */
+  /** The questions that are being asked, by topic: only the answer to the last one counts. */
   readonly pending: Readonly<Record<string, string>>;
   /** Why there is no answer, by topic. */
   readonly failures: Readonly<Record<string, Failure>>;

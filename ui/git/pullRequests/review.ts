@@ -118,7 +118,7 @@ export const updateReviewEvents = (number: number, isReply = false): Thunk<Promi
 
 export const loadMoreEvents: Thunk<Promise<void>> = readMore((review) => readEvents(review, true));
 
-/** After a change whose answer doesn't tell what has become of it. */
+/** Reads a pull request again after a change whose answer doesn't say what has become of it. */
 export const readPullRequestAgain = (number: number): Thunk<Promise<boolean>> =>
   readFromProvider({
     topic: 'changed',

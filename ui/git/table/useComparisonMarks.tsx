@@ -56,7 +56,7 @@ export const MarkButtons = ({ marks, hash }: MarkButtonsProps) =>
     />
   ));
 
-/** The same for the menu of the row. */
+/** The marks as entries for the menu of the row. */
 export const listMarkEntries = ({ marks, hash }: MarkButtonsProps): readonly ShownItem[] =>
   sides.map(({ side, text }) => ({
     id: side,

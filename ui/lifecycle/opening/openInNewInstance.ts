@@ -25,7 +25,10 @@ export const openInNewInstanceByPath = (path: string): Thunk<Promise<void>> =>
     await dispatch(showProblem(title, message));
   };
 
-/** The same for the file that a reference names, with what it means there: "../shared/people.json#/definitions/address". */
+/**
+ * Opens the file that a reference names, with the fragment that it may have:
+ * "../shared/people.json#/definitions/address".
+ */
 export const openReferencedModel = (reference: string): Thunk =>
   function openReferencedModelAction(dispatch, getState, { host }) {
     const { homeFolder, pathSeparator: separator } = host.start;

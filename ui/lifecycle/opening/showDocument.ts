@@ -22,7 +22,7 @@ export interface ShownDocument {
   /** What the person had open in it when they last worked on it. */
   readonly uiSettings?: unknown;
   readonly isReadOnly?: boolean;
-  /** Nothing holds it yet, so it is work to save. */
+  /** Whether no file has the model yet, so that it is work to save. */
   readonly isUnsaved?: boolean;
 }
 

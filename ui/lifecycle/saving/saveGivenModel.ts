@@ -11,7 +11,7 @@ export interface GivenModel {
   readonly path: string;
   /** The name of the file when left out. */
   readonly name?: string | undefined;
-  /** Another file has this model, too. Left out, that is so for the open model. */
+  /** Whether another file has this model, too. Left out, that is so for the open model. */
   readonly isCopy?: boolean;
 }
 

@@ -17,7 +17,7 @@ export type DataSource = 'thisComputer' | 'clipboard' | GitProviderId | Provider
 
 export interface OpenRequest {
   readonly title: string;
-  /** What is wanted, by the ends of its name. */
+  /** The files that are wanted, by the ends of their names. */
   readonly filter: FileFilter;
   readonly category: FileCategory;
   readonly isForModel?: boolean;

@@ -9,7 +9,7 @@ export interface RemoteList<Entry> {
   readonly failure?: unknown;
   /** The provider shows no more than these, although there are more. */
   readonly elementsLimitation?: number | undefined;
-  /** Only where there is more. */
+  /** Undefined if there is no more. */
   readonly loadMore?: (() => void) | undefined;
 }
 
@@ -19,7 +19,7 @@ interface ListRequest {
 }
 
 interface Loaded<Entry> extends Omit<RemoteList<Entry>, 'isLoading' | 'loadMore'> {
-  /** What this is the answer to. */
+  /** The request that this is the answer to. */
   readonly request?: ListRequest;
   readonly nextPage?: ListPage | undefined;
 }

@@ -23,7 +23,7 @@ import { readRemoteFile } from '../remoteFiles.ts';
 export interface RemoteVersion {
   readonly source: RepositorySource;
   readonly document: Document;
-  /** What its file has, and the document hasn't. */
+  /** What the file has, and the document hasn't. */
   readonly lost?: readonly LostItem[] | undefined;
   /** The version from which this one and the open one come. */
   readonly base?: Document | undefined;

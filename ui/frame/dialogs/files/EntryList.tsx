@@ -7,7 +7,7 @@ export interface ListedEntry {
   readonly key: string;
   readonly name: string;
   readonly icon: IconName;
-  /** At the right, in a quieter voice. */
+  /** A text at the right, less conspicuous than the name. */
   readonly detail?: string | undefined;
   /** The entry is only shown, and can't be chosen. */
   readonly isDisabled?: boolean;
@@ -21,13 +21,13 @@ export interface EntryPress {
 interface EntryListProps {
   readonly label: string | undefined;
   readonly count: number;
-  /** Only asked for those in sight. */
+  /** Called only for entries in sight. */
   readonly getEntry: (index: number) => ListedEntry;
   readonly active: number;
   readonly chosen?: readonly string[];
   /** What the list is of. When this changes, the list is scrolled to its beginning. */
   readonly place: unknown;
-  /** What stands there when there are none. */
+  /** Shown when there are no entries. */
   readonly placeholder: ReactNode;
   readonly onPress: (press: EntryPress) => void;
   readonly onOpen: (index: number) => void;

@@ -7,7 +7,7 @@ import { getParentFolder } from './paths.ts';
 export interface FileChoice {
   /** What the dialog is for, in the person's words: "Open data model". */
   readonly title?: string;
-  /** On the button that ends it: "Import". */
+  /** The text on the button that ends the dialog: "Import". */
   readonly action?: string;
   /** Comes before the folder that files of this category came from last. */
   readonly startFolder?: string | undefined;

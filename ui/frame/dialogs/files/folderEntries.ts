@@ -4,7 +4,7 @@ import type { FileDialogMode, FileFilter } from './chooseFiles.ts';
 export interface EntryOptions {
   readonly mode: FileDialogMode;
   readonly filter?: FileFilter | undefined;
-  /** Only what has this in its name. */
+  /** Only entries with this text in their names are listed. */
   readonly search: string;
 }
 

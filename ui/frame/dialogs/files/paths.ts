@@ -18,7 +18,7 @@ export interface FolderStep {
   readonly path: string;
 }
 
-/** Every folder on the way to this one, and itself last. */
+/** Lists every folder on the way to this one, and itself last. */
 export const getFolderTrail = (folder: string): readonly FolderStep[] => {
   const separator = folder.includes('\\') ? '\\' : '/';
   const parent = getParentFolder(folder, separator);
