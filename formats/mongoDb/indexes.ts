@@ -11,7 +11,7 @@ import { readCollation } from './collation.ts';
 
 /** An index as MongoDB tells it. */
 export interface IndexRecord extends Values {
-  /** By the dotted path of a field: a direction, or the kind of index. */
+  /** The direction, or the kind of index, by the dotted path of the field. */
   readonly key: Values;
 }
 

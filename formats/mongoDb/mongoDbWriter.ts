@@ -78,7 +78,10 @@ const writeScript = async (
   return samples.length > 0 ? [{ script }, { title: samplesTitle, script: joinStatements(samples) }] : script;
 };
 
-/** As a call: a file that begins with the short form, `use shop;`, runs nothing in the shell, and says nothing. */
+/**
+ * Written as a call, since a file that begins with the short form, `use shop;`, runs nothing in the shell, without any
+ * message.
+ */
 const getUseDb = (container: Container): string =>
   joinStatements([statement('use', getNameInDatabase(container))], isItemActivated(container));
 

@@ -19,7 +19,7 @@ import { withSampledFields } from './sampledFields.ts';
 import { compareWithServer, isQueryValidator } from './validatorOnServer.ts';
 import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
 
-/** What was read from a server about a database. All values are relaxed Extended JSON. */
+/** A database as it was read from the server. All values are relaxed Extended JSON. */
 interface FoundDatabase {
   readonly name: string;
   readonly collections: readonly FoundCollection[];
@@ -31,7 +31,7 @@ interface FoundCollection {
   readonly draft: EntityDraft;
   readonly options: Values;
   readonly indexes: readonly IndexRecord[];
-  /** Its record in the configuration of a sharded cluster. */
+  /** The database's record in the configuration of a sharded cluster. */
   readonly sharding?: Values | undefined;
 }
 

@@ -57,7 +57,7 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
   return buildParts(request, { entities: [indexed] }, warnings);
 };
 
-/** What a `$jsonSchema` and the options around it say of their collection. */
+/** Reads the fields and the properties of a collection from its `$jsonSchema` and the options around it. */
 export const draftValidator = (given: Values, options: Values): Pick<EntityDraft, 'fields' | 'values'> => {
   const schema = withPlainNumbers(given) as Values;
   // The server's defaults, which refuse every document that breaks the validator.
@@ -217,7 +217,7 @@ const draftSchema = (schema: Values): FieldDraft => {
 const isOnlyType = (schema: Values): boolean =>
   Object.keys(schema).every((key) => key === 'bsonType' || key === 'type');
 
-/** Of the values of a field with several types, each type gets those that belong to it. */
+/** For a field with several types: the values that belong to one of them. */
 const withOwnEntries = (values: Values, kind: ValueKind): Values => {
   const type = isNumberKind(kind) ? 'number' : kind;
 

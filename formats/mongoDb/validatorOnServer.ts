@@ -4,7 +4,7 @@ import { toShellValue } from './shellValues.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** What an entity remembers of the server that it was read from. */
+/** What is stored in an entity about the validator on the server from which it was read. */
 export interface ValidatorOnServer {
   /** The server has no validator for this collection. */
   readonly isMissing?: boolean;
@@ -38,7 +38,7 @@ export const isQueryValidator = (told: Values): boolean =>
   Object.keys(told).some((key) => !key.startsWith('$') || key === '$and' || key === '$or');
 
 /** The validator with the server's own words wherever nobody has edited the model since it was read. */
-export const withServersWords = (written: unknown, { deviations = [] }: ValidatorOnServer = {}): unknown => {
+export const restoreServerValues = (written: unknown, { deviations = [] }: ValidatorOnServer = {}): unknown => {
   const [whole] = deviations.filter(({ path }) => path.length === 0);
   if (whole) return isOff(written) || digest(written) !== whole.written ? written : toShellValue(whole.told);
 
@@ -47,7 +47,7 @@ export const withServersWords = (written: unknown, { deviations = [] }: Validato
   const changed = new Map(members);
   for (const [key = '', own] of Map.groupBy(deviations, ({ path }) => path[0])) {
     const below = own.map((deviation) => ({ ...deviation, path: deviation.path.slice(1) }));
-    const value = withServersWords(members.get(key), { deviations: below });
+    const value = restoreServerValues(members.get(key), { deviations: below });
     if (value === undefined) changed.delete(key);
     else changed.set(key, value);
   }

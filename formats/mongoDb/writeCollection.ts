@@ -16,21 +16,21 @@ import { ifMissing } from './updating.ts';
 import { describeIndexes, writeIndex } from './writeIndexes.ts';
 import { writeQueryValidator } from './writeQueryValidator.ts';
 import { writeCollectionUsers } from './writeUsers.ts';
-import { type ValidatorOnServer, withServersWords } from './validatorOnServer.ts';
+import { type ValidatorOnServer, restoreServerValues } from './validatorOnServer.ts';
 import { getSchema, isSchemaIncludeFle, writeJsonSchemaValidator } from './writeValidator.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** All statements of a collection but the one that chooses its database. An update makes what is missing, too. */
+/** All statements of a collection except the one that chooses its database. An update also creates what is missing. */
 export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   const { target, model, options } = job;
   const name = getNameInDatabase(entity);
   const indexes = describeIndexes(model, entity);
-  // What checks no document there goes on checking none.
+  // A collection without a validator on the server stays without one while validation is off.
   const isUnchecked = options.isUpdate && getOnServer(entity)?.isMissing && getValidationLevel(entity) === 'off';
   const validation = isUnchecked ? {} : writeValidation(model, entity, getSchema(target, model, entity));
   const changes = { ...validation, ...writeUpdateOptions(model, entity) };
-  // An update gives new collections their validator with the command that follows.
+  // In an update, new collections get their validator from the command that follows.
   const createOptions = writeCreateOptions(model, entity, options.isUpdate ? {} : validation);
   const creation = statement('db.createCollection', name, createOptions);
 
@@ -50,7 +50,7 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
 
 /** The validator by itself, to be pasted where a tool asks for one. */
 export const getValidatorText = ({ target, model }: ScriptJob, entity: Entity): string => {
-  const validator = withServersWords(
+  const validator = restoreServerValues(
     writeJsonSchemaValidator(getSchema(target, model, entity), toVersionNumber(model.dbVersion) >= 4.2),
     getOnServer(entity),
   );
@@ -58,7 +58,7 @@ export const getValidatorText = ({ target, model }: ScriptJob, entity: Entity): 
   return joinStatements([print(validator)], isItemActivated(entity));
 };
 
-/** How a collection is stored, in the words of the command that creates it. */
+/** The options of `createCollection` for how a collection is stored. */
 export const writeCreateOptions = (model: Model, entity: Entity, validation: Values = {}): Values => {
   const { storageEngineName, configString, capped, size, max } = entity;
   const series = getTimeSeries(model, entity);
@@ -85,7 +85,7 @@ const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Valu
   const version = toVersionNumber(model.dbVersion);
   const query = version > 3.4 ? undefined : writeQueryValidator(schema);
   const validation = {
-    validator: query ?? withServersWords(writeJsonSchemaValidator(schema, version >= 4.2), getOnServer(entity)),
+    validator: query ?? restoreServerValues(writeJsonSchemaValidator(schema, version >= 4.2), getOnServer(entity)),
     validationLevel: getValidationLevel(entity),
     // Encrypted fields are refused unless the action is the server's own, "error".
     validationAction: isSchemaIncludeFle(schema)
@@ -95,7 +95,7 @@ const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Valu
   // An update without a validator would leave the old one in place.
   if (isOff(query)) validation.validator = {};
 
-  // The server creates no time series that has any of the three.
+  // The server refuses to create a time series with any of these three.
   const isRefused = getTimeSeries(model, entity) !== undefined;
   return Object.fromEntries(Object.entries(validation).map(([key, value]) => [key, offWhen(isRefused, value)]));
 };
@@ -130,7 +130,7 @@ const writeSharding = (model: Model, entity: Entity): string | undefined => {
   if (!container?.enableSharding || typeof key !== 'string' || !key) return undefined;
 
   const field = entity.properties?.find(({ id, name }) => id === key || name === key);
-  // Sharded by a field that no document has, all would lie on one server for good.
+  // If no document has the field, all documents would stay on one server for good.
   if (!field && key !== '_id' && !key.includes('.'))
     return commentLines(`The shard key "${key}" is no field any more.`);
 

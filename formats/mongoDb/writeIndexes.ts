@@ -94,22 +94,23 @@ const jsonOptions = ['partialFilterExpression', 'weights'];
 
 /** New indexes have presets for every kind of key. Only those for the index's own kinds are written. */
 const writeOptions = (index: GroupRow, types: ReadonlySet<string>): Values => {
-  const take = (keys: readonly string[], read: (value: unknown) => unknown): Values =>
+  const readOptions = (keys: readonly string[], read: (value: unknown) => unknown): Values =>
     Object.fromEntries(keys.map((key) => [key, isBlank(index[key]) ? undefined : read(index[key])]));
   const readJson = (value: unknown): unknown => toShellValue(parseMarkedJson(value));
 
   return {
-    ...take(['name'], String),
-    ...take(['unique', 'sparse', 'hidden', 'background'], (value) => value === true || undefined),
-    ...take(['partialFilterExpression'], readJson),
-    ...take(['expireAfterSeconds'], toNumber),
+    ...readOptions(['name'], String),
+    ...readOptions(['unique', 'sparse', 'hidden', 'background'], (value) => value === true || undefined),
+    ...readOptions(['partialFilterExpression'], readJson),
+    ...readOptions(['expireAfterSeconds'], toNumber),
     ...(types.has('text') && {
-      ...take(['weights'], readJson),
-      ...take(['default_language', 'language_override'], String),
+      ...readOptions(['weights'], readJson),
+      ...readOptions(['default_language', 'language_override'], String),
     }),
-    ...(types.has('2D') && take(['bits', 'min', 'max'], toNumber)),
-    ...(types.has('geoHaystack') && take(['bucketSize'], toNumber)),
-    ...(types.has('2DSphere') && take(['2dsphereIndexVersion'], (value) => toNumber(/\d/.exec(String(value))?.[0]))),
+    ...(types.has('2D') && readOptions(['bits', 'min', 'max'], toNumber)),
+    ...(types.has('geoHaystack') && readOptions(['bucketSize'], toNumber)),
+    ...(types.has('2DSphere') &&
+      readOptions(['2dsphereIndexVersion'], (value) => toNumber(/\d/.exec(String(value))?.[0]))),
     collation: writeCollation(index),
   };
 };

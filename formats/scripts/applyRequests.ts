@@ -21,10 +21,10 @@ import {
   writeSubject,
 } from './writeScript.ts';
 
-/** One script, or one for each of the chosen things of a level. */
+/** One script, or one for each of the chosen objects of a level. */
 export type Applied = ScriptSubject | ScriptLevel;
 
-/** The scripts, each with what its service needs to know of the model. None that is empty. */
+/** The scripts, with the parts of the model that their services need. Empty ones are left out. */
 export const writeApplyRequests = async (
   request: ScriptRequest,
   applied: Applied,
@@ -33,7 +33,7 @@ export const writeApplyRequests = async (
   warnOfNames(writing);
   const { job } = writing;
   const isOfPlugin = Boolean(request.target.target.pluginPath);
-  // Its usual value is no answer: a person is still to be asked.
+  // The default doesn't count as an answer, so the person is still asked.
   const mayDropIndexes = request.options?.additionalOptions?.['applyDropStatements'];
   const requests: ApplyRequest[] = [];
 

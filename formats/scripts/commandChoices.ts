@@ -6,7 +6,7 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getKind, listKinds, listTargetKinds, type KindChoice } from './kinds.ts';
 import { scriptKinds, type OutputType } from './kindTable.ts';
 
-// What the words of a command mean: a kind of script, and items of a model.
+// Resolves the words of a command: a kind of script, and items of a model.
 
 interface KindOfWord extends OutputType {
   readonly kindKey: string;
@@ -21,7 +21,7 @@ const kindsOfWords: readonly KindOfWord[] = [
   ),
 ];
 
-/** The format comes back where it is still to be looked for in the kind. */
+/** Returns the format if it still has to be found in the kind. */
 export const getForwardScriptType = (
   target: TargetConfigs,
   outputType: string,
@@ -45,7 +45,7 @@ export const getForwardScriptType = (
   return named || !format ? { kindKey } : { kindKey, format };
 };
 
-/** The options with which a command gets something of the target. */
+/** The words that select something of the target in a command. */
 const listPossible = (target: TargetConfigs): readonly string[] => {
   const kinds = listKinds(target);
   const types = kindsOfWords.filter((each) => each !== ownScript && kinds.includes(each.kindKey));
@@ -55,11 +55,11 @@ const listPossible = (target: TargetConfigs): readonly string[] => {
   ];
 };
 
-/** Where a target has several kinds of scripts, a word tells them apart. */
+/** The words that select one of several kinds of scripts for the database. */
 const listFormatWordsOfKinds = (target: TargetConfigs): readonly string[] =>
   listTargetKinds(target).flatMap((key) => scriptKinds[key]?.formatWord ?? []);
 
-/** All that `getForwardScriptType` would have taken as a format. */
+/** All words that `getForwardScriptType` accepts as a format. */
 export const listFormatWords = (choice: KindChoice, outputType: string): readonly string[] => {
   const { target } = choice;
   if (outputType === 'ddl') return listDdlFormats(target);
@@ -77,13 +77,13 @@ const listDdlFormats = ({ forwardEngineeringJSON }: TargetConfigs): readonly str
 
 export interface NamedSelection {
   readonly ids: ReadonlySet<Id>;
-  /** What the model doesn't have, as it was typed. */
+  /** Names that aren't in the model, as they were typed. */
   readonly missing: readonly string[];
 }
 
 /**
- * By the name of a container the names in it, exactly as they are written; none for all of it. A name that stands alone
- * and is no container's is that of an entity, a view or an edge, in any case.
+ * Finds objects by names. The name of a container comes with names in it, exactly as they are written, or with none for
+ * the whole container. A single name that isn't a container's belongs to an entity, a view or an edge, in any case.
  */
 export const selectByNames = (
   model: Model,
@@ -96,7 +96,7 @@ export const selectByNames = (
   const byName = Map.groupBy([...items, ...(model.relationships ?? [])], (item) => getName(item).toLowerCase());
   const ids = new Set<Id>();
   const missing: string[] = [];
-  const take = (found: readonly { readonly id: Id }[] = [], typed: string): void => {
+  const addFound = (found: readonly { readonly id: Id }[] = [], typed: string): void => {
     if (found.length === 0) missing.push(typed);
     for (const { id } of found) ids.add(id);
   };
@@ -105,8 +105,8 @@ export const selectByNames = (
     const own = containers.get(name) ?? [];
     const inside = own.flatMap(({ id }) => byContainer.get(id) ?? []);
     const insideByName = Map.groupBy(inside, (item) => withoutViewMark(getName(item)));
-    if (names.length === 0) take(own.length > 0 ? [...own, ...inside] : byName.get(name.toLowerCase()), name);
-    for (const each of names) take(insideByName.get(withoutViewMark(each)), `${name}:${each}`);
+    if (names.length === 0) addFound(own.length > 0 ? [...own, ...inside] : byName.get(name.toLowerCase()), name);
+    for (const each of names) addFound(insideByName.get(withoutViewMark(each)), `${name}:${each}`);
   }
 
   const children = includeChildren ? model.collections?.filter((each) => ids.has(each.parentCollection ?? '')) : [];

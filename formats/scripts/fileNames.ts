@@ -1,8 +1,8 @@
 import { cleanFileName } from '../../common/fileName.ts';
 
 /**
- * Gives things names in folders. Whatever a thing is called, its name is one step of a path on every system, since
- * files travel; and no two in a folder are the same, not even to a disk that ignores case.
+ * Creates a function that gives objects names in folders. Each is a single step of a path on every system, since files
+ * are moved between computers, and unique in its folder, even on a disk that ignores case.
  */
 export const createNamer = (): ((folder: string, name: string, extension?: string) => string) => {
   const taken = new Set<string>();

@@ -11,14 +11,14 @@ interface KnownOption {
 const movable = ['inline', 'separate', 'ignore'] as const;
 const fixed = ['inline', 'ignore'] as const;
 
-/** The kinds of content that targets may let a person leave out of DDL, in the order in which they are shown. */
+/** The kinds of content that can be left out of DDL, in the order of the dialog. */
 export const knownGenerationOptions: Readonly<Record<string, KnownOption>> = {
   primaryKeys: {
     label: 'FE_SCRIPT_GENERATION_OPTIONS___PRIMARY_KEYS',
     values: movable,
     properties: { entity: listKeywords.primaryKeys, field: ['primaryKey', 'compositePrimaryKey', 'primaryKeyOptions'] },
   },
-  // They are the model's relationships.
+  // These are the relationships of the model.
   foreignKeys: { label: 'FE_SCRIPT_GENERATION_OPTIONS___FOREIGN_KEYS', values: movable, properties: {} },
   uniqueKeys: {
     label: 'FE_SCRIPT_GENERATION_OPTIONS___UNIQUE_KEYS',
@@ -60,7 +60,7 @@ export const knownGenerationOptions: Readonly<Record<string, KnownOption>> = {
     values: fixed,
     properties: { view: ['description'] },
   },
-  // For targets that don't tell one kind of comment from another.
+  // For targets that don't distinguish kinds of comments.
   comments: {
     label: 'FE_SCRIPT_GENERATION_OPTIONS___SKIP_COMMENT_LABEL',
     values: fixed,

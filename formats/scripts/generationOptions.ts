@@ -6,7 +6,10 @@ import { knownGenerationOptions } from './generationOptionTable.ts';
 
 export type GenerationChoices = Readonly<Record<string, GenerationChoice>>;
 
-/** What the kind lets a person move or leave out, with all that is known of each. Unknown keywords come last. */
+/**
+ * The content that can be moved or left out in this kind of script, with everything that is known about it. Unknown
+ * keywords come last.
+ */
 export const getGenerationOptions = (kind: ScriptKind): readonly Required<GenerationOption>[] => {
   const order = Object.keys(knownGenerationOptions);
   const place = ({ keyword }: GenerationOption): number => order.indexOf(keyword) + 1 || order.length + 1;
@@ -24,8 +27,8 @@ export const getGenerationOptions = (kind: ScriptKind): readonly Required<Genera
     });
 };
 
-/** A choice for each option of the kind: the person's, where the database allows it. */
-export const settleGenerationChoices = (kind: ScriptKind, chosen: GenerationChoices = {}): GenerationChoices =>
+/** A choice for each option of the kind: the person's, if the database allows it, or else the default. */
+export const completeGenerationChoices = (kind: ScriptKind, chosen: GenerationChoices = {}): GenerationChoices =>
   Object.fromEntries(
     getGenerationOptions(kind).map(({ keyword, values }) => [
       keyword,
@@ -36,7 +39,7 @@ export const settleGenerationChoices = (kind: ScriptKind, chosen: GenerationChoi
 export const getIgnoredOptions = (kind: ScriptKind, choices: GenerationChoices = {}) =>
   getGenerationOptions(kind).filter(({ keyword }) => choices[keyword] === 'ignore');
 
-/** Tells whoever reads the script what was left out of it. */
+/** A comment that lists what was left out of the script. */
 export const getScriptHeader = ({
   target,
   ignored,

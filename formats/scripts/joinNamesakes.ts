@@ -13,9 +13,9 @@ import { pairIds } from '../importing/pairIds.ts';
 import { sqlDialects } from '../sql/dialectNames.ts';
 
 /**
- * Two things of one name can't stand side by side in a database. So a table that was deleted and made again is the same
- * one there, and keeps its rows: the old model gets the ids of the new.
- * @param defaultSchemaName that of the schema where the database has what is in none
+ * Gives objects of the old model the ids of those with the same names in the new one. In a database, two objects can't
+ * have the same name. So a table that was deleted and created again is the same one there, and keeps its rows.
+ * @param defaultSchemaName the schema of objects that are in none
  */
 export const joinNamesakes = (given: Delta, defaultSchemaName: string | undefined): Delta => {
   const placed = defaultSchemaName ? nameDefaultSchema(given, defaultSchemaName) : given;
@@ -28,7 +28,7 @@ export const joinNamesakes = (given: Delta, defaultSchemaName: string | undefine
   );
   for (const group of [placed.entities, placed.views] as readonly Changes<TreeItem>[]) {
     objects.join(group, getHome);
-    // A script that names no schema means another one in each dialect.
+    // A script that names no schema means a different one in each dialect.
     objects.join(group, (item) => (defaultHomes.has(String(item.bucketId)) ? '' : (getHome(item) ?? '')));
   }
   const delta = replaceOldIds(placed, objects.idMap);
@@ -47,13 +47,16 @@ const isDefaultSchema = (bucket: Container): boolean =>
 const isNamed = (bucket: Container, name: string): boolean =>
   getNameInDatabase(bucket).toLowerCase() === name.toLowerCase();
 
-/** One model may leave unsaid what the other one says: that its tables lie in the schema which every database has. */
+/**
+ * Adds the default schema to a model that lacks it, and puts the objects without a schema into it, since only one of
+ * the two models may name it.
+ */
 const nameDefaultSchema = (delta: Delta, name: string): Delta => {
   const findHome = ({ buckets }: Model): Container | undefined => buckets?.find((bucket) => isNamed(bucket, name));
   const known = findHome(delta.old) ?? findHome(delta.new);
   if (!known) return delta;
 
-  const settle = (side: 'old' | 'new') => {
+  const withDefaultSchema = (side: 'old' | 'new') => {
     const { [side]: model, containers, entities, views } = delta;
     const home = findHome(model);
     const place = <Item extends TreeItem>(item: Item): Item =>
@@ -72,8 +75,8 @@ const nameDefaultSchema = (delta: Delta, name: string): Delta => {
       views: mapList(views[side], place),
     };
   };
-  const old = settle('old');
-  const present = settle('new');
+  const old = withDefaultSchema('old');
+  const present = withDefaultSchema('new');
   return {
     ...delta,
     old: old.model,
@@ -102,8 +105,8 @@ const createJoining = () => {
 };
 
 /**
- * From the same letters to any that some database takes for the same: it may tell neither `Note` from `NOTE` nor `Größe`
- * from `GROSSE`. Where both are there, each finds its own first.
+ * Spellings that some databases treat as the same, from exact to loose: `Note` and `NOTE`, or `Größe` and `GROSSE`. If
+ * both exist, each is matched with its own first.
  */
 const spellings: readonly ((name: string) => string)[] = [
   (name) => name,

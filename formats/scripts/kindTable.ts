@@ -3,33 +3,39 @@ import type { TextKey } from '../../config/texts/getText.ts';
 import type { ScriptWriter } from '../writing/writer.ts';
 
 /**
- * A kind of script that the application itself writes. Its record in `scriptKinds` is all that there is to say: menu,
- * panels, dialog and `forweng` follow from it.
+ * A kind of script that the application itself writes. Menu, panels, dialog and `forweng` are all made from its record
+ * in `scriptKinds`.
  */
 export interface OwnScriptKind extends ScriptKind {
   /** Loaded when it is first needed. */
   readonly writer: () => Promise<ScriptWriter>;
-  /** The key of the only target whose models are written so. Without it, those of all are. */
+  /** The key of the only target that has this kind. Without it, all targets have it. */
   readonly target?: string;
-  /** The member of `enableForwardEngineering` by which a target offers it, or doesn't. Without it, nobody is asked. */
+  /**
+   * The member of `enableForwardEngineering` with which a target switches this kind on. Without it, the kind is always
+   * on.
+   */
   readonly feature?: string;
-  /** It is a script for the target's own database: panels show it, and `--outputType=script` may mean it. */
+  /**
+   * Whether this is a script for the target's own database. Panels show such scripts, and `--outputType=script` writes
+   * them.
+   */
   readonly isForDatabase?: true;
-  /** Of such scripts the one that a command writes where nobody says which. */
+  /** The script for the database that `forweng` writes without `--format`. */
   readonly isUsual?: true;
-  /** Names it, of such scripts, after `--format`. Its key does so, too. */
+  /** The word for this kind after `--format`, if it is a script for the database. Its key can be used there, too. */
   readonly formatWord?: string;
-  /** Name it after `--outputType`. */
+  /** The words for this kind after `--outputType`. */
   readonly outputTypes?: readonly OutputType[];
-  /** In the menu. Without it, the kind is called by its name there. */
+  /** The kind's text in the menu. Without it, the menu shows its name. */
   readonly menuText?: TextKey;
 }
 
 export interface OutputType {
   readonly word: string;
-  /** What a target that lacks it doesn't support. */
+  /** For the error message: what a target without this kind doesn't support. */
   readonly lack: string;
-  /** The one of the kind's formats that the word means. */
+  /** The format that the word stands for, if the kind has several. */
   readonly format?: string;
 }
 
@@ -37,7 +43,7 @@ const minify: AdditionalOption = { id: 'minify', name: 'Minify', value: false };
 const objectNotation: AdditionalOption = { id: 'objectNotation', name: 'Object notation', value: false };
 const includeSamples: AdditionalOption = { id: 'includeSamples', name: 'Include sample data', value: false };
 
-/** For alter scripts. People have lost tables to statements that they hadn't read. */
+/** For alter scripts. Without this option, people have lost tables by statements that they hadn't read. */
 export const applyDropStatements: AdditionalOption = {
   id: 'applyDropStatements',
   name: 'Delete tables, columns and schemas',
@@ -47,7 +53,7 @@ export const applyDropStatements: AdditionalOption = {
 
 const numberOfDocumentsOptions = { value: 1, minValue: 1, maxValue: 1_000_000 };
 
-/** By its key, in the order of the menu. */
+/** All kinds by their keys, in the order of the menu. */
 export const scriptKinds: Readonly<Record<string, OwnScriptKind>> = {
   DdlScript: {
     name: 'SQL',
@@ -113,7 +119,7 @@ export const scriptKinds: Readonly<Record<string, OwnScriptKind>> = {
     extension: 'js',
     filterName: 'JavaScript',
     feLevelSelector: { model: true, container: true, entity: true },
-    // In a window, a person is asked once it is known what would go.
+    // The option is for `forweng`. The window asks when it is known which indexes would be deleted.
     additionalOptions: [includeSamples, { ...applyDropStatements, name: 'Delete indexes' }],
     generateSamplesInBulk: true,
     applyScriptToInstance: true,
@@ -236,7 +242,7 @@ export const scriptKinds: Readonly<Record<string, OwnScriptKind>> = {
   },
 };
 
-/** All that may follow `--outputType`. A script is the target's own. */
+/** All words that can follow `--outputType`. `script` is the script for the target's own database. */
 export const outputTypeWords: readonly string[] = [
   'script',
   ...Object.values(scriptKinds).flatMap(({ outputTypes = [] }) => outputTypes.map(({ word }) => word)),

@@ -14,18 +14,18 @@ export interface KindChoice {
   readonly target: TargetConfigs;
   /** "JSON Schema", "MongoDB Script", … */
   readonly kindKey: string;
-  /** A format's keyword or name, or one of its extensions, in any case. Left out: the first. */
+  /** A format's keyword or name, or one of its extensions, in any case. When left out, the first. */
   readonly format?: string | undefined;
 }
 
-/** What models of the target can be written as: what its plugin describes first, then its database's own scripts. */
+/** All kinds of scripts for models of the target: those of its plugin first, then the application's. */
 export const listKinds = (target: TargetConfigs): readonly string[] => {
   const keys = new Set([...Object.keys(target.forwardEngineeringJSON ?? {}), ...Object.keys(scriptKinds)]);
 
   return [...keys].filter((key) => findWriter(key) && isOffered(target, key));
 };
 
-/** Those that are for the target's own database: they are shown in panels. */
+/** The kinds of scripts for the target's own database, which are shown in panels. */
 export const listTargetKinds = (target: TargetConfigs): readonly string[] =>
   listKinds(target).filter((key) => key === 'TargetScript' || findOwn(key)?.isForDatabase);
 
@@ -37,18 +37,18 @@ const isOffered = (target: TargetConfigs, key: string): boolean => {
   return isOn && onlyTarget === target.target.link;
 };
 
-/** As the plugin describes it, if it does. */
+/** Returns the plugin's description of the kind, or else the application's. */
 export const getKind = ({ target, kindKey }: KindChoice): ScriptKind => {
   const kind = ownValue(target.forwardEngineeringJSON ?? {}, kindKey) ?? findOwn(kindKey);
   if (!kind) throw new Error(`The target "${target.target.link}" has no scripts of the kind "${kindKey}"`);
 
-  // A plugin says once which dialect it is and what may be left out of it, for its own scripts and for the DDL.
+  // A plugin has these settings once, for its own scripts and for the DDL.
   const { ddlType, scriptGenerationOptions } = (target.forwardEngineeringConfig ?? {}) as Partial<ScriptKind>;
   if (kindKey !== 'DdlScript') return kind.options?.some(({ type }) => type === 'ddl') ? withDropOption(kind) : kind;
   return { scriptGenerationOptions, ...withDropOption(kind), ...(ddlType && { ddlType }) };
 };
 
-/** A plugin may have its own. */
+/** A plugin may have its own option for this. */
 const withDropOption = memoize((kind: ScriptKind): ScriptKind => {
   const { additionalOptions = [] } = kind;
   return additionalOptions.some((option) => option.isDropInStatements)
@@ -67,7 +67,7 @@ export const findFormat = (choice: KindChoice): ScriptFormat | undefined => {
   );
 };
 
-/** The key of its writer. A plugin may leave a format to the application. */
+/** The key of the format's writer. A plugin may leave a format to the application. */
 export const getWriterKey = (choice: KindChoice): string => {
   const format = findFormat(choice);
   if (format?.type === 'ddl') return 'DdlScript';
@@ -75,7 +75,7 @@ export const getWriterKey = (choice: KindChoice): string => {
   return format?.isNativeTarget ? format.keyword : choice.kindKey;
 };
 
-/** Not all of the target's scripts are left to the application. */
+/** Whether a plugin writes some of the target's scripts. */
 export const hasPluginCode = (target: TargetConfigs): boolean => {
   const choice = { target, kindKey: 'TargetScript' };
   if (!listKinds(target).includes(choice.kindKey)) return false;
@@ -92,11 +92,11 @@ export const getFileInfo = (choice: KindChoice): { readonly extension: string; r
   return own ? { extension: own.value, filterName: own.label } : { extension, filterName };
 };
 
-/** From the widest to the narrowest. */
+/** The levels, beginning with the model. */
 export const getLevels = ({ feLevelSelector }: ScriptKind): readonly ScriptLevel[] =>
   feLevelSelector ? (['model', 'container', 'entity'] as const).filter((level) => feLevelSelector[level]) : ['entity'];
 
-/** Those that mean something for scripts of the model. */
+/** The options that have an effect on scripts of the model. */
 export const getAdditionalOptions = (
   kind: ScriptKind,
   level: ScriptLevel,
@@ -106,7 +106,7 @@ export const getAdditionalOptions = (
     (option) => option.level?.[level] !== false && (compMode || !option.isDropInStatements),
   );
 
-/** Otherwise deactivated items are left out. */
+/** Whether deactivated items become comments. Otherwise they are left out. */
 export const commentsDeactivated = (choice: KindChoice, model: Model): boolean => {
   const writerKey = getWriterKey(choice);
   const { commentsDeactivated: isStated } = getKind(choice);
@@ -123,19 +123,19 @@ export const isDocumentKind = ({ kindKey }: KindChoice): boolean => findOwn(kind
 export const canShowDelta = (choice: KindChoice): boolean =>
   isSchemaKind(choice) || isDocumentKind(choice) || ['DdlScript', 'TargetScript'].includes(getWriterKey(choice));
 
-/** With these switches, the script has sample documents in it. */
+/** Whether the script contains sample documents with these options. */
 export const hasSamples = (choice: KindChoice, additionalOptions: Readonly<Record<string, unknown>> = {}): boolean =>
   isDocumentKind(choice) || additionalOptions['includeSamples'] === true;
 
-/** Those that a person is offered. */
+/** The formats that a person can choose. */
 export const listFormats = ({ options = [] }: ScriptKind): readonly ScriptFormat[] =>
   options.filter(({ cliOnly }) => !cliOnly);
 
-/** A server can be given its scripts. */
+/** Whether the scripts can be applied to a server. */
 export const canApply = (choice: KindChoice): boolean =>
   getKind(choice).applyScriptToInstance === true && findFormat(choice)?.applyScriptToInstance !== false;
 
-/** Where its scripts are the requests to a schema registry. */
+/** The schema registry, if the scripts are requests to one. */
 export const findRegistryOfScript = (choice: KindChoice): RegistryKeyword | undefined =>
   [findFormat(choice)?.keyword, choice.kindKey].find((key): key is RegistryKeyword =>
     Object.hasOwn(registryTypes, key ?? ''),

@@ -9,7 +9,7 @@ interface Preparing {
   readonly defaultSchemaName: string | undefined;
 }
 
-/** The delta of a delta model, for a writer of alter scripts. Both of its models are prepared as for any script. */
+/** Reads the delta of a delta model, for a writer of alter scripts. Both versions are prepared like any other model. */
 export const prepareDelta = (model: Model, { prepare, defaultSchemaName }: Preparing): Delta => {
   const delta = joinNamesakes(readDelta(model), defaultSchemaName);
   const models = { old: prepare(delta.old), new: prepare(delta.new) };

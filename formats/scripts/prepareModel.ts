@@ -21,8 +21,8 @@ export interface Preparation {
 }
 
 /**
- * The model as writers get it: what comes from a polyglot model stands in it whole, and what the options leave out is
- * gone. Each item is prepared once for as long as it stays as it is, so the script after an edit costs one item.
+ * Prepares a model for writers: objects from polyglot models are complete, and content that the options leave out is
+ * removed. Results are kept for each item until it changes, so that a script after an edit only costs one item.
  */
 export const prepareModel = ({ target, model, kind, options, keepsDeactivated }: Preparation): Model => {
   const { buckets, collections, views, graphConnections, relationships, definitions, externalDefinitions } = model;
@@ -58,7 +58,7 @@ export const prepareModel = ({ target, model, kind, options, keepsDeactivated }:
   return keepsDeactivated ? inheritDeactivation(prepared) : filterModelDeactivatedItems(target, prepared);
 };
 
-/** The keywords come as one text each, so that equal lists are the same. */
+/** The keywords are passed as texts, so that equal lists count as the same. */
 const dropProperties = memoizeWith((item: TreeItem, own: string, ofFields: string): TreeItem => {
   const keywords = ofFields.split(',');
 

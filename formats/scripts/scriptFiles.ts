@@ -25,25 +25,25 @@ import {
 } from './writeScript.ts';
 
 export interface ScriptFile {
-  /** Below the folder that a person chose, with "/" between its steps. None of them leads out. */
+  /** The path below the chosen folder, with "/" between its steps. It never leads out of the folder. */
   readonly path: string;
-  /** What may be larger than memory comes in portions, which are made as they are read. */
+  /** Large texts come in portions, which are created while they are read. */
   readonly text: string | AsyncIterable<string>;
 }
 
 export interface FileLayout {
-  /** What each file is of. */
+  /** The kind of object for which there is one file each. */
   readonly level: ScriptLevel;
   readonly useStructuredPath?: boolean;
-  /** Entities in no container get no folder for that. */
+  /** Whether entities without a container are written directly, instead of into a folder of their own. */
   readonly skipUndefinedLevel?: boolean;
-  /** The model's definitions get a file too, where the kind can write them. */
+  /** Whether the model's definitions also get a file, if the kind supports it. */
   readonly generateDefinitions?: boolean;
-  /** In place of the kind's own. */
+  /** Replaces the extension of the kind. */
   readonly extension?: string;
 }
 
-/** The files of all that was chosen. */
+/** Writes the files for all chosen objects. */
 export const writeScriptFiles = async (request: ScriptRequest, layout: FileLayout): Promise<readonly ScriptFile[]> => {
   const writing = await startWriting(request);
   warnOfNames(writing);
@@ -70,7 +70,10 @@ export const writeScriptFiles = async (request: ScriptRequest, layout: FileLayou
   }
 };
 
-/** Of the one file, or of the folder that has them all. Structured, versions and kinds don't overwrite each other. */
+/**
+ * The name of a single file, or of the folder for several. With the structured form, versions and kinds don't overwrite
+ * each other.
+ */
 export const getDefaultName = (
   request: ScriptRequest,
   { useStructuredPath }: Pick<FileLayout, 'useStructuredPath'>,
@@ -118,7 +121,7 @@ const writeByEntity = async (tree: Tree): Promise<readonly ScriptFile[]> => {
   return files;
 };
 
-/** The chosen entities, views and edges, all in the form of entities, by their containers. */
+/** The chosen entities, views and edges, all as entities, by their containers. */
 const groupItems = (writing: Writing): ReadonlyMap<Id, readonly Entity[]> => {
   const { request, job } = writing;
   const edges = writing.writer.view ? [] : (job.model.graphConnections ?? []);
@@ -130,7 +133,7 @@ const groupItems = (writing: Writing): ReadonlyMap<Id, readonly Entity[]> => {
   return Map.groupBy(items, ({ bucketId }) => bucketId ?? '');
 };
 
-/** None for a view of which the target writes no scripts. */
+/** Nothing for a view if the target has no scripts for views. */
 const writeEntityFile = async (
   { writing, base, createFile }: Tree,
   folder: string,

@@ -11,7 +11,7 @@ import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
 import { findNameFaults } from '../../modelling/checks/namesInDatabase.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
-import { getIgnoredOptions, getScriptHeader, settleGenerationChoices } from './generationOptions.ts';
+import { getIgnoredOptions, getScriptHeader, completeGenerationChoices } from './generationOptions.ts';
 import { canShowDelta, commentsDeactivated, findFormat, getKind, getWriterKey, type KindChoice } from './kinds.ts';
 import { prepareModel } from './prepareModel.ts';
 import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, ScriptWriter } from '../writing/writer.ts';
@@ -24,20 +24,22 @@ export interface ScriptRequest
     Partial<Pick<ScriptJob, 'layout' | 'modelLink' | 'progress' | 'warn' | 'callPlugin' | 'evaluateFakes'>> {
   readonly model: Model;
   readonly options?: ScriptOptions;
-  /** The entities, views and edges that were chosen. All, when left out. */
+  /** The ids of the chosen entities, views and edges. When left out, all. */
   readonly ids?: ReadonlySet<Id> | undefined;
   readonly appVersion?: string;
-  /** For files: a definition of another one, with its link as it leads from a folder below that of all scripts. */
+  /** For files: the definition of another file, with its link relative to a folder below that of all scripts. */
   readonly seenFromFolder?: (folder: string, definition: Definition) => Definition;
 }
 
-/** What a script is of. An entity may be a view or an edge; a container without id is what lies in none. */
+/**
+ * The subject of a script. An entity may be a view or an edge; a container without id stands for objects without one.
+ */
 export type ScriptSubject =
   | { readonly level: 'entity'; readonly id: Id }
   | { readonly level: 'container'; readonly id?: Id | undefined }
   | { readonly level: 'model' };
 
-/** One script. It has no parts when its subject is gone, or left out for being deactivated. */
+/** Writes a script. It has no parts if its subject doesn't exist, or is left out because it is deactivated. */
 export const writeSubject = async (writing: Writing, subject: ScriptSubject): Promise<readonly ScriptPart[]> => {
   switch (subject.level) {
     case 'entity':
@@ -53,7 +55,7 @@ export const writeSubject = async (writing: Writing, subject: ScriptSubject): Pr
   }
 };
 
-/** A script as it stands in a file. */
+/** The script as a single text, for files. */
 export const joinParts = (parts: readonly ScriptPart[]): string => joinTexts(parts.map(({ script }) => script));
 
 export interface Writing {
@@ -82,7 +84,7 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
   const options = {
     ...request.options,
     additionalOptions: { ...usual, ...request.options?.additionalOptions },
-    scriptGenerationOptions: settleGenerationChoices(kind, request.options?.scriptGenerationOptions),
+    scriptGenerationOptions: completeGenerationChoices(kind, request.options?.scriptGenerationOptions),
   };
   const keepsDeactivated = commentsDeactivated(request, model);
   const prepare = (given: Model): Model => prepareModel({ target, model: given, kind, options, keepsDeactivated });
@@ -106,13 +108,13 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
 
   const { prepareDelta } = await import('./prepareDelta.ts');
   const delta = prepareDelta(model, { prepare, defaultSchemaName: findDialectOf(target)?.defaultSchemaName });
-  // A delta model has one entity, whose script is that of the model.
+  // A delta model has one entity, whose script is that of the whole model.
   return { request, writer: { entity: () => alter({ ...job, model: delta.new }, delta) }, job };
 };
 
 const refusePlugin = (): Promise<never> => Promise.reject(new Error("A plugin's code can't run here."));
 
-/** For a script that leaves the model: a server refuses what stands in it twice, and a document keeps the last. */
+/** Warns of repeated names in scripts for other programs: a server refuses them, and a document only keeps the last. */
 export const warnOfNames = ({ request: { ids }, job }: Writing): void => {
   if (!job.warn) return;
   const { repeated, nameless } = findNameFaults(job, ids);
@@ -121,7 +123,7 @@ export const warnOfNames = ({ request: { ids }, job }: Writing): void => {
   if (nameless.length > 0) job.warn(getText('SCRIPTS___NAMELESS', { places: list(nameless) }));
 };
 
-/** With a choice, only containers that have something of it, or that were chosen themselves. */
+/** If objects were chosen, only the containers with some of them, or that were chosen themselves. */
 export const getChosenContainers = ({
   request: { ids },
   job: { model, kind },
@@ -141,7 +143,7 @@ export const getChosenContainers = ({
   });
 };
 
-/** In a script of several tables, a view on one that wasn't chosen with them couldn't be created. */
+/** Leaves out views on tables that aren't in the script, since they couldn't be created. */
 const withoutLoneViews = ({ request, job }: Writing, chosen: ChosenContainer): ChosenContainer => {
   const { ids } = request;
   if (!ids || !['TargetScript', 'DdlScript'].includes(getWriterKey(request))) return chosen;
@@ -181,7 +183,7 @@ export const writeModel = async (writing: Writing): Promise<readonly ScriptPart[
   return addHeader(writing, mergeScripts(scripts));
 };
 
-/** Only DDL from which things can be left out has one. */
+/** Only DDL with options for its content has a header. */
 const addHeader = ({ request, job }: Writing, parts: readonly ScriptPart[]): readonly ScriptPart[] => {
   const { target, kind, options } = job;
   const [first] = parts;
@@ -195,7 +197,7 @@ const addHeader = ({ request, job }: Writing, parts: readonly ScriptPart[]): rea
 
 export const toParts = (script: Script): readonly ScriptPart[] => (typeof script === 'string' ? [{ script }] : script);
 
-/** Parts with the same title become one: all statements, then all samples. */
+/** Merges parts with the same title: all statements, then all samples. */
 const mergeScripts = (scripts: readonly (readonly ScriptPart[])[]): readonly ScriptPart[] =>
   [...Map.groupBy(scripts.flat(), ({ title }) => title ?? '')].map(([title, parts]) => ({
     ...(title && { title }),

@@ -5,11 +5,11 @@ import { scriptKinds } from './kindTable.ts';
 
 type WriterOfKind = (kind: ScriptKind) => Promise<ScriptWriter>;
 
-/** By the key of a kind, or the keyword of a format that a plugin leaves to the application. */
+/** Finds a writer by the key of a kind, or by the keyword of a format that a plugin leaves to the application. */
 export const findWriter = (key: string): WriterOfKind | undefined =>
   ownValue(scriptKinds, key)?.writer ?? ownValue(otherWriters, key);
 
-/** Of what is no kind of the application's: the scripts that a plugin describes, and single formats. */
+/** Writers for the scripts that a plugin describes, and for single formats, which aren't kinds of the application. */
 const otherWriters: Readonly<Record<string, WriterOfKind>> = {
   TargetScript: async (kind) => (await import('./plugins/pluginWriter.ts')).createPluginWriter(kind),
   'Open Exchange': async () => (await import('../archimate/archimateWriters.ts')).openExchangeWriter,

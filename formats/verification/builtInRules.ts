@@ -38,7 +38,10 @@ const reservedLevels: Partial<Record<Subject['type'], 'container' | 'entity' | '
   field: 'attribute',
 };
 
-/** What the pane marks: names that are taken or not allowed, and values that break the target's rules. */
+/**
+ * Whether the item has no marks in the properties pane: for names that are taken or not allowed, and for values that
+ * violate the target's rules.
+ */
 const hasNoMarks: Judge = ({ item }) => {
   const marks = [item.error, item.quorvelanMeta?.validationErrors].filter(isRecord).flatMap(Object.entries);
   const describe = ([keyword, mark]: readonly [string, unknown]): string => {
@@ -93,7 +96,7 @@ const hasKey = ({ properties = [] }: AnyItem): boolean => properties.some((field
 
 const followsPropertyRule: Judge = ({ item, model, propRule }) => {
   if (!propRule) return true;
-  // A reference has the type of its definition, and whatever it doesn't say itself.
+  // A reference has the type of its definition, and all other properties that it doesn't have itself.
   const typed: AnyItem = (isReference(item) && getDefinitionByReference(item, model, 'shown')) || item;
 
   return listOrPass(
@@ -112,7 +115,7 @@ interface KeyList {
   readonly parts: readonly unknown[];
 }
 
-/** Targets call their indexes and keys by many names; all are rows with a list of fields. */
+/** Targets have different names for indexes and keys, but all are rows with a list of fields. */
 const listKeys = ({ item }: Subject): readonly KeyList[] =>
   Object.entries(item).flatMap(([keyword, rows]) => {
     if (!/index|indxs|^(primary|unique)Key$/i.test(keyword) || !Array.isArray(rows)) return [];
@@ -228,7 +231,7 @@ const entries: Readonly<Record<RuleGroup, readonly Entry[]>> = {
   annotation: [['content', 'Has a text', ({ item }) => item.type === 'rectangle' || !isBlank(item['value'])]],
 };
 
-/** With the options that they have until a person chooses others. */
+/** The rules with their default options. */
 export const builtInRules: readonly Rule[] = Object.entries(entries).flatMap(([group, list]) =>
   list.map(([keyword, ruleName, validate, more]): Rule => ({
     ruleKeyword: `${group}.${keyword}`,

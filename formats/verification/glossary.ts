@@ -4,13 +4,13 @@ import { splitWords } from '../../modelling/names/splitWords.ts';
 interface GlossaryTerm {
   readonly name: string;
   readonly code: string;
-  /** A class term says what kind of value an attribute is, and ends its name: "date", "amount". */
+  /** A class term describes the kind of an attribute's value, and comes last in its name: "date", "amount". */
   readonly isClassTerm: boolean;
-  /** Words that people use for it, and shouldn't. */
+  /** Words that people use instead of the term, and shouldn't. */
   readonly synonyms: readonly string[];
 }
 
-/** By the words of a name or synonym, in lower case with a space between them. */
+/** The terms by the words of a name or synonym, in lower case with a space between them. */
 export interface Glossary {
   readonly terms: ReadonlyMap<string, GlossaryTerm>;
   readonly synonyms: ReadonlyMap<string, GlossaryTerm>;
@@ -47,12 +47,12 @@ export const toKey = (name: string): string => listWords(name).join(' ');
 
 export interface NamePart {
   readonly words: string;
-  /** Absent where the glossary doesn't know the word. */
+  /** Nothing if the glossary doesn't have the word. */
   readonly term?: GlossaryTerm;
   readonly isSynonym?: boolean;
 }
 
-/** A name as the terms that it is made of. Where terms of several words fit, the longest is meant. */
+/** Splits a name into its terms. If terms of several words match, the longest counts. */
 export const readName = ({ terms, synonyms, longestTerm }: Glossary, name: string): readonly NamePart[] => {
   const words = listWords(name);
   const parts: NamePart[] = [];
@@ -68,7 +68,7 @@ export const readName = ({ terms, synonyms, longestTerm }: Glossary, name: strin
   return parts;
 };
 
-/** The columns of the report that tell what the glossary has for a name: its prime term, and other words for its terms. */
+/** The columns of the report with the glossary's entries for a name: its prime term, and other words for its terms. */
 export const getGlossaryReportData = (glossary: Glossary | undefined, name: string) => {
   const terms = glossary ? readName(glossary, name).flatMap(({ term }) => term ?? []) : [];
   const prime = terms.find(({ isClassTerm }) => !isClassTerm);

@@ -8,7 +8,7 @@ import type { PropertyRule } from './ruleFiles.ts';
 
 export type ObjectType = 'model' | 'bucket' | 'collection' | 'view' | 'field' | 'relationship' | 'decorativeSymbol';
 
-/** The groups of rules, each with the objects that its rules judge unless they name their own. */
+/** The groups of rules, with the objects that their rules check unless they name others. */
 export const ruleGroups = {
   glossary: ['bucket', 'collection', 'field', 'model', 'view'],
   model: ['model'],
@@ -25,11 +25,11 @@ export type RuleGroup = keyof typeof ruleGroups;
 
 export type Severity = 'error' | 'warning';
 
-/** What a person chooses of a rule. */
+/** A person's choices for a rule. */
 export interface RuleOption {
   readonly checked: boolean;
   readonly severity: Severity;
-  /** The limit, of a rule that has one. */
+  /** The limit, for rules that have one. */
   readonly inputValue?: number;
 }
 
@@ -38,26 +38,26 @@ export interface Rule extends RuleOption {
   readonly ruleName: string;
   readonly ruleGroup: RuleGroup;
   readonly types?: readonly ObjectType[];
-  /** True where the object passes. A text tells more of why it doesn't. */
+  /** Returns true if the object passes. A text explains why it doesn't. */
   readonly validate: (subject: Subject, inputValue: number) => boolean | string;
 }
 
-/** An object of a model, with what it belongs to. */
+/** An object of a model, with its surroundings. */
 export interface Subject {
   readonly item: AnyItem;
   readonly type: ObjectType;
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly container?: Container | undefined;
-  /** An entity or a view: the object itself, or the one that has the field. */
+  /** An entity or a view: the object itself, or the one with the field. */
   readonly entity?: AnyItem | undefined;
-  /** Of a field: the names down to it. */
+  /** For a field: the names on the path to it. */
   readonly names?: readonly string[];
   readonly glossary?: Glossary | undefined;
   readonly propRule?: PropertyRule | undefined;
 }
 
-/** The keyword "name" means the business name, whatever the object calls it. */
+/** The keyword "name" means the business name, under whichever key the object has it. */
 export const getValueByPropertyKeyword = ({ item, type }: Pick<Subject, 'item' | 'type'>, keyword: string): unknown => {
   if (keyword !== 'name') return item[keyword];
   return item[type === 'model' ? 'modelName' : type === 'collection' ? 'collectionName' : 'name'];

@@ -3,14 +3,16 @@ import { isRecord, textOf } from '../../model/objects.ts';
 import { toKey } from './glossary.ts';
 import { getValueByPropertyKeyword, type Rule } from './rule.ts';
 
-/** What all attributes whose names end in some words must be like: `{ "name": "date", "properties": { "type": "date" } }`. */
+/**
+ * A rule for all attributes whose names end in certain words: `{ "name": "date", "properties": { "type": "date" } }`.
+ */
 export interface PropertyRule {
   readonly name: string;
-  /** By keyword: the value, or a list of those that are right. */
+  /** The correct value of each keyword, or a list of those. */
   readonly properties: Readonly<Record<string, unknown>>;
 }
 
-/** A JSON list of rules. By the words of their names. */
+/** Reads a JSON list of rules, and returns them by the words of their names. */
 export const readPropertyRules = (text: string): ReadonlyMap<string, PropertyRule> => {
   const rules: unknown = JSON.parse(text);
   const isRule = (rule: unknown): rule is PropertyRule =>
@@ -32,13 +34,13 @@ export const findPropRuleOfEntity = (
 
 export interface RegExpRule extends Rule {
   readonly regularExpression: string;
-  /** It can't be read as an expression, so values are compared with its text. */
+  /** The expression is invalid, so values are compared with its text. */
   readonly isInvalid: boolean;
 }
 
 const categories = ['model', 'container', 'entity', 'view', 'attribute', 'relationship', 'annotation'] as const;
 
-/** A JSON record with a list of rules for each category. They come back in the order of their names. */
+/** Reads a JSON record with a list of rules for each category. The rules are sorted by their names. */
 export const loadRegExpRulesConfigs = (text: string): readonly RegExpRule[] => {
   const file: unknown = JSON.parse(text);
   if (!isRecord(file))
@@ -54,7 +56,7 @@ export const loadRegExpRulesConfigs = (text: string): readonly RegExpRule[] => {
     .toSorted((left, right) => left.ruleName.localeCompare(right.ruleName));
 };
 
-/** An object passes when the expression finds something in its value. It may be written as "/…/i". */
+/** An object passes if the expression matches its value. It may be written as "/…/i". */
 const toRegExpRule = (ruleGroup: (typeof categories)[number], entry: Readonly<Record<string, unknown>>): RegExpRule => {
   const regularExpression = textOf(entry['regularExpression']) ?? '';
   const propertyKeyword = textOf(entry['propertyKeyword']) ?? 'name';

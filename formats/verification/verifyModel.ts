@@ -15,7 +15,7 @@ import { findPropRuleOfEntity, type PropertyRule } from './ruleFiles.ts';
 export interface Verification {
   readonly target: TargetConfigs;
   readonly model: Model;
-  /** With the options that were chosen. */
+  /** The rules with the chosen options. */
   readonly rules?: readonly Rule[];
   readonly glossary?: Glossary | undefined;
   readonly propertyRules?: ReadonlyMap<string, PropertyRule> | undefined;
@@ -48,7 +48,7 @@ const columns = [
 
 export type ReportRow = Readonly<Record<(typeof columns)[number], string>>;
 
-/** A row for each rule that an object breaks, ordered by where the objects belong. */
+/** Returns a row for each rule that an object violates, ordered by the places of the objects. */
 export const verifyModel = async ({
   rules = builtInRules,
   propertyRules,
@@ -78,7 +78,9 @@ export const writeReport = (rows: readonly ReportRow[]): string =>
 
 type Scope = Pick<Subject, 'target' | 'model' | 'glossary'>;
 
-/** The fields of a polyglot entity are judged where it shows them; those of other files, in those files. */
+/**
+ * The fields of a polyglot entity are checked in the entities that show them, and those of other files in these files.
+ */
 function* listObjects(scope: Scope): Generator<Subject> {
   const { model } = scope;
   const getContainer = ({ bucketId }: AnyItem) => indexById(model.buckets).get(String(bucketId));
@@ -104,7 +106,7 @@ function* listObjects(scope: Scope): Generator<Subject> {
     yield { ...scope, type: 'decorativeSymbol', item, container: getContainer(item) };
 }
 
-/** Choices, items of arrays and the fields that a view only shows have no name of their own to judge. */
+/** Fields with names of their own. Choices, items of arrays and the fields that a view only shows have none. */
 function* listFields(place: Omit<Subject, 'type' | 'item'>, parent: AnyItem): Generator<Subject> {
   for (const item of [...(parent.properties ?? []), ...(parent.definitions?.properties ?? [])]) {
     const isNamed = Boolean(item.name || item.code) && !isChoice(item) && !isSubschema(item);

@@ -3,7 +3,7 @@ import type { GenerationChoice, ScriptKind } from '../../config/registry/scriptK
 import { getTargetText, getText } from '../../config/texts/getText.ts';
 import {
   getGenerationOptions,
-  settleGenerationChoices,
+  completeGenerationChoices,
   type GenerationChoices,
 } from '../../formats/scripts/generationOptions.ts';
 import { getKind } from '../../formats/scripts/kinds.ts';
@@ -27,7 +27,7 @@ export const GenerationOptions = ({ request, onAnswer }: DialogProps<{ readonly 
   const dispatch = useWindowDispatch();
   const target = useWindowState(getTarget);
   const kind = getKind({ target, ...request });
-  const [choices, setChoices] = useState(settleGenerationChoices(kind, useWindowState(getGenerationChoices)));
+  const [choices, setChoices] = useState(completeGenerationChoices(kind, useWindowState(getGenerationChoices)));
 
   const apply = () => {
     dispatch(keepGenerationChoices(choices));

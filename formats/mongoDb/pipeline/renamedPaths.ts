@@ -38,7 +38,7 @@ export const getRenamedPaths = (
 interface Place {
   /** The field, and the references that lead to it: the same wherever the field stands in its entity. */
   readonly key: string;
-  /** Its names in the documents. */
+  /** The names in the documents that lead to the field, with dots between them. */
   readonly path: string;
 }
 

@@ -19,7 +19,7 @@ export interface Surroundings {
   readonly model: Model;
 }
 
-/** Nothing when the text is no list of stages. One stage may stand by itself. */
+/** Returns nothing if the text isn't a list of stages. A single stage is accepted, too. */
 export const parseStages = (pipeline: unknown): readonly Stage[] | undefined => {
   if (!pipeline || (typeof pipeline === 'string' && !pipeline.trim())) return [];
 

@@ -142,7 +142,7 @@ const renameFields = (model: Model, fields: readonly Field[], paths: Paths, abov
 const withNames = (field: Field, { name = '', code }: Pick<TreeItem, 'name' | 'code'>): Field =>
   code ? { ...field, name, code } : { ...omit(field, ['code']), name };
 
-/** All that a person can change about a view's fields, as a text to compare. */
+/** Everything in a view's fields that a person can change, as a text to compare. */
 const outlineFields = (fields: readonly Field[] = []): string =>
   JSON.stringify(
     fields.map((field) => {

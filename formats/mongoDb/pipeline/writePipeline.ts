@@ -26,7 +26,7 @@ import {
 } from './shape.ts';
 
 interface PipelineRequest extends PipelineOfView {
-  /** What is deactivated, or can't be had from the collection, is to be printed as comments. */
+  /** Whether parts that are deactivated, or that the collection doesn't have, are printed as comments. */
   readonly isForScript?: boolean;
 }
 

@@ -2,18 +2,18 @@ import type { SchemaNode } from '../plugins/ddlFeUtils.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** A column as the model has it, in words that all relational targets share. */
+/** A column of the model, in words that all relational targets share. */
 export interface ColumnDefinition extends Values {
   readonly name: string;
   readonly type: string;
 }
 
-/** What a target knows of its types and constraints in dbt. */
+/** The types and constraints of a target in dbt. */
 export interface DbtProvider {
   readonly getDefaultType: (type: string) => string;
   readonly getTypesDescriptors: () => Values;
   readonly hasType: (type: string) => boolean;
-  /** A type with its length, its precision, … */
+  /** The type with its length, its precision and so on. */
   readonly decorateType: (column: { readonly type: string; readonly columnDefinition: ColumnDefinition }) => string;
   readonly getCompositeKeyConstraints: (table: { readonly jsonSchema: SchemaNode }) => readonly unknown[];
   readonly getColumnConstraints: (column: {
@@ -22,7 +22,7 @@ export interface DbtProvider {
   }) => readonly unknown[];
 }
 
-/** A plugin may bring any part of it. */
+/** A plugin may implement any part of it. */
 export const createDbtProvider = (pluginDbtProvider: Partial<DbtProvider> = {}): DbtProvider => ({
   getDefaultType: (type) => pluginDbtProvider.getDefaultType?.(type) ?? type,
   getTypesDescriptors: () => pluginDbtProvider.getTypesDescriptors?.() ?? {},

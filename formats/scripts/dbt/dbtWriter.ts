@@ -7,7 +7,7 @@ import { collectContainerData } from '../plugins/payloads.ts';
 import type { ScriptJob, ScriptWriter } from '../../writing/writer.ts';
 import { isPlainName } from './describeModels.ts';
 
-/** Properties of the models of a dbt project. The target's plugin knows which types and constraints there are. */
+/** Writes the properties of models in a dbt project. The target's plugin has the types and constraints. */
 export const dbtWriter: ScriptWriter = {
   entity: (job, entity) => writeModels(job, [entity], []),
   view: (job, view) => writeModels(job, [], [view]),

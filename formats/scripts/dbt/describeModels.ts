@@ -1,7 +1,7 @@
 import { createColumnDefinition, mapProperties, type SchemaNode } from '../plugins/ddlFeUtils.ts';
 import type { ColumnDefinition, DbtProvider } from './dbtProvider.ts';
 
-/** Model properties as dbt reads them. */
+/** The properties of models in the format of dbt. */
 export interface DbtProperties {
   readonly version: 2;
   readonly models: readonly DbtModel[];
@@ -16,14 +16,14 @@ interface DbtModel {
 
 interface DbtColumn {
   readonly name: string;
-  /** Without it, dbt writes the name into its queries as it stands. */
+  /** When left out, dbt writes the name into its queries without quotes. */
   readonly quote?: true;
   readonly description?: string;
   readonly data_type?: string;
   readonly constraints?: readonly unknown[];
 }
 
-/** Of tables and views as plugins get them, each a schema as text. */
+/** Describes tables and views, which plugins get as schemas in text form. */
 export const describeModels = (provider: DbtProvider, schemas: readonly string[]): DbtProperties => ({
   version: 2,
   models: schemas.map((text) => {
@@ -40,7 +40,7 @@ export const describeModels = (provider: DbtProvider, schemas: readonly string[]
   }),
 });
 
-/** The keys of a table aren't those of a view that shows it, and dbt puts no constraints on views. */
+/** A view doesn't have the keys of its table, and dbt has no constraints for views. */
 const noConstraints: Pick<DbtProvider, 'getCompositeKeyConstraints' | 'getColumnConstraints'> = {
   getCompositeKeyConstraints: () => [],
   getColumnConstraints: () => [],
@@ -71,13 +71,16 @@ const describeColumn = (provider: DbtProvider, table: SchemaNode, name: string, 
   };
 };
 
-/** What any database takes for a name without quotes, unless it is one of its own words. */
+/** Whether every database accepts the name without quotes, unless it is a reserved word. */
 export const isPlainName = (name: string): boolean => /^[a-z_]\w*$/i.test(name);
 
 const getDescription = ({ description }: SchemaNode) =>
   typeof description === 'string' && description ? { description: escapeTemplates(description) } : {};
 
-/** In a description, dbt carries out what looks like a template, and knows only references to blocks of documentation. */
+/**
+ * In a description, dbt executes everything that looks like a template, and only knows references to blocks of
+ * documentation.
+ */
 const escapeTemplates = (text: string): string =>
   text.replaceAll(/\{(?:\{(?!\s*doc\s*\()|[%#])/g, (mark) => `{{ '${mark}' }}`);
 

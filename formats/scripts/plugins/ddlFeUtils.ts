@@ -1,9 +1,9 @@
 import { isEqual } from '../../../common/records.ts';
 import { ownValue } from '../../../model/objects.ts';
 
-// What plugins are lent to walk the schemas that they are handed. Names and arguments are theirs to rely on.
+// Functions for plugins that read the schemas which they get. Plugins rely on their names and arguments.
 
-/** As much of a node of a JSON Schema as these functions read. */
+/** The part of a JSON Schema's node that these functions read. */
 export interface SchemaNode {
   readonly GUID?: string;
   readonly refId?: string;
@@ -21,7 +21,10 @@ export interface SchemaNode {
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** Fills each "${key}" in one pass: what a value holds is never read as a placeholder. Of the empty values, 0 is written. */
+/**
+ * Replaces each "${key}" in one pass, so that values can't contain placeholders. Of the empty values, only 0 is
+ * written.
+ */
 export const assignTemplates = (template: string, values: Values = {}): string =>
   template.replace(/\$\{(.*?)\}/g, (_, key: string) => {
     const value = ownValue(values, key);
@@ -86,7 +89,7 @@ export const createColumnDefinition = <Column>({
   return ddlProvider.hydrateColumn({ ...others, columnDefinition, jsonSchema: node });
 };
 
-/** A node is on only when all around it are. */
+/** A node is only activated if all nodes around it are. */
 export const generateIdToActivatedHashTable = (schema: SchemaNode): Record<string, boolean> =>
   tabulate(schema, true, (above, _, { isActivated = true }) => above && isActivated);
 
@@ -115,7 +118,7 @@ const tabulate = <Value>(
   return table;
 };
 
-/** A single schema for all items gives one result, not a list of one. */
+/** A single schema for all items gives one result, not a list with one. */
 export const mapItems = <Result>({ items }: SchemaNode, map: Visit<Result>): Result | Result[] => {
   if (!items) return [];
 
@@ -149,18 +152,18 @@ export const getDefinitionByReference = ({
     (scope === '#' ? internalDefinitions : scope === '#model' ? modelDefinitions : externalDefinitions) ?? {};
   const isReferredTo = ({ definitionRefs }: SchemaNode) => definitionRefs?.some((ids) => ids.at(-1) === GUID);
 
-  return follow(source, path) ?? Object.values(source.properties ?? {}).find(isReferredTo) ?? {};
+  return findNode(source, path) ?? Object.values(source.properties ?? {}).find(isReferredTo) ?? {};
 };
 
-/** Between two names stands "properties" or "items", unless the first is that of a target's fixed structure. */
-const follow = (node: SchemaNode, [name, ...below]: readonly string[]): SchemaNode | undefined => {
+/** Between two names there is "properties" or "items", unless the first belongs to a target's fixed structure. */
+const findNode = (node: SchemaNode, [name, ...below]: readonly string[]): SchemaNode | undefined => {
   const children = (node.type === 'array' ? node.items : node.properties) as SchemaNode | undefined;
   if (name === undefined) return node.type === 'array' ? children : undefined;
 
   const child = children && (ownValue(children, name) as SchemaNode | undefined);
   const isFolder = child?.['structureType'] && below[0] !== 'properties';
   const rest = isFolder ? below : below.slice(1);
-  return child && rest.length > 0 ? follow(child, rest) : child;
+  return child && rest.length > 0 ? findNode(child, rest) : child;
 };
 
 type Named = Values & { readonly code?: string; readonly name?: string; readonly collectionName?: string };
@@ -171,7 +174,7 @@ const isOn = ({ isActivated }: Switched): boolean => isActivated !== false;
 const general = {
   getEntityName: (entity?: Named): string => entity?.code || entity?.collectionName || '',
   getViewName: ([view]: readonly Named[] = []): string => view?.code || view?.name || '',
-  /** The tabs of a container as one record, whose `name` is the one that the database knows. */
+  /** The tabs of a container as one record, with the name in the database as `name`. */
   getDbData: (tabs: readonly Named[] = []): Values => ({
     ...Object.assign({}, ...tabs),
     name: tabs[0]?.code || tabs[0]?.name || '',

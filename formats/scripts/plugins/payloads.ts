@@ -27,7 +27,7 @@ import { createDocument, createDocuments } from '../../writing/sampleWriters.ts'
 import type { ChosenContainer, ScriptJob } from '../../writing/writer.ts';
 import { cleanUpStructuresReferences } from './structureReferences.ts';
 
-// What the methods of a plugin are handed. Schemas are texts; an item's properties are records, one for each tab.
+// The data for the methods of a plugin. Schemas are texts; an item's properties are records, one for each tab.
 
 export const collectEntityData = async (job: ScriptJob, entity: Entity) => {
   const relationships = forPlugin(job, getRelationshipsOfChild(job.model, entity.id));
@@ -92,10 +92,10 @@ export const collectValidationData = (job: ScriptJob, script: string) => {
   };
 };
 
-/** For `applyToInstance`, beside the script and the connection. */
+/** The data for `applyToInstance`, in addition to the script and the connection. */
 export const collectApplyData = async (job: ScriptJob, chosen: readonly ChosenContainer[]) => {
   const entitiesData: Record<Id, Readonly<Record<string, unknown>> & { readonly documents: readonly string[] }> = {};
-  // What a delta model has is no data.
+  // A delta model has no data.
   const hasData = includesSamples(job) && !job.model.compMode;
   if (hasData) {
     for (const entity of chosen.flatMap(({ entities }) => entities).filter(isItemActivated)) {
@@ -117,10 +117,10 @@ export const collectApplyData = async (job: ScriptJob, chosen: readonly ChosenCo
   };
 };
 
-/** What every method gets. */
+/** The data for all methods. */
 const getSharedData = memoize((job: ScriptJob) => {
   const { target, model, kind, format, options } = job;
-  // A delta model has no other script than the one that alters.
+  // The only script of a delta model is the one that alters.
   const isUpdate = options.isUpdate === true || Boolean(model.compMode);
 
   return {
@@ -146,7 +146,7 @@ const getSharedData = memoize((job: ScriptJob) => {
   };
 });
 
-/** Where the model came from, and how it is drawn, is none of a script's business. */
+/** The model without its origin and its layout, which don't matter for scripts. */
 const getModelData = (model: Model): object =>
   omit(model, [
     ...itemLists,
@@ -203,7 +203,7 @@ const getRelatedData = (job: ScriptJob, ids: readonly Id[]) => {
   };
 };
 
-/** Those that its properties name, and its parents. */
+/** The entities that its properties refer to, and its parents. */
 const getRelatedEntityIds = ({ target, model }: ScriptJob, entity: Entity): readonly Id[] => [
   ...getEntityLevel(target).flatMap(({ structure }) => findNamedEntities(entity, structure)),
   ...getRelationshipsOfChild(model, entity.id).flatMap(({ parentCollection }) => parentCollection ?? []),
@@ -227,7 +227,7 @@ const getShownEntityIds = ({ target }: ScriptJob, view: View): readonly Id[] => 
 const listShownFields = ({ properties = [] }: TreeItem): readonly Field[] =>
   properties.flatMap((field) => (field.refType === 'collectionReference' ? [field] : listShownFields(field)));
 
-/** By the id of a view's field: the field of an entity that it shows. */
+/** For the fields of views, the fields of entities that they show, by id. */
 const getCollectionRefsDefinitionsMap = (job: ScriptJob, views: readonly View[]) =>
   byId(views.flatMap(listShownFields), (reference) => {
     const entity = indexById(job.model.collections).get(reference.refIdPath?.[0] ?? '');
@@ -272,7 +272,7 @@ const splitIntoTabs = (item: TreeItem, level: LevelConfig): readonly object[] =>
 
 const identifyingKeywords = ['name', 'collectionName', 'code', 'bucketId', 'viewOn', 'isActivated'];
 
-/** Made once in a run, since an entity is the parent of many. */
+/** Created once in a run, since an entity may be the parent of many. */
 const getSchemaText = (job: ScriptJob, item: TreeItem): string => schemaTextsOf(job)(item);
 
 const schemaTextsOf = memoize((job: ScriptJob) =>

@@ -11,14 +11,14 @@ import {
   collectViewData,
 } from './payloads.ts';
 
-/** Scripts that a plugin's code writes. Nothing that it answers is taken on trust. */
+/** Writes scripts by a plugin's code. All of its results are checked. */
 export const createPluginWriter = ({ separateBucket, validation }: ScriptKind): ScriptWriter => ({
   entity: async (job, entity) => {
     const script = readItemScript(job, await job.callPlugin('generateScript', await collectEntityData(job, entity)));
-    await tellPluginDrops(job, () => collectEntityData(job, entity));
+    await warnOfDrops(job, () => collectEntityData(job, entity));
     return script;
   },
-  // Many plugins write no scripts of views.
+  // Many plugins don't write scripts for views.
   view: async (job, view) => {
     const answer = await callIfThere(job, 'generateViewScript', collectViewData(job, view));
     return answer === undefined ? [] : readItemScript(job, answer);
@@ -26,28 +26,28 @@ export const createPluginWriter = ({ separateBucket, validation }: ScriptKind): 
   container: async (job, chosen) => {
     const data = await collectContainerData(job, chosen);
     const script = readWholeScript(job, await job.callPlugin('generateContainerScript', data));
-    await tellPluginDrops(job, async () => data);
+    await warnOfDrops(job, async () => data);
     return script;
   },
   model: async (job, containers) => {
     const answer = await job.callPlugin('generateModelScript', await collectModelData(job, containers));
     // A delta model has one entity.
     const [changes] = containers[0]?.entities ?? [];
-    if (changes) await tellPluginDrops(job, () => collectEntityData(job, changes));
+    if (changes) await warnOfDrops(job, () => collectEntityData(job, changes));
     return readWholeScript(job, answer);
   },
   ...(separateBucket && { separated }),
   ...(validation && { validate }),
 });
 
-/** Of an alter script, whoever runs it hears whether it deletes something, if the plugin can tell. */
-const tellPluginDrops = async (job: ScriptJob, collect: () => Promise<object>): Promise<void> => {
+/** Warns if an alter script deletes something, which the plugin may be able to tell. */
+const warnOfDrops = async (job: ScriptJob, collect: () => Promise<object>): Promise<void> => {
   if (!job.model.compMode || getDropOptions(job.kind).length === 0) return;
   const isDrop = await callIfThere(job, 'isDropInStatements', await collect());
   if (isDrop === true) job.warn?.(explainDrops(job, 'SCRIPTS___WOULD_DELETE'));
 };
 
-/** Without an answer, the plugin has no such method. */
+/** Returns nothing if the plugin doesn't have the method. */
 const callIfThere = (job: ScriptJob, method: string, data: object): Promise<unknown> =>
   job.callPlugin(method, data).catch((error: unknown) => {
     if (toPlainError(error).code !== 'HANDLER_IS_NOT_DEFINED') throw error;
@@ -59,7 +59,7 @@ const separated: ScriptWriter['separated'] = async (job, chosen) => {
   const options = { ...data.options, separateBucket: true };
   const answer = await job.callPlugin('generateContainerScript', { ...data, options });
   if (!isRecord(answer)) throw new Error(noScript);
-  await tellPluginDrops(job, async () => data);
+  await warnOfDrops(job, async () => data);
 
   const readNamed = (scripts: unknown): readonly NamedScript[] =>
     (Array.isArray(scripts) ? scripts : []).map((each) => ({
@@ -84,7 +84,7 @@ const readMessage = ({ type, title, label, context }: Readonly<Record<string, un
   context: isRecord(context) ? String(context['message'] ?? JSON.stringify(context)) : String(context ?? ''),
 });
 
-/** A panel shows all parts. The file of an entity has the first; that of a container has all, one on the other. */
+/** A panel shows all parts. The file of an entity has the first, and that of a container has all of them. */
 const readItemScript = ({ options }: ScriptJob, answer: unknown): readonly ScriptPart[] =>
   options.origin === 'ui' ? readParts(answer) : readParts(answer).slice(0, 1);
 

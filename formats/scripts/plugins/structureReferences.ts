@@ -4,8 +4,8 @@ import { textOf } from '../../../model/objects.ts';
 import { mapJsonSchema, toPointerStep, type JsonSchema } from '../../jsonSchema/jsonSchema.ts';
 
 /**
- * Some targets keep their definitions in a fixed structure, whose parts are folders and no schemas. Their scripts say
- * ".../schemas/Pet" where a schema says ".../schemas/properties/Pet".
+ * Fits references to targets with a fixed structure of definitions, whose parts are folders instead of schemas. Their
+ * scripts have ".../schemas/Pet" where a schema has ".../schemas/properties/Pet".
  */
 export const cleanUpStructuresReferences = (target: TargetConfigs, schema: JsonSchema): JsonSchema => {
   const structures = getSnippet(target, 'definitions').properties;

@@ -1,5 +1,5 @@
 import { fakerLocales } from '../../../config/values/fakerLocales.ts';
-import { settleGenerationChoices } from '../../../formats/scripts/generationOptions.ts';
+import { completeGenerationChoices } from '../../../formats/scripts/generationOptions.ts';
 import { getKind, listTargetKinds } from '../../../formats/scripts/kinds.ts';
 import { getDefaultOptions, type WorkbookOptions } from '../../../formats/workbooks/workbookOptions.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
@@ -37,7 +37,7 @@ export const ForwardEngineeringPage = ({ draft }: PageProps) => {
           <div className="generation-options">
             <GenerationTable
               kind={kind}
-              choices={settleGenerationChoices(kind, { ...saved, ...own.value }.scriptGenerationOptions)}
+              choices={completeGenerationChoices(kind, { ...saved, ...own.value }.scriptGenerationOptions)}
               onChange={(scriptGenerationOptions) => own.onChange({ ...own.value, scriptGenerationOptions })}
             />
           </div>
