@@ -61,7 +61,7 @@ const hasFolders = (path: string): boolean => {
   try {
     return readdirSync(path, { withFileTypes: true }).some((entry) => entry.isDirectory());
   } catch {
-    // It is a file, or was deleted already.
+    // The path is a file, or was deleted already.
     return false;
   }
 };

@@ -14,10 +14,11 @@ import { gatherCustomProperties } from '../../modelling/relationships/customProp
 import { type Changes, type Delta, type DeltaGroups, sortChanges, type Versions } from './delta.ts';
 import { describeEnds, describeHome, describeSources, describeUsers, type Home } from './neighbours.ts';
 
-/** What differs in an object that both models have. */
+/** The difference between the two versions of an object. */
 export interface Difference {
   /**
-   * Its changed properties. Empty if it only changes because of others: a definition, the type of a key, a new name.
+   * The changed properties. Empty if the object only changes because of others: a definition, the type of a key, a new
+   * name.
    */
   readonly keywords: readonly string[];
   readonly fieldIds: ReadonlySet<Id>;
@@ -189,7 +190,7 @@ const roleTypes = {
 
 type Describe = (writing: Writing, side: Side, item: TreeItem) => object;
 
-/** What a script must know of the objects around one. */
+/** Describes the other objects that a script needs for an object, by the kind of the object. */
 const surroundings: Readonly<Record<keyof DeltaGroups, Describe>> = {
   containers: () => ({}),
   entities: ({ target, delta, isMatchedByName }, side, item) => ({

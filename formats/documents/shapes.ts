@@ -25,7 +25,7 @@ export interface Variant {
   format?: DateTimeFormat;
   fields?: Map<string, Shape>;
   items?: Shape;
-  /** What was left out below this place because there was too much of it. */
+  /** Set if there was too much to read below this place: too many keys, or too many levels. */
   overflow?: 'keys' | 'depth';
 }
 

@@ -6,7 +6,7 @@ import type { NeutralType } from '../../config/descriptors/typeDescriptor.ts';
  */
 export interface KindSearch {
   readonly holds?: NeutralType;
-  /** Of types or of their modes, the best first. */
+  /** The names of types or of their modes, the best first. */
   readonly names?: readonly string[];
   /** The family whose type is taken if no name fits, since a target may call its numbers anything. */
   readonly family?: string;

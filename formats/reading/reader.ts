@@ -146,7 +146,7 @@ export interface ReadWarning {
   readonly skipped?: string;
   /** How many there are, if one warning stands for several. */
   readonly count?: number;
-  /** Their names. The result lists them with their kind, so it doesn't need the message. */
+  /** The names of what was left out. The result lists them with their kind, so it doesn't need the message. */
   readonly names?: readonly string[];
   /** Parts that differ from the file because keys and indexes require it: "orders.id (now bigint)". */
   readonly changed?: readonly string[];

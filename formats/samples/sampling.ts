@@ -8,7 +8,7 @@ export interface Sampling {
   readonly model: Model;
   /** The entity of the document. */
   readonly root: TreeItem;
-  /** Its number among several documents. */
+  /** The number of the document among several. */
   readonly place: number;
   readonly spent: Spent;
   /** The value of a fake-data function. Nothing if it has none, or none yet. */

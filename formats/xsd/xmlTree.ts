@@ -10,7 +10,7 @@ export interface XmlNode {
   readonly text: string;
   /** The namespaces of the prefixes that are valid here. Names in the values of attributes need them, too. */
   readonly scope: ReadonlyMap<string, string>;
-  /** Its start in the text. */
+  /** Where the element starts in the text. */
   readonly offset: number;
 }
 

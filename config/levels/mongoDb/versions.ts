@@ -1,4 +1,4 @@
-/** Those that a model can be for. */
+/** The versions that a model can be for. */
 export const mongoDbVersions = [
   'v2.6',
   'v3.0',

@@ -13,7 +13,7 @@ export interface Token {
 }
 
 export interface Statement {
-  /** Of a statement that adds rows, only the first tokens. */
+  /** For a statement that adds rows, only the first tokens. */
   readonly tokens: readonly Token[];
   /** The sign that the script chose for the end of statements, if it isn't the semicolon. */
   readonly delimiter: string | undefined;

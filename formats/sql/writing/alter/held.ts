@@ -13,7 +13,7 @@ export interface Held {
   readonly isPrimaryKey: boolean;
   /** The names of its columns in small letters. */
   readonly columns: readonly string[];
-  /** Those of its columns that an expression names. */
+  /** The names of its columns that are used in an expression. */
   readonly named: readonly string[];
   /** Set for checks on the same columns with generated names: they can only be removed together. */
   readonly twins?: string | undefined;

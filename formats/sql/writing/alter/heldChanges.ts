@@ -5,9 +5,9 @@ import { type Held, listHeld } from './held.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
 export interface HeldChanges {
-  /** Existing ones that are removed, maybe only for a while. */
+  /** Existing keys, checks and indexes that are removed, maybe only for a while. */
   readonly released: readonly ReleasedOne[];
-  /** Those that are added, or added again. */
+  /** Keys, checks and indexes that are added, or added again. */
   readonly constrained: readonly ConstrainedOne[];
   /** The keys that the table only gets later, by their columns. */
   readonly lateKeys: ReadonlyMap<string, Wait>;
@@ -19,7 +19,7 @@ export type Wait = 'deletion' | 'handwork';
 interface ConstrainedOne {
   readonly held: Held;
   readonly wait: Wait | undefined;
-  /** What it replaces, which stays until then. */
+  /** The existing one that this one replaces, which stays until then. */
   readonly replaced?: Held | undefined;
 }
 

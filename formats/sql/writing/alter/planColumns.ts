@@ -26,7 +26,7 @@ export interface ColumnPlan {
   readonly steps: readonly ColumnStep[];
   /** New names of columns that get another type, or are added again. */
   readonly remade: ReadonlyMap<string, Obstacle>;
-  /** Those of `remade` whose texts only get longer. */
+  /** The columns of `remade` whose texts only get longer. */
   readonly lengthened: ReadonlySet<string>;
   /** Old names of dropped columns. */
   readonly lost: ReadonlyMap<string, Obstacle>;

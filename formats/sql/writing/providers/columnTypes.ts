@@ -9,7 +9,7 @@ export interface TypeTable {
   readonly withScale: ReadonlySet<string>;
   /** Types with a number of digits: of a second's fraction, or of a floating number. */
   readonly withPrecision: ReadonlySet<string>;
-  /** Those of `withLength` that allow MAX. */
+  /** The types of `withLength` that allow MAX. */
   readonly withMaximum: ReadonlySet<string>;
   /** The precision of a number that only has a scale. */
   readonly defaultPrecision: number;
