@@ -1,4 +1,4 @@
-import { findNodeAtLocation, type JSONPath, parseTree } from 'jsonc-parser';
+import { findNodeAtLocation, parseTree } from 'jsonc-parser';
 import type { TextFile } from '../../common/channels/plugins.ts';
 import { getFirstRow, isRecord } from '../../model/objects.ts';
 import { inputKinds } from '../descriptors/propertyDescriptor.ts';
@@ -18,7 +18,7 @@ interface Sources {
  * Throws a sentence that names file and place where a folder has something that the window can't show. Whatever slips
  * through here would fail only when a person selects an item that has the property.
  *
- * Returns such sentences for what is only without effect: plugins that have it were usable all the time, and stay so.
+ * Returns such descriptions for what is only without effect: plugins that have it were usable all the time, and stay so.
  */
 export const checkPluginTree = (
   tree: Partial<PluginConfigTree>,
@@ -27,10 +27,10 @@ export const checkPluginTree = (
   const { properties_pane: pane = {}, types = {}, snippets = {}, adapters = {} } = tree;
   const warnings: string[] = [];
   const report = (faults: readonly Fault[], path: string) => {
-    const describe = (fault: Fault) => describeFault(fault, `${path}.json`, files);
-    const [grave] = faults.filter(({ isHarmless }) => !isHarmless);
-    if (grave) throw new Error(describe(grave));
-    warnings.push(...faults.map(describe));
+    const grave = faults.find(({ isHarmless }) => !isHarmless);
+    const descriptions = describeFaults(grave ? [grave] : faults, `${path}.json`, files);
+    if (grave) throw new Error(descriptions[0]);
+    warnings.push(...descriptions);
   };
 
   const parentTypes = [...Object.keys(fieldTypes), ...Object.keys(types), ...targetTypes];
@@ -69,15 +69,15 @@ export const checkTypesAreWhole = ({ types = {} }: PluginConfigTree): void => {
   }
 };
 
-const describeFault = ({ message, at }: Fault, path: string, files: readonly TextFile[]): string => {
-  const line = findLine(files.find((file) => file.path === path)?.text ?? '', at);
-  return `${message}\nFile: ${path}${line === undefined ? '' : `:${line}`}`;
-};
-
-const findLine = (text: string, at: JSONPath): number | undefined => {
+const describeFaults = (faults: readonly Fault[], path: string, files: readonly TextFile[]): readonly string[] => {
+  if (faults.length === 0) return [];
+  const text = files.find((file) => file.path === path)?.text ?? '';
   const root = parseTree(text, [], { allowTrailingComma: true });
-  const node = root && findNodeAtLocation(root, at);
-  return node && text.slice(0, node.offset).split('\n').length;
+  return faults.map(({ message, at }) => {
+    const node = root && findNodeAtLocation(root, at);
+    const line = node && text.slice(0, node.offset).split('\n').length;
+    return `${message}\nFile: ${path}${line === undefined ? '' : `:${line}`}`;
+  });
 };
 
 const checkTab = (tab: unknown, place: Place, isOfFields: boolean): readonly Fault[] => {

@@ -78,6 +78,24 @@ test('what comes with the application needs no installation, and an installed on
   expect(await getTitle()).toBe(undefined);
 });
 
+test('a command that uses a plugin with many slips prints the first of them, and the log has all', async () => {
+  const plugin = join(folder, '.quorvelan/plugins/own');
+  cpSync(examplePluginFolder, plugin, { recursive: true });
+  const properties = Array.from({ length: 25 }, (_, index) => ({ propertyKeyword: `p${index}`, propertyType: 'txet' }));
+  writeFileSync(
+    join(plugin, 'properties_pane/view_level/viewLevelConfig.json'),
+    JSON.stringify([{ structure: properties }]),
+  );
+  const warn = vi.fn();
+  const output = { report: () => {}, warn, showProgress: () => {} };
+  const window = await openCommandWindow({ settings, target: 'plain sql', output });
+  await window.close();
+
+  const printed = String(warn.mock.calls);
+  expect([printed.match(/txet/g)?.length, printed.split('\n').at(-1)]).toEqual([20, '5 more are in the log.']);
+  expect(readFileSync(logPath(generalLog), 'utf8').match(/txet/g)).toHaveLength(25);
+});
+
 test('a copy of the open model is another model', async () => {
   const window = await openWindow();
   await window.openOrCreateModel({ path: join(folder, 'shop.json'), target });

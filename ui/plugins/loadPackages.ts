@@ -54,13 +54,18 @@ export const getCustomizationPlace = ({ options }: WindowState): PluginReading =
   return customPropertiesPath ? { customPropertiesPath } : {};
 };
 
+/** Of each target: its author isn't always the person who reads it. */
+const shownMistakes = 20;
+
 const reportFaults = ({ incompatible = [] }: PluginsContent, { registry, problems, warnings }: BuiltRegistry): Thunk =>
   function reportFaultsAction(dispatch, _getState, { host }) {
     const mistakes = [...Map.groupBy(warnings, ({ target }) => target)].map(([target, ofTarget]) => {
       const title = getText('PLUGIN_MANAGER___MISTAKES', { target });
-      const data = ofTarget.map(({ message }) => message).join('\n\n');
-      host.main.push('log:write', { kind: 'warn', title, data });
-      return `${title}\n${data}`;
+      const messages = ofTarget.map(({ message }) => message);
+      host.main.push('log:write', { kind: 'warn', title, data: messages.join('\n\n') });
+      const count = messages.length - shownMistakes;
+      const rest = count > 0 ? [getText('IMPORT___MORE_WARNINGS', { count })] : [];
+      return `${title}\n${[...messages.slice(0, shownMistakes), ...rest].join('\n\n')}`;
     });
     const notices = [...incompatible, ...mistakes].map((message) => `Warning: ${message}`);
     if (notices.length > 0) dispatch(showToast(notices.join('\n\n'), { isError: true }));
