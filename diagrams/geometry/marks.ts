@@ -1,6 +1,8 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Cardinality } from '../../model/relationship.ts';
-import type { Point } from '../../model/layout.ts';
+import type { Point, Rectangle } from '../../model/layout.ts';
 import type { Path, UIRelationship } from './line.ts';
+import { getPointBoundaries } from './rectangles.ts';
 
 /** The sign at a line's end: strokes, and perhaps a circle that hides the line below it. */
 export interface EndMark {
@@ -43,6 +45,20 @@ function crowsFoot(): Path {
 }
 
 const circleRadius = 3.5;
+const markLength = 17;
+/** How far marks reach to either side of the line. */
+export const markReach = 5;
+
+/** Returns the areas that the marks at both ends of an orthogonal line may cover. */
+export const getMarkAreas = memoize((path: Path): readonly Rectangle[] =>
+  [path, path.toReversed()].flatMap(([end, next]) => {
+    if (!end || !next) return [];
+    const limit = (distance: number) => Math.max(-markLength, Math.min(markLength, distance));
+    const [x, y] = end.x === next.x ? [markReach, 0] : [0, markReach];
+    const last = { x: end.x + limit(next.x - end.x) + x, y: end.y + limit(next.y - end.y) + y };
+    return getPointBoundaries([{ x: end.x - x, y: end.y - y }, last]) ?? [];
+  }),
+);
 
 /** The marks at both ends of a line, in canvas units. A line without a cardinality at an end has none there. */
 export const getCardinalitiesData = ({ path, start, end }: UIRelationship): readonly EndMark[] => {

@@ -36,25 +36,36 @@ test('names of lines that run side by side, or slant across each other, lie over
   const names = find([...beside, ...slanting], boxes);
   const areas = names.map((name) => name?.covered ?? []);
 
-  expect(names.filter(Boolean).length).toBeGreaterThan(4);
+  expect(names.filter(Boolean).length).toBeGreaterThan(3);
   const isCovered = (area: Rectangle, owner: number) =>
     [...boxes, ...areas.toSpliced(owner, 1).flat()].some((other) => intersects(area, other));
   expect(areas.some((own, owner) => own.some((area) => isCovered(area, owner)))).toBe(false);
 });
 
-test('a name looks for a place where no line crosses it, and sooner stands across lines than along one', () => {
+test('a name looks for a place where no line crosses it, and stands across lines, but never along one', () => {
   const crossing = createLine('crossing', '200,-300 200,300', { name: '' });
   const [free] = find([createLine('free', '0,0 400,0'), crossing]);
   const bars = [40, 80, 120, 160].map((x) => createLine(`${x}`, `${x},-300 ${x},300`, { name: '' }));
   const above = createLine('above', '0,-8 200,-8', { name: '' });
   const [crossed] = find([createLine('crossed', '0,0 200,0'), above, ...bars]);
+  const below = createLine('below', '0,8 200,8', { name: '' });
+  const [crowded] = find([createLine('crowded', '0,0 200,0'), above, below]);
 
   expect(free?.covered.some((area) => area.x < 200 && area.x + area.width > 200)).toBe(false);
   expect(crossed).toMatchObject({ text: 'foreign_key_crossed', y: 12 });
+  expect(crowded).toBeUndefined();
+});
+
+test('a name hides no mark at the end of another line, which would say something else without it', () => {
+  const getSide = (ends: string) => {
+    const [name] = find([createLine('a', '0,0 0,140'), createLine('marked', ends, { name: '' })]);
+    return Math.sign(name?.covered[0]?.x ?? 0);
+  };
+  expect([getSide('100,70 -100,70'), getSide('16,70 -100,70'), getSide('100,70 -20,70')]).toEqual([1, -1, 1]);
 });
 
 test('lines have a gap where the name of another one stands', () => {
-  const bars = [40, 80, 120, 160].map((x) => createLine(`${x}`, `${x},-30 ${x},30`, { name: '' }));
+  const bars = [40, 80, 120, 160].map((x) => createLine(`${x}`, `${x},-40 ${x},40`, { name: '' }));
   const lines = [createLine('crossed', '0,0 200,0'), ...bars];
   const scene = { ...emptyScene, lines };
   const look = { highlights: getHighlights(scene, noSelection), lineNames: createLineNames(scene) };
@@ -64,7 +75,7 @@ test('lines have a gap where the name of another one stands', () => {
   // The picture with a hole in it, and then the lines.
   const hole = 'M48.39 -1.5L151.61 -1.5L151.61 -12.5L48.39 -12.5Z';
   expect(svg).toMatch(
-    new RegExp(`<clipPath id="clip1">\n<path d="M100 -52.+Z${hole}"/>\n</clipPath><g clip.+\n.+M40 -30L40 30`),
+    new RegExp(`<clipPath id="clip1">\n<path d="M100 -52.+Z${hole}"/>\n</clipPath><g clip.+\n.+M40 -40L40 40`),
   );
 });
 
@@ -87,6 +98,9 @@ test('a name stays where it is until something gets in its way, and says then wh
   expect(after.find(lines)(lines[1]!)).toBe(second);
   expect(after.find(lines)(lines[0]!)).not.toEqual(first);
   expect(after.changed).toMatchObject({ height: 11 });
+
+  const along = createLineNames({ lines: [...lines, createLine('c', '0,82 400,82', { name: '' })], boxes: [] }, before);
+  expect(lines.map(along.find(lines))).toMatchObject([first, { y: 102 }]);
 });
 
 test('a line whose name was left out shows it while it is selected', () => {

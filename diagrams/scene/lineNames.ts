@@ -12,8 +12,9 @@ import {
   type NamePlace,
   type Stretch,
 } from '../geometry/label.ts';
+import { getMarkAreas, markReach } from '../geometry/marks.ts';
 import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
-import { enlarge, getBoundaries, intersects } from '../geometry/rectangles.ts';
+import { enlarge, getBoundaries, getPointBoundaries, intersects } from '../geometry/rectangles.ts';
 import { fontRuler as ruler } from './fonts.ts';
 import { getLanes } from './knownLanes.ts';
 import { indexBoxes, type Scene } from './scene.ts';
@@ -30,6 +31,9 @@ export type FindName = (line: SceneLine) => LineName | undefined;
 type FindAreas = (area: Rectangle) => readonly Rectangle[];
 type PlacedNames = ReadonlyMap<SceneLine, LineName | undefined>;
 
+/** The lines and boxes that the names have to be placed between. */
+type NamedScene = Pick<Scene, 'lines' | 'boxes'>;
+
 /** Where the names of a diagram's lines stand: none on another one, or on a box. */
 export interface LineNames {
   /**
@@ -38,6 +42,7 @@ export interface LineNames {
    */
   readonly find: (lines: readonly SceneLine[]) => FindName;
   readonly placed: PlacedNames;
+  readonly scene: NamedScene;
   /** Around all names that have moved, come or gone since the diagram before. */
   readonly changed: Rectangle | 'nothing';
 }
@@ -46,7 +51,7 @@ interface NameArea extends Rectangle {
   readonly lineId: Id;
 }
 
-export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>, before?: LineNames): LineNames => {
+export const createLineNames = ({ lines, boxes }: NamedScene, before?: LineNames): LineNames => {
   const own = new Set(lines);
   const findBoxes = indexBoxes(boxes);
   const areas = createCellIndex<NameArea>();
@@ -55,16 +60,29 @@ export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>
     placed.set(line, name);
     for (const area of name?.covered ?? []) areas.add({ ...area, lineId: line.id });
   };
-  const place = (line: SceneLine, findNames: FindAreas): LineName | undefined =>
+  const place = (line: SceneLine, findNames: FindAreas, all = [lines]): LineName | undefined =>
     placeName(line, {
-      findObstacles: (area) => [...findBoxes(area), ...findNames(area)],
-      findLines: (area, isUpright) => findLines(lines, area, isUpright),
+      findObstacles: (area) => [
+        ...findBoxes(area),
+        ...findNames(area),
+        ...all.flatMap((each) => findMarks(each, area)),
+      ],
+      findLines: (area, areUpright) => all.flatMap((each) => findLines(each, area, areUpright)),
     });
 
+  const former = before?.scene ?? { lines: [], boxes: [] };
+  const newLines = subtract(lines, former.lines);
+  const gone = [...subtract(former.boxes, boxes), ...subtract(former.lines, lines).map(getSurroundings)];
+  const findInTheWay: FindAreas = (area) => [
+    ...findBoxes(area),
+    ...findMarks(newLines, area),
+    ...findLines(newLines, area, isUpright(area)),
+  ];
+  const hasMoreRoom = (line: SceneLine): boolean => gone.some((area) => intersects(area, getSurroundings(line)));
   const displaced: [SceneLine, LineName | undefined][] = [];
   for (const [line, name] of before?.placed ?? []) {
     if (!own.has(line)) continue;
-    if (name && isFree(name, findBoxes)) setName(line, name);
+    if (name ? isFree(name, findInTheWay) : !hasMoreRoom(line)) setName(line, name);
     else displaced.push([line, name]);
   }
   const changed = displaced.flatMap(([line, name]) => {
@@ -74,6 +92,7 @@ export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>
 
   return {
     placed,
+    scene: { lines, boxes },
     changed: getBoundaries(changed) ?? 'nothing',
     find: (shown) => {
       for (const line of shown) if (own.has(line) && !placed.has(line)) setName(line, place(line, areas.find));
@@ -88,27 +107,47 @@ export const createLineNames = ({ lines, boxes }: Pick<Scene, 'lines' | 'boxes'>
           ...areas.find(area).filter(({ lineId }) => !ids.has(lineId)),
           ...others,
         ];
-        moved.set(line, place(line, findNames));
+        moved.set(line, place(line, findNames, [lines, moving]));
       }
       return (line) => placed.get(line) ?? moved.get(line);
     },
   };
 };
 
-const findLines = (lines: Scene['lines'], area: Rectangle, isUpright: boolean): readonly Rectangle[] =>
+const subtract = <Item>(items: readonly Item[], others: readonly Item[]): readonly Item[] => {
+  const known = new Set(others);
+  return items.filter((item) => !known.has(item));
+};
+
+/** The area in which the name of a line may stand. */
+const getSurroundings = ({ path }: SceneLine): Rectangle =>
+  enlarge(getPointBoundaries(path) ?? { x: 0, y: 0, width: 0, height: 0 }, endRoom);
+
+const isUpright = ({ width, height }: Rectangle): boolean => height > width;
+
+const findLines = (lines: Scene['lines'], area: Rectangle, areUpright: boolean): readonly Rectangle[] =>
   getLanes(lines)
-    .index.findThrough(enlarge(area, nameGap), isUpright)
+    .index.findThrough(enlarge(area, nameGap), areUpright)
     .map(({ place, from, to }) =>
-      isUpright
+      areUpright
         ? { x: place, y: from, width: 0, height: to - from }
         : { x: from, y: place, width: to - from, height: 0 },
     );
+
+/**
+ * Finds the marks of lines that cross an area. A name must not hide them: without a part of its mark, a line would show
+ * another cardinality.
+ */
+const findMarks = (lines: Scene['lines'], area: Rectangle): readonly Rectangle[] =>
+  getLanes(lines)
+    .index.findThrough(enlarge(area, markReach), !isUpright(area))
+    .flatMap(({ path, isInner }) => (isInner ? [] : getMarkAreas(path)));
 
 interface Surroundings {
   /** What names must not cover. */
   readonly findObstacles: FindAreas;
   /** Of one direction, lines that would run through a name. */
-  readonly findLines: (area: Rectangle, isUpright: boolean) => readonly Rectangle[];
+  readonly findLines: (area: Rectangle, areUpright: boolean) => readonly Rectangle[];
 }
 
 /** Less than this says nothing. */
@@ -122,8 +161,8 @@ const placeName = (line: SceneLine, { findObstacles, findLines }: Surroundings):
   if (!name) return undefined;
   if (role === 'superclass') return placeBesideSymbol(line);
 
-  const findAlong: FindAreas = (area) => [...findObstacles(area), ...findLines(area, area.height > area.width)];
-  const findAll: FindAreas = (area) => [...findAlong(area), ...findLines(area, area.height <= area.width)];
+  const findAlong: FindAreas = (area) => [...findObstacles(area), ...findLines(area, isUpright(area))];
+  const findAll: FindAreas = (area) => [...findAlong(area), ...findLines(area, !isUpright(area))];
   const isOblique = lineType === 'Oblique';
   const usual = getUsualPlace(path, isOblique);
   if (usual && usual.width - 2 * endRoom >= ruler.measure(name, 'label')) {
@@ -134,8 +173,9 @@ const placeName = (line: SceneLine, { findObstacles, findLines }: Surroundings):
   const places = listNamePlaces(path, isOblique);
   const clear = findRoom({ name, places, findObstacles: findAll, reaches: [usualReach] });
   if (clear?.text === name) return clear;
-  // A line that crosses a name has a small gap there. One that runs along would be gone for as long as the name is.
-  return findRoom({ name, places, findObstacles: findAlong }) ?? findRoom({ name, places, findObstacles });
+  // A line that crosses a name only gets a small gap. One that runs along it would be hidden over the whole length of the
+  // name, and nobody could follow it. So a name without another place is left out.
+  return findRoom({ name, places, findObstacles: findAlong });
 };
 
 const isFree = ({ covered }: LineName, findAreas: FindAreas): boolean =>

@@ -54,7 +54,7 @@ export const getCustomizationPlace = ({ options }: WindowState): PluginReading =
   return customPropertiesPath ? { customPropertiesPath } : {};
 };
 
-/** Of each target: its author isn't always the person who reads it. */
+/** How many mistakes are shown for each target. The log has all of them. */
 const shownMistakes = 20;
 
 const reportFaults = ({ incompatible = [] }: PluginsContent, { registry, problems, warnings }: BuiltRegistry): Thunk =>
