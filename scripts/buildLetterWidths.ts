@@ -17,8 +17,9 @@ export const buildLetterWidths = (): Promise<void> =>
     const fonts = files.map((file) => create(readFileSync(join(projectRoot, file))) as Font);
     const weights = [400, 600].map((weight) => `  ${weight}: \`\n${printRuns(readWidths(fonts, weight))}\`,\n`);
     const text =
-      '// Made by scripts/buildLetterWidths.ts.\n\n' +
-      "/** By weight. A line has a letter's code, and its width and those of the next in thousandths of the size. */\n" +
+      '// Created by scripts/buildLetterWidths.ts.\n\n' +
+      '/**\n * The widths by weight of the font. A line contains the code of a letter, followed by its width and those of the next\n' +
+      " * letters in thousandths of the font's size.\n */\n" +
       `export const letterWidths = {\n${weights.join('')}};\n`;
     if (readFileSync(table, 'utf8') !== text) writeFileSync(table, text);
   });
