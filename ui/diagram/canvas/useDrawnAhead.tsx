@@ -20,6 +20,9 @@ interface Drawn {
 /** So many boxes and lines are drawn without a delay that anybody notices. */
 const mostAtOnce = 500;
 
+/** A box that shows definitions has hundreds of rows to measure. */
+const mostMeasuredAtOnce = 100;
+
 interface Shown {
   readonly content: DiagramContent;
   /** Boxes whose size should follow their content. */
@@ -33,7 +36,9 @@ interface Shown {
  */
 export const useDrawnAhead = ({ content, boxesToFit, actions }: Shown): Drawn & { readonly isDrawing: boolean } => {
   const [drawn, setDrawn] = useState<Drawn>({ content: undefined, drawnAhead: undefined });
-  const isDrawing = content !== drawn.content && countNew(content, drawn.content) > mostAtOnce;
+  const isDrawing =
+    content !== drawn.content &&
+    ((boxesToFit?.length ?? 0) > mostMeasuredAtOnce || countNew(content, drawn.content) > mostAtOnce);
 
   const isCurrent = useEffectEvent((measured: DiagramContent) => measured === content);
   const draw = useEffectEvent(async (signal: AbortSignal) => {
