@@ -47,7 +47,7 @@ const buildParser = (language: string): Promise<void> =>
     async () => {
       console.log(`Building the parser of ${language}…`);
       const source = join(projectRoot, 'grammars', language);
-      refuseRulesWrittenTwice(source);
+      checkForDuplicateRules(source);
       mkdirSync(join(projectRoot, 'build'), { recursive: true });
       const workshop = mkdtempSync(join(projectRoot, 'build', `${language}-`));
       const generated = join(workshop, 'generated');
@@ -87,7 +87,7 @@ const findImportedRules = (language: string): readonly string[] => {
  * If two rules have the same name, the generator silently ignores the second one. This is only intended when a dialect
  * replaces an imported rule, so all other cases are refused.
  */
-const refuseRulesWrittenTwice = (source: string): void => {
+const checkForDuplicateRules = (source: string): void => {
   for (const kind of ['Lexer', 'Parser']) {
     const fileOfRule = new Map<string, string>();
     for (const file of globSync(['*.g4', 'rules/*.g4'], { cwd: source })) {

@@ -110,7 +110,12 @@ interface Taking extends Omit<UpdateRequest, 'source'> {
 }
 
 /** Derives from a polyglot model, or updates from it where the model has that path already. */
-export const takeFrom = ({ polyglotModel = polyglotShop, path = 'shop.json', normalization, ...following }: Taking) => {
+export const deriveOrUpdate = ({
+  polyglotModel = polyglotShop,
+  path = 'shop.json',
+  normalization,
+  ...following
+}: Taking) => {
   const { model } = following;
   const link =
     getLinks(model).find(({ vodaravoModelPath }) => vodaravoModelPath === path) ??

@@ -26,7 +26,7 @@ import {
 import { showUpdated } from './edits/polyglotEdits.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { findFaults } from './invariants.ts';
-import { takeFrom } from './polyglotShop.ts';
+import { deriveOrUpdate } from './polyglotShop.ts';
 
 const seeds = listSeeds(2);
 
@@ -66,7 +66,7 @@ test.each(cases)('a $link model follows a polyglot one while both are worked on 
   const derived = open(target, getEmptyModel(target));
   const normalization = pick([true, false]);
   const update = (model = derived.store.getState().mainModel, skipped = new Set<Id>()) =>
-    takeFrom({
+    deriveOrUpdate({
       target,
       model,
       polyglotModel: source.store.getState().mainModel,
@@ -149,14 +149,14 @@ test.each(cases)(
     const drawn = createRandomModel({ target: polyglotTarget, pick, names, steps: 40 });
     // The comments come from there, by which each field is known again, and the description is the model's own.
     const polyglotModel = mapFields(drawn, (field) => ({ ...field, comments: `About ${field.id}` }));
-    const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+    const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
     const edited = listShown(model).reduce(
       (changed, { path }) => changeField(changed, path, (field) => ({ ...field, description: field.comments ?? '' })),
       model,
     );
     for (const name of fieldEdits) {
       const later = editRandomly(polyglotModel, { target: polyglotTarget, pick, names: [name], steps: 2 });
-      const after = takeFrom({ target, model: edited, polyglotModel: later }).model;
+      const after = deriveOrUpdate({ target, model: edited, polyglotModel: later }).model;
       const byWords = Map.groupBy(listShown(after), ({ field }) => field.comments);
       const lost = listShown(edited).filter((was) => {
         const now = byWords.get(was.field.description)?.filter((shown) => isSamePlace(was, shown)) ?? [];

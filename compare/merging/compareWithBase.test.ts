@@ -15,7 +15,7 @@ import { modelOfDdl, outlineTables } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
-import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
+import { polyglotShop, deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { changeDifference, changePropertyDifference } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -700,7 +700,8 @@ test('views read tables and columns by the names that each of two people has giv
 });
 
 test('a derived model that one person updates and another one edits meanwhile is up to date after the merge', () => {
-  const take = (model: Model, polyglotModel?: Model) => takeFrom({ target: mongoDbTarget, model, polyglotModel }).model;
+  const take = (model: Model, polyglotModel?: Model) =>
+    deriveOrUpdate({ target: mongoDbTarget, model, polyglotModel }).model;
   const base = take(getEmptyModel(mongoDbTarget));
   const [customers, orders] = polyglotShop.collections!;
   const [key, fullName, home] = customers!.properties!;
@@ -721,7 +722,7 @@ test('a derived model that one person updates and another one edits meanwhile is
 
 test('a field that the source moves stays when only one of two merged models has taken that', () => {
   const take = (model: Model, collections?: readonly Entity[]) =>
-    takeFrom({
+    deriveOrUpdate({
       target: mongoDbTarget,
       model,
       polyglotModel: { ...polyglotShop, ...(collections && { collections }) },

@@ -9,7 +9,7 @@ import { copyDefinitionIntoEntity } from '../../modelling/edits/polyglotItems.ts
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { takeFrom } from '../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -107,7 +107,7 @@ test('tables of one model whose names differ in case alone stay two, and each fi
 
 test('a derived entity that one person makes independent is the one whose link the other one breaks', () => {
   const target = exampleTarget;
-  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const { id } = model.collections![0]!;
   const broken = changeChildren(breakAllLinks({ target, model }), [id], (fields) =>
     fields.map((field) => (field.name === 'fullName' ? { ...field, name: 'renamed' } : field)),

@@ -24,10 +24,10 @@ export const createFloorPlan = (needs: readonly Need[], links: readonly Link[]):
   const ties = [...Map.groupBy(links, (link) => link.toSorted().join('\n')).values()];
   const judge = (order: readonly Need[]) => {
     const plan = divide(order, screen);
-    return { order, plan, length: measureTies(plan, ties) };
+    return { order, plan, length: measureLines(plan, ties) };
   };
 
-  let best = judge(sortByTies(needs, links));
+  let best = judge(sortByConnections(needs, links));
   const random = createFixedRandom();
   const pick = (): number => Math.floor(random() * needs.length);
   const tries = ties.length === 0 ? 0 : Math.min(8 * needs.length ** 2, effort / (needs.length + ties.length));
@@ -49,7 +49,7 @@ const effort = 50_000;
 /**
  * Returns the total length of all lines between containers. They are grouped by the two containers that they connect.
  */
-const measureTies = (plan: FloorPlan, ties: readonly (readonly Link[])[]): number => {
+const measureLines = (plan: FloorPlan, ties: readonly (readonly Link[])[]): number => {
   const middles = new Map(getRooms(plan).map((room) => [room.id, getCentre(room)]));
   return ties.reduce((sum, lines) => {
     const [from, to] = (lines[0] ?? []).map((id) => middles.get(id));
@@ -77,7 +77,7 @@ export const placeByFloorPlan = <Frame extends ErdBox>(
 const sumAreas = (needs: readonly Need[]): number => needs.reduce((sum, { area }) => sum + area, 0);
 
 /** Sorts the containers: the largest first, and then always the one with the most lines to the previous ones. */
-const sortByTies = (needs: readonly Need[], links: readonly Link[]): readonly Need[] => {
+const sortByConnections = (needs: readonly Need[], links: readonly Link[]): readonly Need[] => {
   const linksOf = Map.groupBy([...links, ...links.map(([one, other]): Link => [other, one])], ([own]) => own);
   const bySize = needs.toSorted((one, other) => other.area - one.area);
   const ties = new Map(bySize.filter(({ id }) => linksOf.has(id)).map((need) => [need.id, { need, count: 0 }]));

@@ -86,7 +86,7 @@ const arrangeInHeight = async <Box extends ErdBox>(
   const withLines = filled.slice(0, columns.length);
   const without = filled.slice(columns.length);
 
-  return closeUp(
+  return joinColumns(
     (isDrawnRight ? [...without, ...withLines] : filled).filter((column) => column.length > 0),
     spacing,
   );
@@ -159,7 +159,7 @@ const fillColumns = <Box extends ErdBox>({ columns, loose, height, spacing }: Fi
 /**
  * Places the columns beside each other. A box that is wider than its column only moves the boxes that it would touch.
  */
-const closeUp = <Box extends ErdBox>(columns: Columns<Box>, { aisle, gap }: Spacing): readonly Box[] => {
+const joinColumns = <Box extends ErdBox>(columns: Columns<Box>, { aisle, gap }: Spacing): readonly Box[] => {
   // Beside a box that is wider than its column, the distance may be a little smaller.
   const getClearEdge = ({ x, width }: ErdBox): number => x + width + Math.min(60, aisle);
   const placed: Box[] = [];

@@ -37,7 +37,7 @@ export const routeAroundBoxes = ({ path, start, end }: Line, findBoxes: FindBoxe
   const others = { out: getDirection(start.side), back: getDirection(end.side), room: getLane(start) - 10 };
   // Ways are only searched from left to right. For vertical ones, the coordinates are swapped before and after.
   const way = isUpright
-    ? findWay({ ...others, from: tilt(from), to: tilt(to), boxes: boxes.map(tiltBox) })?.map(tilt)
+    ? findWay({ ...others, from: swapAxes(from), to: swapAxes(to), boxes: boxes.map(swapAxesOfBox) })?.map(swapAxes)
     : findWay({ ...others, from, to, boxes });
   return way ?? path;
 };
@@ -58,8 +58,8 @@ const isNearer = (box: Rectangle, section: Rectangle, distance: number): boolean
   section.y + section.height > box.y - distance;
 
 const getDirection = (side: Side): 1 | -1 => (side === 'right' || side === 'bottom' ? 1 : -1);
-const tilt = ({ x, y }: Point): Point => ({ x: y, y: x });
-const tiltBox = ({ x, y, width, height }: Rectangle): Rectangle => ({ x: y, y: x, width: height, height: width });
+const swapAxes = ({ x, y }: Point): Point => ({ x: y, y: x });
+const swapAxesOfBox = ({ x, y, width, height }: Rectangle): Rectangle => ({ x: y, y: x, width: height, height: width });
 
 interface WayRequest {
   readonly from: Point;
@@ -86,7 +86,7 @@ const findWay = (request: WayRequest): Path | undefined => {
   };
   const canLeave = (point: Point, x: number): boolean => isFree(point, { x, y: point.y }, touching);
   const shortest =
-    request.boxes.length <= mostBoxes && findShortestWay(request, findStreets(request, canLeave), isFree);
+    request.boxes.length <= mostBoxes && findShortestWay(request, findPassages(request, canLeave), isFree);
 
   return shortest || findWayInSteps(request, isFree);
 };
@@ -95,8 +95,8 @@ const findWay = (request: WayRequest): Path | undefined => {
  * Finds a way with a vertical section, a horizontal one, and another vertical one. Often one vertical section is
  * enough.
  */
-const findShortestWay = ({ from, to }: WayRequest, streets: Streets, isFree: IsFree): Path | undefined => {
-  const { firsts, lasts, levels } = streets;
+const findShortestWay = ({ from, to }: WayRequest, passages: Passages, isFree: IsFree): Path | undefined => {
+  const { firsts, lasts, levels } = passages;
   const getBreadth = (first: number, last: number): number =>
     Math.abs(first - from.x) + Math.abs(last - first) + Math.abs(to.x - last);
   let [best, least]: [Path | undefined, number] = [undefined, Infinity];
@@ -226,16 +226,16 @@ const levelsToTry = 60;
  * The places where a line can run vertically, also directly after its start and before its end, and the levels where it
  * can run horizontally.
  */
-interface Streets {
+interface Passages {
   readonly firsts: readonly number[];
   readonly lasts: readonly number[];
   readonly levels: readonly number[];
 }
 
-const findStreets = (
+const findPassages = (
   { from, to, out, back, boxes, room }: WayRequest,
   canLeave: (point: Point, x: number) => boolean,
-): Streets => {
+): Passages => {
   const findFirstLane = (point: Point, direction: 1 | -1): number => {
     const usual = point.x + direction * (minSectionLength + room / 2);
     const isClear = canLeave(point, usual + direction * leastDistance);

@@ -204,7 +204,7 @@ const getEndMove = (point: Point | undefined, before: RelationshipEnd, now: Rect
  * Returns the box at least as high as when the line was drawn to its side. While rows are hidden, the line is only
  * painted higher. Its shape doesn't change, so it ends at its row again when the rows return.
  */
-export const asHighAsDrawn = <Box extends Rectangle>(box: Box, side: Side, height: number): Box =>
+export const withOriginalHeight = <Box extends Rectangle>(box: Box, side: Side, height: number): Box =>
   isHorizontalSide(side) || height < box.height ? box : { ...box, height: height + 1 };
 
 const moveStart = (line: UIRelationship, offset: Point): UIRelationship => {

@@ -99,7 +99,7 @@ const getCost = (stretch: Stretch, others: readonly Stretch[]): number => {
     const isNear = distance < laneWidth - 2 && shared > -touching;
     if (!isRelated(stretch, other)) {
       if (isNear) cost += costOfMeeting + Math.round(Math.max(0, shared) / 20);
-      if (isMetBeside(stretch, other)) cost += costOfMeeting / 2;
+      if (hasAdjacentOverlap(stretch, other)) cost += costOfMeeting / 2;
     } else if (isNear && distance > 0) cost += costOfGap;
     cost += costOfCrossing * (countCrossings(stretch, other) + countCrossings(other, stretch));
   }
@@ -110,7 +110,7 @@ const getCost = (stretch: Stretch, others: readonly Stretch[]): number => {
  * Whether the adjacent sections of both lines run on top of each other. This is common, since rows of opposite boxes
  * are often on the same level.
  */
-const isMetBeside = ({ place, from, to, fromPlace, toPlace }: Stretch, other: Stretch): boolean => {
+const hasAdjacentOverlap = ({ place, from, to, fromPlace, toPlace }: Stretch, other: Stretch): boolean => {
   const isMet = (level: number, end: number): boolean =>
     (Math.abs(level - other.from) < touching && isOverlap(place, end, other.place, other.fromPlace)) ||
     (Math.abs(level - other.to) < touching && isOverlap(place, end, other.place, other.toPlace));

@@ -60,8 +60,8 @@ export const getCompleteGraph = (place: GraphPlace): GraphViewLayout => {
     erd: addMissing(erd, nodes, (node, others) =>
       others.length > erd.length + 100 ? offset(node) : moveAside(offset(node), others),
     ),
-    decorativeSymbols: addMissing(keepOnly(stored.decorativeSymbols, notes), notes, offset),
-    buckets: addMissing(keepOnly(stored.buckets, containers), containers, offset),
+    decorativeSymbols: addMissing(selectEntries(stored.decorativeSymbols, notes), notes, offset),
+    buckets: addMissing(selectEntries(stored.buckets, containers), containers, offset),
   });
 };
 
@@ -75,7 +75,7 @@ const isLostCopy = ({ originId, relationshipId = '' }: GraphNode, { relationship
   return Boolean(originId) && (parentCollection !== originId || childCollection !== originId);
 };
 
-const keepOnly = <Item extends Entry>(list: readonly Item[], wanted: readonly Entry[]): readonly Item[] =>
+const selectEntries = <Item extends Entry>(list: readonly Item[], wanted: readonly Entry[]): readonly Item[] =>
   without(list, ({ id }) => !indexById(wanted).has(id));
 
 const addMissing = <Item extends Entry>(

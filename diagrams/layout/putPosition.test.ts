@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
-import { getGraphConnectionRelativePosition, getPositionInTheView, keepOnCanvas } from './putPosition.ts';
+import { getGraphConnectionRelativePosition, getPositionInTheView, moveOntoCanvas } from './putPosition.ts';
 
 test('new things begin where the person looks, but not beyond the edge of the canvas', () => {
   expect(getPositionInTheView({ x: 980, y: -300, zoom: 0.5 })).toEqual({ x: 2000, y: 80 });
 });
 
 test('what is put beyond the edge of the canvas stands at the edge, with room for its container', () => {
-  expect(keepOnCanvas({ x: -30, y: 200.4 })).toEqual({ x: 64, y: 200 });
+  expect(moveOntoCanvas({ x: -30, y: 200.4 })).toEqual({ x: 64, y: 200 });
 });
 
 test('an edge stands in the gap between its entities', () => {

@@ -15,7 +15,7 @@ export const getPositionInTheView = (view: View): Point => {
 };
 
 /** Returns the nearest point on the canvas. Beyond its upper or left edge, a box couldn't be reached completely. */
-export const keepOnCanvas = ({ x, y }: Point): Point => {
+export const moveOntoCanvas = ({ x, y }: Point): Point => {
   const inset = getContainerInset(erdConfig);
   return { x: Math.max(inset, Math.round(x)), y: Math.max(inset, Math.round(y)) };
 };

@@ -41,8 +41,8 @@ export const alignLines = (lines: Lines, before: Lines): Alignment => {
 };
 
 /**
- * The lanes of all lines, with the rank of each line by its index. Lines with a higher rank give way to those with a
- * lower one.
+ * The lanes of all lines, with the rank of each line by its index. Lines with a higher rank avoid those with a lower
+ * one.
  */
 interface Lanes {
   readonly index: LaneIndex;
@@ -63,13 +63,13 @@ export const getLanes = (lines: Lines): Lanes => {
   return lanes;
 };
 
-export const canGiveWay = (line: SceneLine): boolean => !hasOwnRoute(line) && line.lineType !== 'Oblique';
+export const canChangeLane = (line: SceneLine): boolean => !hasOwnRoute(line) && line.lineType !== 'Oblique';
 
 const createLanes = (lines: readonly (SceneLine | undefined)[]): Lanes => {
   const index = indexLanes();
   for (const [place, line] of lines.entries()) {
     if (line && hasOwnRoute(line)) index.add(line.path, firstRank);
-    else if (line && canGiveWay(line)) index.add(line.path, place);
+    else if (line && canChangeLane(line)) index.add(line.path, place);
   }
   return { index, ranks: [...lines.keys()] };
 };

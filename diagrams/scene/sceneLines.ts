@@ -4,7 +4,7 @@ import type { ItemIndex } from '../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { indexByCell } from '../geometry/cells.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
-import { asHighAsDrawn, moveLineWithBoxes, moveEndsToRows } from '../geometry/dragLine.ts';
+import { withOriginalHeight, moveLineWithBoxes, moveEndsToRows } from '../geometry/dragLine.ts';
 import { type FindBoxes, getSurroundings, routeAroundBoxes } from '../geometry/detours.ts';
 import { hasSamePoints, type Path, type RelationshipEnd } from '../geometry/line.ts';
 import { chooseNestedSides, getSubclassPath, getSuperclassPath } from '../geometry/nestingRoutes.ts';
@@ -166,8 +166,8 @@ const getDraft = (request: DraftRequest): Draft => {
 const drawAtBoxes = (line: SceneLine): SceneLine => {
   const { start, end, path } = line;
   const [first = start, last = end] = [path[0], path.at(-1)];
-  const drawnStart = asHighAsDrawn(start, start.side, first.y - start.y);
-  const drawnEnd = asHighAsDrawn(end, end.side, last.y - end.y);
+  const drawnStart = withOriginalHeight(start, start.side, first.y - start.y);
+  const drawnEnd = withOriginalHeight(end, end.side, last.y - end.y);
   const started = moveLineWithBoxes({ ...line, start: drawnStart, end: drawnEnd }, { start, end: drawnEnd });
   return moveLineWithBoxes(started, { start, end });
 };

@@ -7,7 +7,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { LineShape } from '../actions.ts';
-import { asHighAsDrawn, moveLineWithBoxes } from '../geometry/dragLine.ts';
+import { withOriginalHeight, moveLineWithBoxes } from '../geometry/dragLine.ts';
 import { isSameRectangle } from '../geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from '../layout/containers.ts';
 import { readHandShape, type HandShape } from './handShape.ts';
@@ -60,14 +60,14 @@ export const getMovedLineShapes = (diagram: MovedDiagram): readonly LineShape[] 
     const moved = moveLineWithBoxes(
       {
         id: relationship.id,
-        start: { ...asHighAsDrawn(start, startSide, startHeight), side: startSide },
-        end: { ...asHighAsDrawn(end, endSide, endHeight), side: endSide },
+        start: { ...withOriginalHeight(start, startSide, startHeight), side: startSide },
+        end: { ...withOriginalHeight(end, endSide, endHeight), side: endSide },
         path: shape.path,
         lineType: shape.lineType,
       },
       {
-        start: asHighAsDrawn(boxes.get(start.id) ?? start, startSide, startHeight),
-        end: asHighAsDrawn(boxes.get(end.id) ?? end, endSide, endHeight),
+        start: withOriginalHeight(boxes.get(start.id) ?? start, startSide, startHeight),
+        end: withOriginalHeight(boxes.get(end.id) ?? end, endSide, endHeight),
       },
     );
     return {

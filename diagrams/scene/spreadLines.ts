@@ -5,14 +5,14 @@ import type { FindBoxes } from '../geometry/detours.ts';
 import { indexLanes, type LaneIndex } from '../geometry/laneIndex.ts';
 import { type FindBeside, moveToFreeLanes } from '../geometry/lanes.ts';
 import { hasSamePoints, type Path } from '../geometry/line.ts';
-import { alignLines, canGiveWay, firstRank, getLanes, storeLanes, reuseLanes } from './knownLanes.ts';
+import { alignLines, canChangeLane, firstRank, getLanes, storeLanes, reuseLanes } from './knownLanes.ts';
 import type { SceneLine } from './sceneItems.ts';
 import { hasOwnRoute } from './sceneLines.ts';
 
 /**
- * Separates lines that would run on top of each other. Each line only gives way to those before it in the diagram, and
- * to those that were shaped by hand. So changes of later lines don't affect it, and while its box is dragged, it has
- * the same route as after the drop.
+ * Separates lines that would run on top of each other. Each line only avoids those before it in the diagram, and
+ * those that were shaped by hand. So changes of later lines don't affect it, and while its box is dragged, it has the
+ * same route as after the drop.
  */
 
 type Lines = readonly SceneLine[];
@@ -49,11 +49,11 @@ export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest)
 
   for (const area of before.changedAreas) changes.add(getOutline(area));
   for (const place of gone) replace(before.lines[place], undefined, 0);
-  // First come the lines with a fixed route, to which even earlier ones give way.
+  // First come the lines with a fixed route, which even earlier ones avoid.
   for (const [place, line] of lines.entries()) {
     const former = getFormerPlace(place);
     const usual = usualBefore[former];
-    if (usual === line || (canGiveWay(line) && (!usual || canGiveWay(usual)))) continue;
+    if (usual === line || (canChangeLane(line) && (!usual || canChangeLane(usual)))) continue;
     replace(before.lines[former], hasOwnRoute(line) ? line : undefined, firstRank);
   }
   const spread: SceneLine[] = [];
@@ -62,7 +62,7 @@ export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest)
     const rank = ranks[place] ?? 0;
     const former = before.lines[formerPlace];
     const isKept = former !== undefined && usualBefore[formerPlace] === line && !changes.isNear(rank);
-    if (isKept || !canGiveWay(line)) {
+    if (isKept || !canChangeLane(line)) {
       spread.push(isKept ? former : line);
       continue;
     }
@@ -126,7 +126,7 @@ export const spreadMovingLines = (lines: Lines, { findBoxes, among, shaped }: Su
   for (const { path } of shaped) moving.add(path);
 
   return lines.map((line) => {
-    if (!canGiveWay(line)) return line;
+    if (!canChangeLane(line)) return line;
     const rank = ranks[getPlace(line)] ?? Infinity;
     const findBeside: FindBeside = (stretch) => [
       ...index.findBeside(stretch, (other) => other.rank < rank && !left.has(other.path)),

@@ -47,21 +47,21 @@ export const paintFarNodes = (picture: TreePicture, nodes: readonly TreeNode[]):
   const pixel = 1 / view.zoom;
   let present = '';
   // Changing the colour takes longer than filling a few pixels.
-  const dip = (color: string): void => {
+  const setColor = (color: string): void => {
     if (color !== present) pen.fillStyle = present = color;
   };
 
   for (const node of nodes) {
-    dip(getColors(picture, node).border);
+    setColor(getColors(picture, node).border);
     pen.fillRect(node.x, node.y, node.width, selected.has(node) ? Math.max(node.height, 2 * pixel) : node.height);
   }
   if (nodeMeasures.lineHeight < 4 * pixel) return;
   for (const node of nodes) {
-    dip(getColors(picture, node).ground);
+    setColor(getColors(picture, node).ground);
     pen.fillRect(node.x + pixel, node.y + pixel, node.width - 2 * pixel, node.height - 2 * pixel);
   }
   if (nodeMeasures.lineHeight < 7 * pixel) return;
-  dip(theme.strongLine);
+  setColor(theme.strongLine);
   for (const { x, y, width, face } of nodes) {
     if (face.shape === 'field') pen.fillRect(x + 12, y + 12, Math.min(width - 24, 6 * face.name.length), 6);
   }

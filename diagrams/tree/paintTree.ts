@@ -3,7 +3,7 @@ import { enlarge } from '../geometry/rectangles.ts';
 import { switchToCanvasUnits } from '../paint/pen.ts';
 import { getSight } from '../view.ts';
 import { paintFarNodes, paintNode, type TreePicture } from './paintNode.ts';
-import { elbow, type Tree, type TreeNode } from './tree.ts';
+import { getLinkPath, type Tree, type TreeNode } from './tree.ts';
 
 /** Below this zoom, texts are too small to be read. */
 export const readableTreeZoom = 0.39;
@@ -30,7 +30,7 @@ export const paintTree = (picture: TreePicture, { nodes }: Tree, painted = nodes
 
   // A highlighted line leads from the root to the selected node.
   beginLinks(picture, theme.accent, 2 * hairline);
-  for (const node of getThread(selected)) if (node.parent) traceElbow(picture, node.parent, node);
+  for (const node of getThread(selected)) if (node.parent) traceLink(picture, node.parent, node);
   pen.stroke();
 
   if (isNear) for (const node of painted) paintNode(picture, node);
@@ -65,9 +65,9 @@ const traceLinks = (picture: TreePicture, parent: TreeNode, sight: Rectangle): v
   const { pen } = picture;
   const { children } = parent;
   for (const [index, child] of children.entries()) {
-    if (index === 0 || index === children.length - 1) traceElbow(picture, parent, child);
+    if (index === 0 || index === children.length - 1) traceLink(picture, parent, child);
     else if (isLevelWith(child, sight)) {
-      const [, , trunk, end] = elbow(parent, child);
+      const [, , trunk, end] = getLinkPath(parent, child);
       pen.moveTo(trunk.x, end.y + crisp(pen));
       pen.lineTo(end.x, end.y + crisp(pen));
     }
@@ -84,8 +84,8 @@ const fillFarLinks = (
   { sight, hairline }: { readonly sight: Rectangle; readonly hairline: number },
 ): void => {
   const { children } = parent;
-  const [start, , top, { x: end }] = elbow(parent, children[0] ?? parent);
-  const [, , bottom] = elbow(parent, children.at(-1) ?? parent);
+  const [start, , top, { x: end }] = getLinkPath(parent, children[0] ?? parent);
+  const [, , bottom] = getLinkPath(parent, children.at(-1) ?? parent);
   pen.fillRect(start.x, start.y, top.x - start.x, hairline);
   pen.fillRect(top.x, top.y, hairline, bottom.y - top.y + hairline);
   if ((end - top.x) * view.zoom < 2) return;
@@ -99,8 +99,8 @@ const crisp = ({ lineWidth }: TreePicture['pen']): number => (lineWidth === 1 ? 
 
 const cornerRadius = 6;
 
-export const traceElbow = ({ pen }: Pick<TreePicture, 'pen'>, parent: Rectangle, child: Rectangle): void => {
-  const [start, , trunk, end] = elbow(parent, child);
+export const traceLink = ({ pen }: Pick<TreePicture, 'pen'>, parent: Rectangle, child: Rectangle): void => {
+  const [start, , trunk, end] = getLinkPath(parent, child);
   const x = trunk.x + crisp(pen);
   const from = start.y + crisp(pen);
   const to = end.y + crisp(pen);

@@ -12,7 +12,7 @@ import { collapseAtFirst } from './collapsing.ts';
 import { drawTreeSvg } from './drawTree.ts';
 import { findTreeDrop, isNodeDraggingPossible } from './dropPlaces.ts';
 import { findNeighbour, getSelectedObjectsOnDTD } from './selectNodes.ts';
-import { createTree, elbow, type TreeNode } from './tree.ts';
+import { createTree, getLinkPath, type TreeNode } from './tree.ts';
 import { getFirstView } from './treeViews.ts';
 
 const holder = (id: string, properties: readonly Field[]): Field => field(id, 'document', { properties });
@@ -62,7 +62,7 @@ test('each level is a column behind the widest node of the one before, and nothi
   expect(at('choice')).toMatchObject({ x: root.width + 30, width: 40, height: 30 });
   expect(at('card').x).toBe(2 * 30 + root.width + at('customer').width);
   expect(countOverlaps(tree.nodes)).toBe(0);
-  expect(elbow({ x: 100, y: 50, width: 40, height: 30 }, { x: 200, y: 80, width: 90, height: 20 })).toEqual([
+  expect(getLinkPath({ x: 100, y: 50, width: 40, height: 30 }, { x: 200, y: 80, width: 90, height: 20 })).toEqual([
     { x: 140, y: 65 },
     { x: 185, y: 65 },
     { x: 185, y: 90 },

@@ -106,7 +106,7 @@ export const findNode = ({ byKey }: Tree, path: IdPath): TreeNode | undefined =>
  * Returns the link from a parent to a child: to the right, along the common vertical line before the child's column,
  * and to the child.
  */
-export const elbow = (parent: Rectangle, child: Rectangle): readonly [Point, Point, Point, Point] => {
+export const getLinkPath = (parent: Rectangle, child: Rectangle): readonly [Point, Point, Point, Point] => {
   const from = parent.y + parent.height / 2;
   const to = child.y + child.height / 2;
   const trunk = child.x - columnGap / 2;

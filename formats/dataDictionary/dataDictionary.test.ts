@@ -13,7 +13,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createNetwork, networkTarget } from '../../testing/graphPlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
-import { takeFrom } from '../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { importParts } from '../importing/importParts.ts';
 import type { FoundDomain, Publication } from './assets.ts';
 import { assetTypes, type RelationKind, relationTypes } from './operatingModel.ts';
@@ -511,7 +511,7 @@ test.each([
   'a derived model is as it was after it was read back: %s, with references to %s',
   async (strategy, definitions) => {
     const target = mongoDbTarget;
-    const derived = takeFrom({ target, model: emptyModel }).model;
+    const derived = deriveOrUpdate({ target, model: emptyModel }).model;
     const isOwn = definitions === 'its own definitions';
     const model = isOwn ? derived : { ...derived, definitions: { ...derived.definitions!, properties: [] } };
     const { vodaravoDefinitions } = model;
@@ -527,7 +527,7 @@ test.each([
 );
 
 test('a reference that differs from its polyglot definition leads to the model’s own one where there is no polyglot model', async () => {
-  const derived = takeFrom({ target: mongoDbTarget, model: emptyModel }).model;
+  const derived = deriveOrUpdate({ target: mongoDbTarget, model: emptyModel }).model;
   const referenceDiff = { properties: [{ id: 'street', description: 'With its number' }] };
   const vodaravoDefinitions = mapFieldsBelow(derived.vodaravoDefinitions!, (each) =>
     each.id === 'home' ? { ...each, referenceDiff } : each,

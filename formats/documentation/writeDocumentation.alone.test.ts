@@ -6,7 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { entity, field, itemOf, modelOf, referTo } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createShopSource, createShopStore } from '../../testing/exampleShop.ts';
-import { takeFrom } from '../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { films, networkTarget } from '../../testing/graphPlugin.ts';
 import { documentationOptions } from '../../ui/store/documentationOptions.ts';
 import type { ContentOptions, DocumentationSelection, DocumentFormat } from './request.ts';
@@ -202,7 +202,7 @@ test('a tree marks the last item of an array that may have more', async () => {
 });
 
 test('a derived field leads to the definition that came with it, by the name that this has in the model', async () => {
-  const { model: derived } = takeFrom({ target: shop.target, model: modelOf([]) });
+  const { model: derived } = deriveOrUpdate({ target: shop.target, model: modelOf([]) });
   const { definitions } = derived;
   const properties = definitions?.properties?.map((definition) => ({ ...definition, name: 'place' }));
   const model = { ...derived, definitions: definitions && { ...definitions, properties } };

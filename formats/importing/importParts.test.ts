@@ -10,7 +10,7 @@ import { getFieldSources, getModelSources } from '../../modelling/lineage/source
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
-import { takeFrom } from '../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { createStrategyChooser, type Conflict, type Strategy } from './conflicts.ts';
 import { importParts, type PartsImport } from './importParts.ts';
 import type { ModelParts } from '../reading/reader.ts';
@@ -467,7 +467,7 @@ test.each([
   ['replace', 'buyer payer'],
 ] as const)('an entity goes on deriving from its polyglot model after a %s', async (strategy, names) => {
   const parts = sales('new ', { customers: ['id'], orders: ['buyer', 'payer'] });
-  const imported = await run(takeFrom({ target, model: empty }).model, parts, strategy);
+  const imported = await run(deriveOrUpdate({ target, model: empty }).model, parts, strategy);
   const reference = imported.collections![1]!;
 
   expect(reference).toMatchObject({ refType: 'vodaravo', ref: 'orders' });
@@ -483,7 +483,7 @@ test('fields of a derived entity are arranged as in the file, too', async () => 
   const item = { id: 'new item', type: 'string', arrayItem: true };
   const part = { id: 'new part', type: 'array', childType: 'multipleArray', multipleParentType: 'array' };
   const tags = { type: 'multiple', multipleTypes, properties: [{ ...part, properties: [item] }] };
-  const derived = takeFrom({ target, model: empty }).model;
+  const derived = deriveOrUpdate({ target, model: empty }).model;
   const imported = await run(derived, sales('new ', { orders: ['tags'] }, tags), 'merge');
 
   const reference = imported.collections![1]!;

@@ -5,7 +5,7 @@ import type { Field } from '../../model/field.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { polyglotShop, deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { removeScriptHeader } from './generationOptions.ts';
 import { listKinds } from './kinds.ts';
@@ -20,7 +20,7 @@ const choices = [jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, exa
 test.each(choices)(
   'a derived $link model gives the $kindKey of one that has all for its own',
   async ({ target, kindKey }) => {
-    const { model } = takeFrom({ target, model: getEmptyModel(target) });
+    const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
     // The header tells the time.
     const write = async (written: typeof model) =>
       removeScriptHeader(await scriptOf({ target, kindKey, model: written }, { level: 'model' }));
@@ -46,7 +46,7 @@ test('what one field has changed of a definition that its derived entity has for
     definitions: { id: 'own', type: 'definitions', properties: [contact] },
   };
   const polyglotModel = { ...polyglotShop, collections: [orders], relationships: [], views: [] };
-  const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
+  const { model } = deriveOrUpdate({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
   const referenceDiff = {
     properties: [
       { id: 'mail', name: 'email' },

@@ -6,7 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { convertToPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { takeFrom } from '../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { listTargetKinds } from '../scripts/kinds.ts';
@@ -29,7 +29,7 @@ const importAndConvert = async (text: string, target = exampleTarget) => {
 };
 
 const writeDerived = async (polyglotModel: Model, target = exampleTarget) => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const warnings: string[] = [];
   const kindKey = target === exampleTarget ? 'DdlScript' : (listTargetKinds(target)[0] ?? '');
   const script = await scriptOf({ target, kindKey, model, warn: (each) => warnings.push(each) });

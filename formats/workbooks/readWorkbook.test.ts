@@ -10,7 +10,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { nestedTarget } from '../../testing/nestingPlugins.ts';
-import { takeFrom } from '../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
 import { editBook, readBook, writeBook, type Book, type Edits } from '../../testing/workbookInMemory.ts';
 import { attributes, listFields, shop } from '../../testing/workbookShop.ts';
@@ -706,7 +706,7 @@ test('a field that is typed behind a choice without a name stands beside that', 
 });
 
 test('what a derived field can only have from its source is told of at its row', () => {
-  const { model } = takeFrom({ target: dynamoDbTarget, model: getEmptyModel(dynamoDbTarget) });
+  const { model } = deriveOrUpdate({ target: dynamoDbTarget, model: getEmptyModel(dynamoDbTarget) });
   const edited = editBook(writeBook(dynamoDbTarget, model), { 'Table attributes/JSON Types/3': 'object' });
   const { faults, warnings } = readBook(dynamoDbTarget, model, edited);
 

@@ -51,7 +51,7 @@ export const openCommandWindow = async ({
     unattended: { report: output.report, warn: output.warn, progress: output.showProgress },
   });
   /** A model may need a plugin that wasn't read, which isn't missing then: it is read, and the operation runs again. */
-  const withItsPlugin = async <Result>(operation: Thunk<Result>): Promise<Awaited<Result>> => {
+  const retryWithPlugin = async <Result>(operation: Thunk<Result>): Promise<Awaited<Result>> => {
     try {
       return await dispatch(operation);
     } catch (error) {
@@ -63,7 +63,7 @@ export const openCommandWindow = async ({
   };
   const perform = async <Result>(operation: Thunk<Result>): Promise<Awaited<Result>> => {
     try {
-      return await withItsPlugin(operation);
+      return await retryWithPlugin(operation);
     } catch (error) {
       throw errorFromPlain({ ...toPlainError(error), title: 'An error has occurred: ' });
     }

@@ -70,7 +70,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
     const { forceResolution, mergeDeletesAsDeactivated: keepsDeleted } = options;
     const merged = await run(
       forceResolution
-        ? mergeModels(comparison, forceResolution === 'merge' ? new Map() : takeLeftWhereBothHave(comparison))
+        ? mergeModels(comparison, forceResolution === 'merge' ? new Map() : keepLeftVersions(comparison))
         : createMergedModel(comparison, { keepsDeleted }),
     );
     await save(window, {
@@ -84,7 +84,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
 };
 
 /** Of what both models have, the left one's version is taken. */
-const takeLeftWhereBothHave = (comparison: Comparison): Decisions =>
+const keepLeftVersions = (comparison: Comparison): Decisions =>
   changeAllDifferences(comparison, takeSide(comparison, 'left'), false, 'deleted');
 
 const run = <Result>(work: Sliced<Result>): Promise<Result> => inSlices(work, createBreather());

@@ -51,12 +51,12 @@ export const collectSecrets = ({ connection, target }: Pick<SessionRequest, 'con
 const nameKeys = new Set(['name', 'code', 'collectionName']);
 
 /** Texts such as "postgres" and "Shop_2" also occur in a model by chance. Masking them would damage its statements. */
-const couldBeAWord = (secret: string): boolean =>
+const looksLikeWord = (secret: string): boolean =>
   secret.length < 8 || (secret.length < 24 && /^(?:[A-Z]?[a-z\d_-]+|[A-Z\d_-]+)$/.test(secret));
 
 /** The options of a table that fetches data from another server may contain the same password. */
 const hideInModel = (parts: ModelParts, secrets: readonly string[]): ModelParts => {
-  const telling = secrets.filter((secret) => !couldBeAWord(secret));
+  const telling = secrets.filter((secret) => !looksLikeWord(secret));
   const hide = createTextHider(telling);
   const text = telling.length > 0 ? JSON.stringify(parts) : '';
   if (hide(text) === text) return parts;

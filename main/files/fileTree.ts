@@ -19,7 +19,7 @@ export interface FileTree {
  */
 export const startFileTree = (given: string, lineEnd: string = EOL): FileTree => {
   const folder = resolve(given);
-  if (statSync(folder, { throwIfNoEntry: false })?.isFile()) throw createInTheWay(folder);
+  if (statSync(folder, { throwIfNoEntry: false })?.isFile()) throw createBlockedError(folder);
   const firstMade = mkdirSync(folder, { recursive: true });
   const drafts = makeDrafts(folder);
   const written = join(drafts, 'new');
@@ -87,7 +87,7 @@ const removeLeftovers = (folder: string): void => {
 const unfinished = new Set<() => void>();
 process.once('exit', () => unfinished.forEach((remove) => remove()));
 
-const createInTheWay = (path: string): Error =>
+const createBlockedError = (path: string): Error =>
   new Error(`"${path}" is in the way. Move it, or choose another folder.`);
 
 const resolveInside = (folder: string, path: string): string => {
@@ -110,7 +110,7 @@ const moveIntoPlace = (written: string, folder: string, keptIn: string): void =>
       const to = join(destination, entry.name);
       const present = statSync(to, { throwIfNoEntry: false });
       if (present && (entry.isDirectory() ? !present.isDirectory() : !present.isFile())) {
-        throw createInTheWay(to);
+        throw createBlockedError(to);
       }
       if (present?.isDirectory()) {
         merge(from, to);

@@ -8,16 +8,16 @@ import type { RequestOf } from '../../common/messages/channels.ts';
 import { performActionChain, performSteps, runStep, type ChainStep } from './actionChain.ts';
 import { findReferences, getBranches, nameForMerge } from './branches.ts';
 import {
-  checkIgnoredFilesStay,
-  checkNothingIsInConflict,
-  checkNothingIsLeftBehind,
-  checkNothingIsStopped,
-  checkOnlyNamedFilesGo,
-  checkStashedFilesFit,
+  checkNoIgnoredFileIsLost,
+  checkNoConflictsExist,
+  checkNoCommitIsLost,
+  checkNoOperationHasStopped,
+  checkNoOtherFileIsLost,
+  checkStashedFilesAreNew,
 } from './preventLoss.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
 import { continueOperation, explainRefusal } from './continueOperation.ts';
-import { findObject, keepsLineFeeds, orNothing, runCommand, type Repository, type RunOptions } from './repository.ts';
+import { findObject, keepsLineFeeds, orUndefined, runCommand, type Repository, type RunOptions } from './repository.ts';
 import { withEmptyStage, stageFiles } from './stage.ts';
 import { findStashReference } from './stashes.ts';
 import { stopAtModels, type StopAtModels } from './stopAtModels.ts';
@@ -52,7 +52,7 @@ export const commitFiles = async (
  * commit counts as successful even if this fails.
  */
 const unstageCommitted = async (repository: Repository, paths: readonly string[]): Promise<void> => {
-  if (paths.length > 0) await orNothing(runCommand(repository, { args: ['reset', '--quiet'], paths }));
+  if (paths.length > 0) await orUndefined(runCommand(repository, { args: ['reset', '--quiet'], paths }));
 };
 
 /** Commits the given versions with a temporary index, so that the files in the folder stay as they are. */
@@ -75,7 +75,7 @@ const commitVersions = async (
         label: 'GIT_CONTEXT_ACTIONS_COMMANDS_COMMIT',
         run: async () => {
           await repository.git(['commit', `--message=${commitMessage}`], options);
-          await checkNothingIsUndone(repository, base);
+          await checkNoCommitIsUndone(repository, base);
           await unstageCommitted(repository, filePaths);
         },
       },
@@ -86,7 +86,7 @@ const commitVersions = async (
  * The index was filled from `base`. If another program has committed in the meantime, this commit would undo those
  * changes, so it is removed again.
  */
-const checkNothingIsUndone = async (repository: Repository, base: string | undefined): Promise<void> => {
+const checkNoCommitIsUndone = async (repository: Repository, base: string | undefined): Promise<void> => {
   const [made = '', parent] = await Promise.all(['HEAD', 'HEAD^'].map((name) => findObject(repository, name)));
   if (parent === undefined || parent === base) return;
   await repository.git(['update-ref', '-m', 'commit: taken back', 'HEAD', parent, made]);
@@ -115,7 +115,7 @@ export const pullCommits = async (repository: Repository, words: Words<'git:pull
       const references = await findReferences(repository, sourceBranch);
       const reference = references.find((found) => found === toRemoteReference(sourceBranch)) ?? references[0];
       if (!reference) return { error: { code: 'remoteBrachNotExist', message: 'Remote branch does not exist.' } };
-      await checkIgnoredFilesStay(repository, { reference, subtreeFolderPath });
+      await checkNoIgnoredFileIsLost(repository, { reference, subtreeFolderPath });
       return mergeReference(repository, { step, name: sourceBranch, reference });
     },
   });
@@ -131,7 +131,7 @@ export const mergeBranch = async (
   const [reference = name] = await findReferences(repository, name);
   return performSteps(repository, gitActions.mergeBranch({ sourceBranch: name }), {
     GIT_CONTEXT_ACTIONS_COMMANDS_MERGE_CHANGES: async (step) => {
-      await checkIgnoredFilesStay(repository, { reference });
+      await checkNoIgnoredFileIsLost(repository, { reference });
       return mergeReference(repository, { step, name, reference });
     },
   });
@@ -145,7 +145,7 @@ interface NamedMerge {
 }
 
 const mergeReference = async (repository: Repository, { step, name, reference }: NamedMerge) => {
-  await checkNothingIsInConflict(repository);
+  await checkNoConflictsExist(repository);
   const meant = await nameForMerge(repository, reference);
   const commands = step.commands.map(({ args }) => ({ args: args.map((word) => (word === name ? meant : word)) }));
   return runMerge(repository, { ...step, commands });
@@ -167,7 +167,7 @@ export const runMerge = async (repository: Repository, step: GitStep): ReturnTyp
       return { error: { code: 'mergeConflictsOnPull', message: failure.message }, conflicts: data };
     }
     if (!isNewFolder) throw await explainRefusal(repository, error as Error);
-    await orNothing(repository.git(['reset', '--merge']));
+    await orUndefined(repository.git(['reset', '--merge']));
     throw error;
   } finally {
     models.remove();
@@ -207,7 +207,7 @@ export const discardChanges = async (
   repository: Repository,
   words: Words<'git:discardChanges'>,
 ): Promise<ChainAnswer> => {
-  await checkOnlyNamedFilesGo(repository, words);
+  await checkNoOtherFileIsLost(repository, words);
   return performSteps(repository, gitActions.discardChanges(words));
 };
 
@@ -217,8 +217,8 @@ export const applyStash = async (
 ): Promise<ChainAnswer> => {
   const ref = await findStashReference(repository, stash);
   const apply = async (step: GitStep) => {
-    await checkNothingIsInConflict(repository);
-    const paths = await checkStashedFilesFit(repository, ref);
+    await checkNoConflictsExist(repository);
+    const paths = await checkStashedFilesAreNew(repository, ref);
     const models = await stopAtModels(repository, 'Stashed changes');
     try {
       return await runStep(repository, step, models.options);
@@ -277,7 +277,7 @@ export const checkoutBranchFromTag = async (
   repository: Repository,
   words: Words<'git:checkoutBranchFromTag'>,
 ): Promise<ChainAnswer> => {
-  await checkNothingIsStopped(repository);
-  await checkNothingIsLeftBehind(repository);
+  await checkNoOperationHasStopped(repository);
+  await checkNoCommitIsLost(repository);
   return performSteps(repository, gitActions.checkoutBranchFromTag(words));
 };

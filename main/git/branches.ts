@@ -2,7 +2,7 @@ import type { OwnCommits } from '../../common/git/channels.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import type { LocalBranch } from '../../common/git/records.ts';
 import { toBranchReference, toRemoteReference, toShortName, toTagReference } from '../../common/git/references.ts';
-import { orNothing, type Repository } from './repository.ts';
+import { orUndefined, type Repository } from './repository.ts';
 
 interface Branches {
   readonly localBranches: readonly LocalBranch[];
@@ -75,7 +75,7 @@ export const toRevision = async (repository: Repository, name: string): Promise<
  */
 export const nameForMerge = async ({ git }: Repository, reference: string): Promise<string> => {
   const name = toShortName(reference);
-  return (await orNothing(git(['rev-parse', '--verify', '--symbolic-full-name', name]))) === reference
+  return (await orUndefined(git(['rev-parse', '--verify', '--symbolic-full-name', name]))) === reference
     ? name
     : reference;
 };

@@ -2,7 +2,7 @@ import type { RequestOf } from '../../common/messages/channels.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
 import { findOwnUpstream, splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import { getBranches } from './branches.ts';
-import { checkNothingIsLeftBehind, checkNothingIsStopped } from './preventLoss.ts';
+import { checkNoCommitIsLost, checkNoOperationHasStopped } from './preventLoss.ts';
 import { getRemotes } from './remotes.ts';
 import type { Repository } from './repository.ts';
 
@@ -10,9 +10,9 @@ export const checkoutBranch = async (
   repository: Repository,
   { branchName, createBranch, remoteBranch }: RequestOf<'git:checkoutBranch'>,
 ): Promise<void> => {
-  await checkNothingIsStopped(repository);
+  await checkNoOperationHasStopped(repository);
   if (createBranch) return void (await repository.git(['checkout', '-b', branchName]));
-  await checkNothingIsLeftBehind(repository);
+  await checkNoCommitIsLost(repository);
   // The branch is given unambiguously, since a file may have the same name. Ignored files that the branch contains
   // aren't overwritten.
   const checkOut = (...words: readonly string[]) =>

@@ -7,7 +7,7 @@ import { toShortName } from '../../common/git/references.ts';
 import { toRevision } from './branches.ts';
 import { mapTexts, readText, workTree, type Source } from './fileTexts.ts';
 import { markModelsByContent } from './modelDetection.ts';
-import { findObject, orNothing, splitAtNul, type Repository } from './repository.ts';
+import { findObject, orUndefined, splitAtNul, type Repository } from './repository.ts';
 import { getWorkTreeFiles } from './status.ts';
 import { findConflictStages } from './stoppedOperation.ts';
 
@@ -42,7 +42,7 @@ const findSides = async (repository: Repository, comparison: Comparison): Promis
       }
       const from = await toRevision(repository, comparisonData.from);
       const to = await toRevision(repository, comparisonData.to);
-      const origin = await orNothing(repository.git(['merge-base', from, to]));
+      const origin = await orUndefined(repository.git(['merge-base', from, to]));
       if (origin === undefined) await checkBranches(repository, [from, to]);
       // Branches without a common commit are compared directly.
       return { current: [origin ?? from], incoming: [to] };
@@ -105,7 +105,7 @@ export const readSeveralOrigins = async (
 };
 
 const findOrigins = async ({ git }: Repository, ...commits: readonly string[]): Promise<readonly string[]> =>
-  (await orNothing(git(['merge-base', '--all', '--octopus', ...commits])))?.split('\n') ?? [];
+  (await orUndefined(git(['merge-base', '--all', '--octopus', ...commits])))?.split('\n') ?? [];
 
 interface OriginsOfFile {
   readonly commits: readonly string[];
@@ -203,7 +203,7 @@ const statusByLetter: Readonly<Record<string, GitFileStatus>> = { A: 'added', D:
 
 /** All files of a commit. None where there is no such commit. */
 const getAllFiles = async ({ git }: Repository, commit: string): Promise<readonly RepositoryFile[]> =>
-  splitAtNul((await orNothing(git(['ls-tree', '-r', '--name-only', '-z', commit]))) ?? '').map((filePath) => ({
+  splitAtNul((await orUndefined(git(['ls-tree', '-r', '--name-only', '-z', commit]))) ?? '').map((filePath) => ({
     filePath,
     fileStatus: 'added',
   }));

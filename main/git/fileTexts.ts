@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { hasGitErrorCode } from '../../common/git/errorCodes.ts';
 import { isLfsPointer } from '../../common/git/lfsPointer.ts';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
-import { orNothing, type Repository } from './repository.ts';
+import { orUndefined, type Repository } from './repository.ts';
 
 /**
  * A place of a file's version: a commit ("HEAD", a branch, a hash), the index (":2" and ":3"), or the working folder.
@@ -81,7 +81,7 @@ const fetchLargeFile = async (
 
 /** Git reads one name per line, so a name with a line break is replaced by its hash. */
 const toLine = async ({ git }: Repository, name: string): Promise<string> =>
-  name.includes('\n') ? ((await orNothing(git(['rev-parse', '--verify', name]))) ?? '') : name;
+  name.includes('\n') ? ((await orUndefined(git(['rev-parse', '--verify', name]))) ?? '') : name;
 
 /**
  * Reads a file of the working folder. For a link, git stores its destination as the text. Links in foreign repositories

@@ -7,7 +7,7 @@ import { toRemoteReference, toShortName } from '../../common/git/references.ts';
 import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import type { AnswerOf } from '../../common/messages/channels.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
-import { openRepository, orNothing, type Repository } from './repository.ts';
+import { openRepository, orUndefined, type Repository } from './repository.ts';
 
 /** Fails with an explanation if the folder isn't the root of a repository. */
 export const checkIsRepository = async (folder: string): Promise<void> => {
@@ -33,7 +33,7 @@ export const checkIsRepository = async (folder: string): Promise<void> => {
 };
 
 const getRepositoryRootFolder = async (folder: string): Promise<string | undefined> => {
-  const root = await orNothing(openRepository(folder).git(['rev-parse', '--show-toplevel']));
+  const root = await orUndefined(openRepository(folder).git(['rev-parse', '--show-toplevel']));
   // Git writes "C:/shop".
   return root && resolve(root);
 };
@@ -68,7 +68,7 @@ export const getRecentFilesVersionedGit = async (
 
 export const getCurrentHeadReference = async (folder: string): Promise<AnswerOf<'git:getCurrentHeadReference'>> => {
   const { git } = openRepository(folder);
-  const branch = await orNothing(git(['symbolic-ref', '--quiet', 'HEAD']));
+  const branch = await orUndefined(git(['symbolic-ref', '--quiet', 'HEAD']));
   if (branch !== undefined) return { branchName: toShortName(branch), detachedState: null };
   return { branchName: '', detachedState: { latestCommitHash: (await git(['rev-parse', 'HEAD'])).trim() } };
 };
@@ -92,10 +92,10 @@ export const getRepositoryEntrySyncStatus = async (
   if (detachedState) return { ...status, behindCommitsCount: 0, aheadCommitsCount: 0 };
 
   const upstream =
-    (await orNothing(git(['rev-parse', '--symbolic-full-name', '@{upstream}']))) ??
+    (await orUndefined(git(['rev-parse', '--symbolic-full-name', '@{upstream}']))) ??
     toRemoteReference(`origin/${branchName}`);
   const count = async (...range: readonly string[]) =>
-    orNothing(git(['rev-list', '--count', ...range, '--', basename(filePath)]));
+    orUndefined(git(['rev-list', '--count', ...range, '--', basename(filePath)]));
   return {
     ...status,
     behindCommitsCount: Number((await count(`HEAD..${upstream}`)) ?? 0),

@@ -3,7 +3,7 @@ import { join, posix } from 'node:path';
 import { refuse } from '../../common/git/errorCodes.ts';
 import type { StoppedOperation } from '../../common/git/records.ts';
 import { getEmptyTree } from './comparisons.ts';
-import { orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
+import { orUndefined, runCommand, splitAtNul, type Repository } from './repository.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 import { listFoldersAbove } from '../../common/fileName.ts';
 
@@ -12,8 +12,8 @@ import { listFoldersAbove } from '../../common/fileName.ts';
 /**
  * Checks for commits that were made without a branch: after a switch to another commit, nothing would refer to them.
  */
-export const checkNothingIsLeftBehind = async ({ git }: Repository): Promise<void> => {
-  if ((await orNothing(git(['symbolic-ref', '--quiet', 'HEAD']))) !== undefined) return;
+export const checkNoCommitIsLost = async ({ git }: Repository): Promise<void> => {
+  if ((await orUndefined(git(['symbolic-ref', '--quiet', 'HEAD']))) !== undefined) return;
   const count = Number(await git(['rev-list', '--count', 'HEAD', '--not', '--branches', '--remotes', '--tags', '--']));
   if (count === 0) return;
   throw refuse(`${count} commit(s) made here are on no branch, and would be lost. Please create a branch here first.`);
@@ -23,7 +23,7 @@ export const checkNothingIsLeftBehind = async ({ git }: Repository): Promise<voi
  * Checks for a merge that isn't finished. After a switch to another branch, even a new one, git would forget that the
  * next commit is a merge.
  */
-export const checkNothingIsStopped = async (repository: Repository): Promise<void> => {
+export const checkNoOperationHasStopped = async (repository: Repository): Promise<void> => {
   const operation = await findStoppedOperation(repository);
   if (operation) throw refuse(`${operationNames[operation]} is not finished. Please finish or undo it first.`);
 };
@@ -32,8 +32,8 @@ export const checkNothingIsStopped = async (repository: Repository): Promise<voi
  * Checks for unsolved conflicts. Git would refuse to merge anything else, and the old conflicts would seem to be new
  * ones.
  */
-export const checkNothingIsInConflict = async (repository: Repository): Promise<void> => {
-  await checkNothingIsStopped(repository);
+export const checkNoConflictsExist = async (repository: Repository): Promise<void> => {
+  await checkNoOperationHasStopped(repository);
   if ((await repository.git(['ls-files', '--unmerged'])) === '') return;
   throw refuse('Some files are still in conflict. Please solve these conflicts first.');
 };
@@ -53,12 +53,12 @@ interface Incoming {
 }
 
 /** Checks that a merge wouldn't overwrite ignored files. */
-export const checkIgnoredFilesStay = async (
+export const checkNoIgnoredFileIsLost = async (
   repository: Repository,
   { reference, subtreeFolderPath = '' }: Incoming,
 ): Promise<void> => {
   const { folder, git } = repository;
-  const origin = (await orNothing(git(['merge-base', 'HEAD', reference]))) ?? (await getEmptyTree(repository));
+  const origin = (await orUndefined(git(['merge-base', 'HEAD', reference]))) ?? (await getEmptyTree(repository));
   const options = ['--name-only', '--no-renames', '--diff-filter=A', '-z'];
   const added = splitAtNul(await git(['diff', ...options, origin, reference, '--'])).map((path) =>
     posix.join(subtreeFolderPath, path),
@@ -76,7 +76,10 @@ export const checkIgnoredFilesStay = async (
  * Checks that no new file of a stash exists already, and returns the new ones. Git would restore all other files before
  * it fails, and couldn't apply the stash again.
  */
-export const checkStashedFilesFit = async ({ folder, git }: Repository, stash: string): Promise<readonly string[]> => {
+export const checkStashedFilesAreNew = async (
+  { folder, git }: Repository,
+  stash: string,
+): Promise<readonly string[]> => {
   const added = splitAtNul(await git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]).catch(() => ''));
   const kinds = await Promise.all(added.map((path) => findKind(join(folder, path))));
   const taken = added.find((_, index) => kinds[index]);
@@ -93,7 +96,7 @@ interface Discarding {
  * Checks that discarding changes removes no other files. To restore a file, git removes what has replaced it: a folder
  * of the same name, or a file with the name of its folder.
  */
-export const checkOnlyNamedFilesGo = async (repository: Repository, discarding: Discarding): Promise<void> => {
+export const checkNoOtherFileIsLost = async (repository: Repository, discarding: Discarding): Promise<void> => {
   const { addedFilePaths = [], modifedFilePaths = [] } = discarding;
   const named = new Set([...addedFilePaths, ...modifedFilePaths]);
   await checkFolders(repository, named);
@@ -105,7 +108,7 @@ const checkFolders = async ({ folder, git }: Repository, named: ReadonlySet<stri
   const kinds = await Promise.all(paths.map((path) => findKind(join(folder, path))));
   const places = new Set(paths.map((path) => join(folder, path)));
   for (const path of paths.filter((_, index) => kinds[index] === 'folder')) {
-    const wasFile = (await orNothing(git(['cat-file', '-t', `HEAD:${path}`]))) === 'blob';
+    const wasFile = (await orUndefined(git(['cat-file', '-t', `HEAD:${path}`]))) === 'blob';
     if (!wasFile && (await findKind(join(folder, path, '.git')))) {
       throw refuse(`"${path}" is a repository of its own. Please open it to discard what has changed there.`);
     }

@@ -49,7 +49,7 @@ export const openRepository = (folder: string, access: Access = {}): Repository 
         runGitProcess({ ...run, ...asking, environment: { ...asking.environment, ...environment } }),
       );
     };
-    return args[0] === 'fetch' || args[0] === 'push' ? inTurn(folder, start) : whenUnlocked(args, start);
+    return args[0] === 'fetch' || args[0] === 'push' ? runOneByOne(folder, start) : retryWhileLocked(args, start);
   };
   return { folder, access, gitBytes, git: async (args, more) => (await gitBytes(args, more)).toString() };
 };
@@ -76,7 +76,7 @@ const trustAuthority = ({ domain, sslCustomCaPath = '' }: ConnectionOptions) => 
 };
 
 /** Repeats a command while another program, such as an editor or a second window, has locked the index. */
-const whenUnlocked = async <Result>(args: readonly string[], run: () => Promise<Result>): Promise<Result> => {
+const retryWhileLocked = async <Result>(args: readonly string[], run: () => Promise<Result>): Promise<Result> => {
   for (const pause of [100, 300, 1000]) {
     try {
       return await run();
@@ -103,7 +103,7 @@ const lastTransfers = new Map<string, Promise<unknown>>();
  * Runs transfers one after another. If a person's and one in the background ran at the same time, they would fail on
  * each other's references.
  */
-const inTurn = async <Result>(folder: string, transfer: () => Promise<Result>): Promise<Result> => {
+const runOneByOne = async <Result>(folder: string, transfer: () => Promise<Result>): Promise<Result> => {
   const turn = (lastTransfers.get(folder) ?? Promise.resolve()).then(transfer, transfer);
   lastTransfers.set(folder, turn);
   try {
@@ -206,7 +206,7 @@ export const splitOnce = (line: string, sign: string): [string, string] => {
 };
 
 /** Returns undefined if the command fails, for questions such as whether a commit or a branch exists. */
-export const orNothing = (output: Promise<string>): Promise<string | undefined> =>
+export const orUndefined = (output: Promise<string>): Promise<string | undefined> =>
   output.then(
     (text) => text.trim(),
     () => undefined,
@@ -214,7 +214,7 @@ export const orNothing = (output: Promise<string>): Promise<string | undefined> 
 
 /** Returns the hash for a name such as "HEAD" or "main^". */
 export const findObject = ({ git }: Repository, name: string): Promise<string | undefined> =>
-  orNothing(git(['rev-parse', '--quiet', '--verify', name]));
+  orUndefined(git(['rev-parse', '--quiet', '--verify', name]));
 
 /** Returns the path of one of git's own files, such as "MERGE_MSG" or "hooks". */
 export const findOwnFile = async ({ folder, git }: Repository, name: string): Promise<string> =>

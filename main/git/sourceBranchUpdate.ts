@@ -9,7 +9,7 @@ import { performActionChain, type ChainStep } from './actionChain.ts';
 import { runMerge } from './actions.ts';
 import { getDiffCommitCount } from './commits.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
-import { openRepository, orNothing, type Repository } from './repository.ts';
+import { openRepository, orUndefined, type Repository } from './repository.ts';
 import { getStatus } from './status.ts';
 
 interface Branches {
@@ -123,5 +123,5 @@ const removeWorktree = async ({ repository, worktreeFolder }: PendingUpdate): Pr
 };
 
 const removeBranch = async ({ repository, temporaryBranch }: PendingUpdate): Promise<void> => {
-  await orNothing(openRepository(repository.folder).git(['branch', '--delete', '--force', temporaryBranch]));
+  await orUndefined(openRepository(repository.folder).git(['branch', '--delete', '--force', temporaryBranch]));
 };

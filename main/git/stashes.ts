@@ -3,7 +3,7 @@ import { refuse } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer, Stash } from '../../common/git/records.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { performSteps, runStep } from './actionChain.ts';
-import { checkOnlyNamedFilesGo } from './preventLoss.ts';
+import { checkNoOtherFileIsLost } from './preventLoss.ts';
 import { acceptLineFeeds, findObject, splitAtNul, type Repository } from './repository.ts';
 import { stageFiles, withEmptyStage } from './stage.ts';
 
@@ -31,7 +31,7 @@ export const stashFiles = async (
   words: Omit<RequestOf<'git:stashFiles'>, 'repositoryFolderPath'>,
 ): Promise<ChainAnswer> => {
   // To remove a file's changes, git restores the committed version.
-  if (words.filePaths) await checkOnlyNamedFilesGo(repository, { modifedFilePaths: words.filePaths });
+  if (words.filePaths) await checkNoOtherFileIsLost(repository, { modifedFilePaths: words.filePaths });
   return performSteps(repository, gitActions.stashFiles(words), {
     GIT_CONTEXT_ACTIONS_COMMANDS_STASH: async (step) => {
       if (step.commands.length === 0) return 'empty';

@@ -10,7 +10,7 @@ import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import { listBranches, readReferences } from './branches.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { getRemotes } from './remotes.ts';
-import { orNothing, splitAtNul, splitOnce, type Repository } from './repository.ts';
+import { orUndefined, splitAtNul, splitOnce, type Repository } from './repository.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 
 /** Returns the current branch, its distance from the remote, and the files that differ from the last commit. */
@@ -128,6 +128,6 @@ const compareWithRemote = async (
   const isPublished = !isDetached && remoteBranches.includes(place);
   if (isPublished && upstream === place) return { commitsToPush: ahead, published: place };
   const known = isPublished ? toRemoteReference(place) : '--remotes';
-  const count = await orNothing(repository.git(['rev-list', '--count', 'HEAD', '--not', known, '--']));
+  const count = await orUndefined(repository.git(['rev-list', '--count', 'HEAD', '--not', known, '--']));
   return { commitsToPush: Number(count ?? 0), ...(isPublished && { published: place }) };
 };

@@ -6,7 +6,7 @@ import type { RepositoryFile } from '../../common/git/records.ts';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { countConflicts } from './conflictMarks.ts';
-import { orNothing, runCommand, splitAtNul, splitOnce, type Repository, type RunOptions } from './repository.ts';
+import { orUndefined, runCommand, splitAtNul, splitOnce, type Repository, type RunOptions } from './repository.ts';
 
 /** The options of a merge that leaves models in conflict. */
 export interface StopAtModels {
@@ -63,7 +63,7 @@ export const joinLines = async (
   try {
     for (const path of filePaths) {
       // Older versions of git also stop at models that each side has moved to another place. These keep all versions.
-      await orNothing(runCommand(repository, { args: ['checkout', '--merge'], paths: [path] }, driver?.options));
+      await orUndefined(runCommand(repository, { args: ['checkout', '--merge'], paths: [path] }, driver?.options));
     }
   } finally {
     driver?.remove();
@@ -106,7 +106,7 @@ const prepareDriver = async (repository: Repository, { incomingName, script }: D
 /** Returns the settings by their name in lower case. If one occurs several times, the last value counts. */
 const readSettings = async ({ git }: Repository): Promise<ReadonlyMap<string, string>> => {
   const names = '^(merge\\.default|core\\.attributesfile)$';
-  const output = await orNothing(git(['config', '--null', '--type=path', '--get-regexp', names]));
+  const output = await orUndefined(git(['config', '--null', '--type=path', '--get-regexp', names]));
   return new Map(splitAtNul(output ?? '').map((line) => splitOnce(line, '\n')));
 };
 

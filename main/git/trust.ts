@@ -10,7 +10,7 @@ import { findRealPath } from '../../workers/findRealPath.ts';
 // allowed.
 
 let openedSettings: Settings | undefined;
-export const storeTrustIn = (settings: Settings): void => void (openedSettings = settings);
+export const setTrustSettings = (settings: Settings): void => void (openedSettings = settings);
 const getSettings = (): Settings => (openedSettings ??= openSettings());
 
 const settingsKey = 'trustedRepositories';

@@ -1,8 +1,8 @@
 import { gitActions } from '../../common/git/actions.ts';
 import { runStep } from './actionChain.ts';
 import { mapTexts, workTree, type Source } from './fileTexts.ts';
-import { checkOnlyNamedFilesGo } from './preventLoss.ts';
-import { findObject, orNothing, runCommand, splitAtNul, type Repository } from './repository.ts';
+import { checkNoOtherFileIsLost } from './preventLoss.ts';
+import { findObject, orUndefined, runCommand, splitAtNul, type Repository } from './repository.ts';
 import { stashFiles } from './stashes.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
 
@@ -14,7 +14,7 @@ export const undoOperation = async (repository: Repository, stash: string | unde
   const operation = await findStoppedOperation(repository);
   await unstageOwnFiles(repository);
   // If another program has touched a file without changing it, git would refuse to undo the operation.
-  await orNothing(repository.git(['update-index', '-q', '--refresh']));
+  await orUndefined(repository.git(['update-index', '-q', '--refresh']));
   if (operation === 'rebase') return abortRebase(repository);
   if (operation) return void (await repository.git([operation, '--abort']));
   await restoreCommitted(repository, stash);
@@ -65,14 +65,14 @@ const restoreCommitted = async (repository: Repository, stash: string | undefine
     addedFilePaths: paths.filter((path) => !committed.has(path)),
     modifedFilePaths: paths.filter((path) => committed.has(path)),
   };
-  await checkOnlyNamedFilesGo(repository, discarding);
+  await checkNoOtherFileIsLost(repository, discarding);
   const steps = gitActions.discardChanges(discarding);
   for (const step of steps) await runStep(repository, step);
 };
 
 /** Removes new files that came from the stash, since the stash couldn't be applied again if they existed. */
 const removeRestoredFiles = async (repository: Repository, stash: string): Promise<void> => {
-  const kept = await orNothing(repository.git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]));
+  const kept = await orUndefined(repository.git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]));
   const filePaths = splitAtNul(kept ?? '');
   // Git may write files with other line breaks than it stores.
   const map = (text: string) => text.replaceAll('\r\n', '\n');

@@ -25,8 +25,8 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
   return {
     'connections:writeFile': async ({ path, connection, passphrase = getPassphrase() }) => {
       const text = `${JSON.stringify(connection, undefined, 2)}\n`;
-      if (isEnciphered(path) && !passphrase) throw new Error(getText('CONNECTIONS___PASSPHRASE_REASON'));
-      await writeWholeFile(path, isEnciphered(path) && passphrase ? encipher(text, passphrase) : text, {
+      if (isEncrypted(path) && !passphrase) throw new Error(getText('CONNECTIONS___PASSPHRASE_REASON'));
+      await writeWholeFile(path, isEncrypted(path) && passphrase ? encrypt(text, passphrase) : text, {
         isPrivate: true,
       });
     },
@@ -38,8 +38,8 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
       ),
     'connections:readFile': async ({ path, passphrase = getPassphrase() }) => {
       const bytes = await readFile(path);
-      const text = isEnciphered(path)
-        ? (passphrase && decipher(bytes, passphrase)) || decipher(bytes, commonPassphrase)
+      const text = isEncrypted(path)
+        ? (passphrase && decrypt(bytes, passphrase)) || decrypt(bytes, commonPassphrase)
         : bytes;
       if (!text) {
         const message = getText('CONNECTIONS___WRONG_KEY');
@@ -55,11 +55,11 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
   };
 };
 
-const isEnciphered = (path: string): boolean => /\.bin$/i.test(path);
+const isEncrypted = (path: string): boolean => /\.bin$/i.test(path);
 
 const getKey = (passphrase: string, salt: Buffer): Buffer => scryptSync(passphrase, salt, 32);
 
-const encipher = (text: string, passphrase: string): Buffer => {
+const encrypt = (text: string, passphrase: string): Buffer => {
   const head = randomBytes(vectorEnd);
   const cipher = createCipheriv(algorithm, getKey(passphrase, head.subarray(0, saltEnd)), head.subarray(saltEnd));
   const body = [cipher.update(text, 'utf8'), cipher.final()];
@@ -67,7 +67,7 @@ const encipher = (text: string, passphrase: string): Buffer => {
 };
 
 /** Returns undefined if the passphrase is wrong, or the file is damaged. */
-const decipher = (bytes: Buffer, passphrase: string): Buffer | undefined => {
+const decrypt = (bytes: Buffer, passphrase: string): Buffer | undefined => {
   try {
     const key = getKey(passphrase, bytes.subarray(0, saltEnd));
     const cipher = createDecipheriv(algorithm, key, bytes.subarray(saltEnd, vectorEnd), {

@@ -16,13 +16,13 @@ import { temporaryTexts } from '../../workers/temporaryTexts.ts';
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:readText': async ({ path }) => decodeFile(await readFile(path)),
   'files:writeText': async ({ path, text, ...options }, writer) =>
-    write(await spellAsDisk(path), text, { writer, ...options }),
+    write(await toNameOnDisk(path), text, { writer, ...options }),
   'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
   'files:writeBytes': async ({ path, bytes }, writer) =>
-    write(await spellAsDisk(path), Buffer.from(bytes, 'base64'), { writer }),
+    write(await toNameOnDisk(path), Buffer.from(bytes, 'base64'), { writer }),
   ...temporaryTexts,
-  'files:join': async ({ path, pieces }, writer) => write(await spellAsDisk(path), readInTurn(pieces), { writer }),
+  'files:join': async ({ path, pieces }, writer) => write(await toNameOnDisk(path), readInTurn(pieces), { writer }),
   'files:createTemporaryFolder': (_, asking) => createFolderFor(asking),
   'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),
@@ -30,7 +30,7 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
     await mkdir(path, { recursive: true });
     if (isPrivate) await chmod(path, 0o700);
   },
-  'files:describe': async ({ path }, asking) => describeFile(await spellAsDisk(path), asking),
+  'files:describe': async ({ path }, asking) => describeFile(await toNameOnDisk(path), asking),
   'files:isAmong': async ({ path, others }) =>
     (await Promise.all(others.map(async (other) => other && findPlaceOnDisk(other)))).includes(
       await findPlaceOnDisk(path),
@@ -63,7 +63,7 @@ const findPlaceOnDisk = (path: string): Promise<string> =>
  * Returns the path as it is written on disk. Many disks ignore differences such as "shop.json" and "Shop.json", or an
  * umlaut of two characters, but git and comparisons of paths don't. Names of links are kept.
  */
-const spellAsDisk = async (path: string): Promise<string> => {
+const toNameOnDisk = async (path: string): Promise<string> => {
   const given = resolve(path);
   const real = await findRealPath(given).catch(() => given);
   const fold = (name: string) => name.normalize().toLowerCase();

@@ -12,7 +12,7 @@ import { repositoryOperations, type GitOperation } from '../git/operations.ts';
 import * as places from '../git/places.ts';
 import type { Repository } from '../git/repository.ts';
 import { cloneRepository, fetchRepository } from '../git/transfers.ts';
-import { storeTrustIn } from '../git/trust.ts';
+import { setTrustSettings } from '../git/trust.ts';
 import { createWindowGit, type WindowGit } from '../git/windowGit.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import type { Settings } from '../settings/settings.ts';
@@ -20,7 +20,7 @@ import type { Settings } from '../settings/settings.ts';
 type OtherOperation = Exclude<GitOperation, keyof typeof repositoryOperations>;
 
 export const createHandlers = ({ settings }: HandlerContext): Handlers<GitOperation> => {
-  storeTrustIn(settings);
+  setTrustSettings(settings);
   const windows = new WeakMap<Peer, WindowGit>();
   const getGit = (window: Peer): WindowGit => {
     const git = windows.get(window) ?? createWindowGit(window, rememberPassphrases(settings));

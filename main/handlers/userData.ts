@@ -5,7 +5,7 @@ import type { Handlers } from '../../common/messages/peer.ts';
 import { isRecord } from '../../model/objects.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import type { HandlerContext } from '../mainProcess.ts';
-import { decipher, encipher } from '../settings/settingsFile.ts';
+import { decrypt, encrypt } from '../settings/settingsFile.ts';
 
 const secretLists = ['connections', 'proxySettings'];
 const saltLength = 16;
@@ -15,13 +15,13 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
     const secrets = Object.fromEntries(secretLists.map((key) => [key, settings.getSecret(key)]));
     const salt = randomBytes(saltLength);
     const content = { settings: { ...preferences, proxy: settings.get('proxy') }, secrets };
-    const locked = encipher(content, await deriveKey(password, salt));
+    const locked = encrypt(content, await deriveKey(password, salt));
     await writeWholeFile(path, Buffer.concat([salt, locked]), { isPrivate: true });
   },
 
   'userData:restore': async ({ path, password }) => {
     const bytes = await readFile(path);
-    const content = decipher(bytes.subarray(saltLength), await deriveKey(password, bytes.subarray(0, saltLength)));
+    const content = decrypt(bytes.subarray(saltLength), await deriveKey(password, bytes.subarray(0, saltLength)));
     if (!isRecord(content?.settings) || !isRecord(content.secrets)) return undefined;
     const { options, appearance, proxy } = content.settings;
     if (!isRecord(options)) return undefined;

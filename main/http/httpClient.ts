@@ -148,14 +148,14 @@ const toOwnForm = (given: FormData): OwnFormData => {
   return form;
 };
 
-interface Road {
+interface DispatcherSettings {
   readonly proxy: string | undefined;
   readonly login: Credentials | undefined;
   readonly certificateAuthority: string | undefined;
 }
 
 /** One dispatcher for each way to a server, so that connections are used again. */
-const getDispatcher = ({ proxy, login, certificateAuthority: ca }: Road): Dispatcher => {
+const getDispatcher = ({ proxy, login, certificateAuthority: ca }: DispatcherSettings): Dispatcher => {
   const key = JSON.stringify([proxy, login?.username, login?.password, ca]);
   const known = dispatchers.get(key);
   if (known) return known;

@@ -29,10 +29,10 @@ export const readPlugins = async ({
     return { plugins: [], damaged: [] };
   });
   const spare = (spareFolder ? await findPlugins(spareFolder) : []).filter(
-    (place) => !plugins.some((installed) => isCalled(installed.package, place.package.name)),
+    (place) => !plugins.some((installed) => hasNameOrTitle(installed.package, place.package.name)),
   );
   const wanted = [...plugins, ...spare].filter(
-    ({ package: packageFile }) => !packageFile.disabled && (!target || isCalled(packageFile, target)),
+    ({ package: packageFile }) => !packageFile.disabled && (!target || hasNameOrTitle(packageFile, target)),
   );
   // A plugin that names no versions at all has a wrong package file: a window shows that like any other fault of a
   // folder.
@@ -44,12 +44,12 @@ export const readPlugins = async ({
     plugins: [
       ...usable.map(({ path, package: { name, engines } }) => {
         const used = usable.find((other) => other.package.name.toUpperCase() === name.toUpperCase());
-        if (used && used.path !== path) return { name, path, files: [], problem: describeTwin(used.path) };
+        if (used && used.path !== path) return { name, path, files: [], problem: describeDuplicate(used.path) };
         return { name, path, ...(engines?.quorvelan ? readFolder(path) : { files: [], problem: withoutVersions }) };
       }),
       ...damaged
         .map((place) => ({ ...place, name: basename(place.path), files: [] }))
-        .filter((place) => !target || isCalled(place, target)),
+        .filter((place) => !target || hasNameOrTitle(place, target)),
     ],
     incompatible: others.map(({ package: { name } }) => logIncompatible(name)),
     customizations: readCustomizations(customPropertiesPath),
@@ -58,13 +58,13 @@ export const readPlugins = async ({
 };
 
 /** Whether the text is a plugin's name or its title. */
-const isCalled = ({ name, contributes }: PackageFile, typed: string): boolean =>
+const hasNameOrTitle = ({ name, contributes }: PackageFile, typed: string): boolean =>
   [name, contributes?.target?.['title']].some((each) => String(each).toUpperCase() === typed.trim().toUpperCase());
 
 const withoutVersions =
   'It doesn’t say for which versions it is made: "engines.quorvelan" is missing.\nFile: package.json';
 
-const describeTwin = (used: string): string =>
+const describeDuplicate = (used: string): string =>
   `A plugin of the same name is used instead: ${used}\nSwitch one of them off in the Plugin Manager, or give it another "name".\nFile: package.json`;
 
 const logIncompatible = (name: string): string => {

@@ -17,8 +17,8 @@ const keyFileIn = (folder: string) => join(folder, 'settings.key');
 
 /** What is on disk now. In place of a damaged file, the one before it is read: better a setting too old than none. */
 export const readSettingsFile = (folder: string): SettingsContent =>
-  decipherFile(folder, settingsFileIn(folder)) ??
-  decipherFile(folder, previousFileIn(folder)) ?? { settings: {}, secrets: {} };
+  decryptFile(folder, settingsFileIn(folder)) ??
+  decryptFile(folder, previousFileIn(folder)) ?? { settings: {}, secrets: {} };
 
 /**
  * Changes the current content of the file, so that instances which write at the same time don't lose each other's
@@ -34,7 +34,7 @@ export const changeSettingsFile = async (
     // If the key may not be read, this fails here, before anything is set aside for it.
     const key = readKey(folder) ?? (await createKey(folder));
     await backUpFile(folder, key);
-    await writeWholeFile(settingsFileIn(folder), encipher(change(readSettingsFile(folder)), key), { isPrivate: true });
+    await writeWholeFile(settingsFileIn(folder), encrypt(change(readSettingsFile(folder)), key), { isPrivate: true });
   } finally {
     await unlock();
   }
@@ -47,7 +47,7 @@ export const changeSettingsFile = async (
 const backUpFile = async (folder: string, key: Buffer): Promise<void> => {
   const file = settingsFileIn(folder);
   if (!existsSync(file)) return;
-  if (decipher(readFileSync(file), key)) await copyFile(file, previousFileIn(folder));
+  if (decrypt(readFileSync(file), key)) await copyFile(file, previousFileIn(folder));
   else await rename(file, `${file}.damaged`);
 };
 
@@ -68,7 +68,7 @@ const keyLength = 32;
 const vectorLength = 12;
 const tagLength = 16;
 
-export const encipher = (content: SettingsContent, key: Buffer): Buffer => {
+export const encrypt = (content: SettingsContent, key: Buffer): Buffer => {
   const vector = randomBytes(vectorLength);
   const cipher = createCipheriv(algorithm, key, vector);
   const body = [cipher.update(JSON.stringify(content), 'utf8'), cipher.final()];
@@ -76,7 +76,7 @@ export const encipher = (content: SettingsContent, key: Buffer): Buffer => {
 };
 
 /** Returns undefined if the key is another one, or the bytes are damaged. */
-export const decipher = (bytes: Buffer, key: Buffer): SettingsContent | undefined => {
+export const decrypt = (bytes: Buffer, key: Buffer): SettingsContent | undefined => {
   try {
     const cipher = createDecipheriv(algorithm, key, bytes.subarray(0, vectorLength), { authTagLength: tagLength });
     cipher.setAuthTag(bytes.subarray(vectorLength, vectorLength + tagLength));
@@ -87,9 +87,9 @@ export const decipher = (bytes: Buffer, key: Buffer): SettingsContent | undefine
   }
 };
 
-const decipherFile = (folder: string, file: string): SettingsContent | undefined => {
+const decryptFile = (folder: string, file: string): SettingsContent | undefined => {
   try {
-    return decipher(readFileSync(file), readFileSync(keyFileIn(folder)));
+    return decrypt(readFileSync(file), readFileSync(keyFileIn(folder)));
   } catch {
     return undefined;
   }

@@ -8,7 +8,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { createJoinedModel } from '../../testing/joinedModel.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
-import { takeFrom } from '../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { changeField } from '../edits/fieldTree.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { createModelSource } from '../lineage/sources.ts';
@@ -162,13 +162,15 @@ test('a copy of several types is tied to its master', () => {
 });
 
 test('a derived entity keeps what is embedded as its own difference, through updates', () => {
-  const { model: derived } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
+  const { model: derived } = deriveOrUpdate({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
   const model = run(derived);
 
   expect(model.vodaravoDefinitions?.properties?.map(({ properties }) => properties)).toEqual(
     derived.vodaravoDefinitions?.properties?.map(({ properties }) => properties),
   );
-  expect(nesting(takeFrom({ target: mongoDbTarget, model }).model)).toBe('customers orders(customers(home),tags)');
+  expect(nesting(deriveOrUpdate({ target: mongoDbTarget, model }).model)).toBe(
+    'customers orders(customers(home),tags)',
+  );
 });
 
 test('lineage remembers the foreign key that is gone', () => {

@@ -3,7 +3,7 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { polyglotShop, deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { breakAllLinks } from '../polyglot/breakLink.ts';
 import { copyObjects } from './copyObjects.ts';
@@ -12,7 +12,7 @@ import { changeChildren, findChild, getChildren } from './fieldTree.ts';
 import { withoutField } from './withoutField.ts';
 
 test('a derived reference leads to the model definition, never into the polyglot definitions', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: polyglotShop });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: polyglotShop });
   const customers = model.collections![0]!;
   const home = getChildren(model, [customers.id]).at(-1)!;
   const address = model.definitions!.properties![0]!;
@@ -25,7 +25,7 @@ test('a derived reference leads to the model definition, never into the polyglot
 });
 
 test('a field renamed in one reference keeps what the model has changed in its definition', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: polyglotShop });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: polyglotShop });
   const { id: entityId, ref = '' } = model.collections![0]!;
   const home = [entityId, ref, getChildren(model, [entityId]).at(-1)!.id];
   const change = (changed: Model, path: IdPath, values: Partial<Field>) =>
@@ -51,7 +51,7 @@ const deriveWithOwnDefinition = (fields: readonly Field[]) => {
   const definitions = { id: 'own', type: 'definitions', properties: [contact] } as const;
   const collections = [{ ...customers!, properties: [reference], definitions }, orders!];
   const polyglotModel = { ...polyglotShop, views: [], relationships: [], collections };
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   return { model, entity: model.collections![0]!, definitionPath: [model.collections![0]!.id, ...refIdPath] };
 };
 
@@ -96,7 +96,7 @@ test('a field can be changed below a definition that refers to another one, whic
       properties: [refer('place', 'site'), refer('site', 'address'), ...definitions!.properties!],
     },
   };
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const home = [model.collections![0]!.id, 'customers', 'home'];
   const change = (at: IdPath, description: string) =>
     changeChildren(model, at, (fields) => fields.map((field) => ({ ...field, description })));
@@ -108,12 +108,12 @@ test('a field can be changed below a definition that refers to another one, whic
   expect(getChildren(alone, [home[0]!, 'home'])).toMatchObject([{ name: 'street', description: 'ours' }]);
   // The source goes there directly now.
   const collections = [{ ...customers!, properties: [refer('home', 'address')] }, orders!];
-  const updated = takeFrom({ target, model: changed, polyglotModel: { ...polyglotModel, collections } }).model;
+  const updated = deriveOrUpdate({ target, model: changed, polyglotModel: { ...polyglotModel, collections } }).model;
   expect(getChildren(updated, home)).toMatchObject([{ name: 'street', description: 'ours' }]);
 });
 
 test('a derived container is an ordinary one in a model that doesn’t follow the same source', () => {
-  const { model: source } = takeFrom({ target, model: getEmptyModel(target) });
+  const { model: source } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const ids = source.buckets!.map(({ id }) => id);
   const { buckets, collections, views } = copyObjects({ target, source, model: getEmptyModel(target), ids }).model;
   expect([buckets, collections, views].map((list) => list!.map(({ ref }) => ref))).toEqual([

@@ -3,7 +3,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { polyglotShop, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { polyglotShop, deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { changeChildren, getChildren } from './fieldTree.ts';
 import { copyDefinitionIntoEntity } from './polyglotItems.ts';
@@ -52,7 +52,7 @@ test('an entity with content of its own keeps where one use of its definitions d
   const definitions = { id: 'own', type: 'definitions', properties: [contact] } as const;
   const collections = [{ ...polyglotShop.collections![0]!, properties, definitions }];
   const polyglotModel = { ...polyglotShop, collections, relationships: [], views: [] };
-  const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
+  const { model } = deriveOrUpdate({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
   const { id } = model.collections![0]!;
   const add = (name: string): Field => ({ ...text(name), quorvelanMeta: { referenceDiffField: true } });
   const extended = changeChildren(model, [id, 'customers', 'own', 'contact'], (fields) => [...fields, add('fax')]);
@@ -79,7 +79,7 @@ test('an index that a derived entity has for itself goes with the use of a defin
   const properties = [home!, { ...home!, id: 'billing', name: 'billing' }];
   const collections = [{ ...customers!, properties }, ...others];
   const polyglotModel = { ...polyglotShop, collections, relationships: [], views: [] };
-  const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
+  const { model } = deriveOrUpdate({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
   const { id } = model.collections![0]!;
   const byStreet = { id: 'byStreet', name: 'byStreet', key: [{ keyId: 'street', type: 'ascending' }] };
   const indexed = {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Field } from '../../model/field.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { polyglotShop, table, deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../edits/fieldTree.ts';
 import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
@@ -15,7 +15,7 @@ test('a definition that uses itself with a difference still does when it is the 
   const person: Field = { id: 'person', name: 'person', type: 'document', properties: [{ ...parent, refIdPath }] };
   const polyglotModel = { ...polyglotShop, collections: [], views: [], relationships: [] };
   const definitions = { id: 'block', properties: [person] };
-  const { model } = takeFrom({
+  const { model } = deriveOrUpdate({
     target,
     model: getEmptyModel(target),
     polyglotModel: { ...polyglotModel, definitions },
@@ -33,7 +33,11 @@ test('a definition that uses itself with a difference still does when it is the 
 test('what a person has said of a derived entity is said of the one in its place', () => {
   const [customers] = polyglotShop.collections!;
   const collections = [{ ...customers!, description: 'People' }];
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: { ...polyglotShop, collections } });
+  const { model } = deriveOrUpdate({
+    target,
+    model: getEmptyModel(target),
+    polyglotModel: { ...polyglotShop, collections },
+  });
   const described = { ...model, collections: [{ ...model.collections![0]!, refDescription: 'Only ours' }] };
 
   expect(breakAllLinks({ target, model: described }).collections).toMatchObject([{ description: 'Only ours\nPeople' }]);
@@ -41,8 +45,8 @@ test('what a person has said of a derived entity is said of the one in its place
 
 test('an entity of another source goes on using a definition that is the model’s own now', () => {
   const other = { ...getEmptyModel(target), id: 'other', collections: [table('stock', [])] };
-  const shop = takeFrom({ target, model: getEmptyModel(target) }).model;
-  const { model } = takeFrom({ target, model: shop, polyglotModel: other, path: 'other.json' });
+  const shop = deriveOrUpdate({ target, model: getEmptyModel(target) }).model;
+  const { model } = deriveOrUpdate({ target, model: shop, polyglotModel: other, path: 'other.json' });
   const home = getChildren(model, [model.collections![0]!.id]).find(({ id }) => id === 'home')!;
   const at = [model.collections!.at(-1)!.id, 'stock'];
   const using = changeChildren(model, at, () => [{ ...home, id: 'depot' }]);
@@ -60,7 +64,7 @@ test('a use that differs from its definition keeps what it shows where the whole
     properties: [text('street'), text('city')],
   };
   const polyglotModel = { ...polyglotShop, definitions: { ...polyglotShop.definitions!, properties: [address] } };
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const entityId = model.collections![0]!.id;
   const home = [entityId, 'customers', 'home', 'address'];
   const described = changeChildren(model, home, ([street, city]) => [{ ...street!, description: 'ours' }, city!]);
@@ -83,7 +87,7 @@ test('so does one where the entity has changed a definition that it has for itse
   const definitions = { id: 'own', type: 'definitions', properties: [contact] } as const;
   const collections = [{ ...polyglotShop.collections![0]!, properties, definitions }];
   const polyglotModel = { ...polyglotShop, collections, relationships: [], views: [] };
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const { id } = model.collections![0]!;
   const changed = [
     [id, 'customers', 'payer', 'contact'],

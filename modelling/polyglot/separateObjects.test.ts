@@ -4,7 +4,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { findRepeatedIds } from '../../testing/invariants.ts';
-import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { polyglotShop, table, deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { getCopyId, separateObjects } from './separateObjects.ts';
 
@@ -13,7 +13,7 @@ test('no two fields get one id when a source holds what normalizing has once mad
   const people = table('people', [home]);
   const update = (model: Model, collections: readonly Entity[]): Model => {
     const polyglotModel = { ...polyglotShop, views: [], relationships: [], collections };
-    return takeFrom({ target, model, polyglotModel, normalization: true }).model;
+    return deriveOrUpdate({ target, model, polyglotModel, normalization: true }).model;
   };
   const getMade = ({ vodaravoDefinitions }: Model) =>
     vodaravoDefinitions?.properties?.find(({ collectionName }) => collectionName === 'home')?.properties;
@@ -42,14 +42,19 @@ test('a copy keeps its id where a model that was made of this one comes with the
 });
 
 test('an entity that the source nests stays one of its own where the person leaves it as it is', () => {
-  const derived = takeFrom({ target, model: getEmptyModel(target) }).model;
+  const derived = deriveOrUpdate({ target, model: getEmptyModel(target) }).model;
   const [customers, orders] = polyglotShop.collections!;
   const collections = [
     { ...customers!, childCollection: ['orders'] },
     { ...orders!, parentCollection: 'customers' },
   ];
   const skipped = new Set(['orders']);
-  const { model } = takeFrom({ target, model: derived, polyglotModel: { ...polyglotShop, collections }, skipped });
+  const { model } = deriveOrUpdate({
+    target,
+    model: derived,
+    polyglotModel: { ...polyglotShop, collections },
+    skipped,
+  });
 
   expect(model.collections?.map(({ collectionName }) => collectionName)).toEqual(['customers', 'orders']);
   expect(findRepeatedIds(model)).toEqual([]);

@@ -5,7 +5,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
-import { table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { table, deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { listNames } from '../items/idToNames.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { convertToPolyglot } from './toPolyglot.ts';
@@ -95,7 +95,7 @@ test('a model takes normalized copies of itself again and again, and repeats no 
   let model: Model = { ...getEmptyModel(mongoDbTarget), collections };
   for (const path of ['one.json', 'two.json', 'two.json', 'three.json']) {
     const { polyglotModel } = atOnce(convertToPolyglot({ ...normalizing, polyglotTarget, model, withViews: true }));
-    ({ model } = takeFrom({ ...normalizing, model, polyglotModel, path }));
+    ({ model } = deriveOrUpdate({ ...normalizing, model, polyglotModel, path }));
     for (const each of [polyglotModel, model]) {
       const ids = listNames(getTopItems(each)).map(([id]) => id);
       expect(new Set(ids).size, path).toBe(ids.length);

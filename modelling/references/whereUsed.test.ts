@@ -3,7 +3,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
+import { polyglotShop, deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { findUses } from './whereUsed.ts';
 
@@ -70,7 +70,7 @@ test.each<[string, readonly string[]]>([
 });
 
 test('a derived definition is used by the fields of derived entities', () => {
-  const { model: derived } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
+  const { model: derived } = deriveOrUpdate({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
   const path = [derived.id, derived.definitions!.id, derived.definitions!.properties![0]!.id];
 
   expect(findUses(mongoDbTarget, derived, path)).toContainEqual({
@@ -89,7 +89,11 @@ test('a derived definition is used by the fields of another', () => {
     properties: [{ ...refer('at', 'polyglot', 'block', 'address'), name: 'at', refType: 'model' as const }],
   };
   const polyglotModel = { ...polyglotShop, definitions: { ...block, properties: [...block.properties!, site] } };
-  const { model: derived } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel });
+  const { model: derived } = deriveOrUpdate({
+    target: mongoDbTarget,
+    model: getEmptyModel(mongoDbTarget),
+    polyglotModel,
+  });
   const [address, user] = derived.definitions!.properties!.map(({ id }) => [derived.id, derived.definitions!.id, id]);
 
   expect(findUses(mongoDbTarget, derived, address!)).toContainEqual({

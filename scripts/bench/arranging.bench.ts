@@ -27,14 +27,14 @@ const placeAll = async (entities: number): Promise<string> => {
   const { model } = createLargeModel(entities);
   let last = performance.now();
   let longest = 0;
-  const noteTurn = () => {
+  const recordTurn = () => {
     longest = Math.max(longest, performance.now() - last);
     last = performance.now();
   };
   const start = last;
-  const timer = setInterval(noteTurn, 1);
+  const timer = setInterval(recordTurn, 1);
   await placeNewObjects({ document: { model, layout: emptyLayout }, target, options });
-  noteTurn();
+  recordTurn();
   clearInterval(timer);
 
   return `${formatTime(last - start)}, at most ${formatTime(longest)} without a pause`;

@@ -39,7 +39,7 @@ const getWindow = async (count = 800): ReturnType<typeof openGraphWindow> => {
   return opened;
 };
 
-const comeToRest = (count: number) => async (): Promise<string> => {
+const waitUntilStill = (count: number) => async (): Promise<string> => {
   const { page, waitForRest } = await getWindow(count);
   const countSteps = () => page.evaluate(() => globalThis.measuring!.store.getState().history.undoable.length);
   const steps = await countSteps();
@@ -77,10 +77,10 @@ const dragNode = (hasForces: boolean) => async (): Promise<string> => {
 };
 
 export const measures: readonly Measure[] = [
-  { name: '800 nodes: come to rest', run: comeToRest(800) },
+  { name: '800 nodes: come to rest', run: waitUntilStill(800) },
   { name: '800 nodes: move the whole graph', run: turnWheel(false) },
   { name: '800 nodes: zoom', run: turnWheel(true) },
   { name: '800 nodes: drag one at 50 %, with forces', run: dragNode(true) },
   { name: '800 nodes: drag one at 50 %, without', run: dragNode(false) },
-  { name: '4,000 nodes: come to rest', run: comeToRest(4000) },
+  { name: '4,000 nodes: come to rest', run: waitUntilStill(4000) },
 ];

@@ -6,7 +6,7 @@ import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { convertToPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
-import { takeFrom, text } from '../../testing/polyglotShop.ts';
+import { deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { formatTime, type Measure } from './measure.ts';
 
 export const measures: readonly Measure[] = [800, 5000].flatMap((count) =>
@@ -24,9 +24,11 @@ export const measures: readonly Measure[] = [800, 5000].flatMap((count) =>
       const { polyglotModel } = time('make the source', () =>
         atOnce(convertToPolyglot({ ...request, withViews: true })),
       );
-      const derived = time('derive', () => takeFrom({ target, model: getEmptyModel(target), polyglotModel }));
+      const derived = time('derive', () => deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel }));
       const changed = withNewFields(polyglotModel);
-      const { model } = time('update all', () => takeFrom({ target, model: derived.model, polyglotModel: changed }));
+      const { model } = time('update all', () =>
+        deriveOrUpdate({ target, model: derived.model, polyglotModel: changed }),
+      );
       time('break the link', () => breakAllLinks({ target, model }));
 
       return times.join(', ');

@@ -35,7 +35,7 @@ const embed = (model: Model, favorEmbedding: EmbeddingKind, cascadingLevels = 1)
   );
 
 /** Divides the relationships into short chains. Only the ends of chains are embedded, so these are the most work. */
-const inChainsOfThree = (model: Model): Model => {
+const splitIntoShortChains = (model: Model): Model => {
   const places = new Map(model.collections?.map(({ id }, place) => [id, place]));
   const kept = model.relationships?.filter(({ parentCollection = '', childCollection = '' }) => {
     const [parent = 0, child = 0] = [places.get(parentCollection), places.get(childCollection)];
@@ -50,7 +50,7 @@ export const measures: readonly Measure[] = [
     run: async () => {
       const { model } = createLargeModel(count);
       const { collections, relationships } = model;
-      const chained = inChainsOfThree(model);
+      const chained = splitIntoShortChains(model);
       const normalizing = time(() => normalize({ target: mongoDbTarget, model, collections, relationships }));
       return `${embed(chained, 'document')} as documents, ${embed(chained, 'array')} as arrays, ${normalizing} to normalize`;
     },

@@ -8,7 +8,7 @@ import { formatTime } from './measure.ts';
  * Code that records the memory of the command and of its worker. A worker can be ended from outside at any time, even
  * while this writes.
  */
-const notePeak = `
+const codeRecordingMemory = `
   import { renameSync, writeFileSync } from 'node:fs';
   import { fileURLToPath } from 'node:url';
   const path = fileURLToPath(new URL(String(process.pid), import.meta.url));
@@ -39,7 +39,7 @@ const findPeaks = (lives: readonly Life[]): readonly number[] => {
 
 /** Runs a command of the application in a folder: "1200 ms, 300 + 120 MB in its processes". */
 export const timeCommand = (home: string, words: readonly string[]): string => {
-  writeFileSync(join(home, 'peak.mjs'), notePeak);
+  writeFileSync(join(home, 'peak.mjs'), codeRecordingMemory);
   const env = { ...process.env, HOME: home, NODE_OPTIONS: `--import=${pathToFileURL(join(home, 'peak.mjs'))}` };
   const start = performance.now();
   execFileSync(process.execPath, [join(import.meta.dirname, '../../main/start.js'), ...words], {

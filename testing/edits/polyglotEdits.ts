@@ -11,7 +11,7 @@ import { convertToPolyglot, dependOnPolyglot } from '../../modelling/polyglot/to
 import { showChanged } from '../../ui/polyglot/sources.ts';
 import { modelReplaced } from '../../ui/store/mainModel.ts';
 import type { Thunk } from '../../ui/store/store.ts';
-import { polyglotShop, table, takeFrom, text } from '../polyglotShop.ts';
+import { polyglotShop, table, deriveOrUpdate, text } from '../polyglotShop.ts';
 import type { Chance } from './chance.ts';
 
 export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
@@ -26,7 +26,7 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
         polyglotModel,
         normalization: pick([true, false]),
       };
-      const updated = takeFrom({
+      const updated = deriveOrUpdate({
         ...taking,
         path: pick(['shop.json', 'shop.json', 'copy.json']),
         chosen: pick([chosen, undefined]),
@@ -38,7 +38,7 @@ export const polyglotEdits: Readonly<Record<string, (chance: Chance) => Thunk<un
     // Enables normalization, since only a few targets have it, and those have little to normalize.
     const target = { ...given, featuresConfigJSON: { ...features, enableComplexTypesNormalization: true } };
     const { polyglotModel } = atOnce(convertToPolyglot({ target, polyglotTarget, model, withViews: true }));
-    return showUpdated(takeFrom({ target, model, polyglotModel, path: 'normalized.json', normalization: true }));
+    return showUpdated(deriveOrUpdate({ target, model, polyglotModel, path: 'normalized.json', normalization: true }));
   },
   'break the link with a polyglot model':
     ({ pick, model, target }) =>

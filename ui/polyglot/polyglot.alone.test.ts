@@ -32,7 +32,7 @@ import { getLinks } from '../../modelling/polyglot/links.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults, findRepeatedIds } from '../../testing/invariants.ts';
-import { polyglotShop, table, takeFrom, text } from '../../testing/polyglotShop.ts';
+import { polyglotShop, table, deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { acceptUpdates } from '../../testing/acceptUpdates.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { showDenormalized } from '../denormalization/suggestDenormalization.ts';
@@ -466,7 +466,8 @@ test('a copy of a source, and a copy of a derived entity, share no id with the o
     ['sku', 'depot'].map((name) => text(name, { primaryKey: true })),
   );
   const polyglotModel = { ...polyglotShop, collections: [customers, orders, stock] };
-  const take = (model: Model, path: string) => takeFrom({ target: exampleTarget, model, polyglotModel, path }).model;
+  const take = (model: Model, path: string) =>
+    deriveOrUpdate({ target: exampleTarget, model, polyglotModel, path }).model;
   const twice = take(take(getEmptyModel(exampleTarget), 'shop.json'), 'copy.json');
   const ids = twice.collections!.map(({ id }) => id);
   const copied = copyObjects({ target: exampleTarget, source: twice, model: twice, ids }).model;
@@ -601,7 +602,7 @@ test('a copy of a derived entity names the constraints anew that it has from its
   const target = { ...exampleTarget, vodaravoAdapterConfigJSON: { add: rules } };
   const collections = [table('one', [text('a', { defaultConstraintName: 'df' })])];
   const polyglotModel = { ...polyglotShop, collections, views: [] };
-  const { model: derived } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model: derived } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const duplicate = (model: Model) =>
     copyObjects({ target, source: model, model, ids: [model.collections!.at(-1)!.id] }).model;
   const model = duplicate(duplicate(derived));

@@ -5,7 +5,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { dynamoDbTarget } from '../../config/builtInTargets.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
-import { takeFrom } from '../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { undo } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { describeShownItem } from './shownItem.ts';
@@ -257,7 +257,7 @@ test('an index says which types of keys can’t stand together', () => {
 });
 
 test('the key of a table whose fields come from a polyglot model is shown and changed', () => {
-  const { model } = takeFrom({ target: dynamoDbTarget, model: getEmptyModel(dynamoDbTarget) });
+  const { model } = deriveOrUpdate({ target: dynamoDbTarget, model: getEmptyModel(dynamoDbTarget) });
   const [table] = model.collections ?? [];
   const path = [table?.id ?? ''];
   const { dispatch, getState } = createShopStore();

@@ -38,27 +38,27 @@ export const createServerRequests = async (
   trustSystemCertificates();
   const timeout = settings.queryRequestTimeout;
   const tls = { timeout: getConnectTime(timeout), ...certificates };
-  const roads = new Map<string, Promise<Dispatcher>>();
+  const dispatchers = new Map<string, Promise<Dispatcher>>();
   /** The open dispatchers, each with its proxy. */
   const opened = new Map<Dispatcher, string | undefined>();
   /** Addresses that have answered before. */
   const known = new Set<string>();
-  const openRoad = async (origin: string, wasRefused: boolean): Promise<Dispatcher> => {
+  const createDispatcher = async (origin: string, wasRefused: boolean): Promise<Dispatcher> => {
     const proxy = await findProxy(origin, wasRefused);
     if (wasRefused && !proxy) throw createConnectionFailure('The proxy wants a login, and has none that it accepts.');
 
-    const road = proxy
+    const dispatcher = proxy
       ? new ProxyAgent({ uri: proxy, requestTls: tls, connectTimeout: tls.timeout })
       : new Agent({ connect: tls });
-    opened.set(road, proxy && new URL(proxy).host);
-    return road;
+    opened.set(dispatcher, proxy && new URL(proxy).host);
+    return dispatcher;
   };
 
   const send: SendRequest = async (address, sent = {}) => {
     const { origin, host, pathname, search } = new URL(address);
-    const road = roads.get(origin) ?? openRoad(origin, false);
-    roads.set(origin, road);
-    const dispatcher = await road;
+    const opening = dispatchers.get(origin) ?? createDispatcher(origin, false);
+    dispatchers.set(origin, opening);
+    const dispatcher = await opening;
     const headersTimeout = known.has(origin) ? timeout : Math.min(timeout, timeForFirstAnswer);
     const signal = AbortSignal.timeout(timeout);
     try {
@@ -82,11 +82,11 @@ export const createServerRequests = async (
         throw createConnectionFailure(`${host} can’t be reached${way}: ${getMessage(error)}`);
 
       // Many requests may be refused at once, but the person is only asked for the first.
-      if (roads.get(origin) === road) roads.set(origin, openRoad(origin, true));
+      if (dispatchers.get(origin) === opening) dispatchers.set(origin, createDispatcher(origin, true));
       return send(address, sent);
     }
   };
   const close = async (): Promise<void> =>
-    void (await Promise.allSettled([...opened.keys()].map((road) => road.destroy())));
+    void (await Promise.allSettled([...opened.keys()].map((dispatcher) => dispatcher.destroy())));
   return { send, close };
 };

@@ -208,12 +208,12 @@ const sendEither = (
   send: (sent: readonly Characteristic[]) => Promise<unknown>,
   given: readonly Characteristic[],
 ): Promise<unknown> =>
-  send(withoutTwins(given)).catch((error: unknown) => {
+  send(withoutDuplicates(given)).catch((error: unknown) => {
     if (getStatus(error) !== 400) throw error;
-    return send(withoutTwins(given.map((each) => omit(each, ['relationTypeDirection']))));
+    return send(withoutDuplicates(given.map((each) => omit(each, ['relationTypeDirection']))));
   });
 
-const withoutTwins = (list: readonly Characteristic[]): readonly Characteristic[] => [
+const withoutDuplicates = (list: readonly Characteristic[]): readonly Characteristic[] => [
   ...new Map(list.map((each) => [`${each.id} ${each.relationTypeDirection}`, each])).values(),
 ];
 

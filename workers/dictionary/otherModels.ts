@@ -18,7 +18,7 @@ interface Surroundings extends Pick<Publication, 'assets' | 'modelId'> {
 }
 
 /** Fails with the code "assetsOfOthers" if a model has tables with the names of another model's. */
-export const refuseToTakeOver = ({ assets, modelId, known, ids }: Surroundings): void => {
+export const checkAssetsAreFree = ({ assets, modelId, known, ids }: Surroundings): void => {
   const others = new Map(
     known.flatMap((asset) =>
       asset.domain === ids.domains.own && isOfOther(asset, modelId) ? [[asset.name, asset] as const] : [],

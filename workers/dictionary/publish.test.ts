@@ -9,7 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { listRows } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
-import { polyglotShop, takeFrom } from '../../testing/polyglotShop.ts';
+import { polyglotShop, deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { type DictionaryOptions, startDictionary } from '../../testing/servers/dictionaryServer.ts';
 import { createServerRequests } from '../databases/serverRequests.ts';
 import { openClient } from './client.ts';
@@ -310,7 +310,7 @@ test('a description that the model has no more goes, and one that somebody has w
 test('a derived model tells which columns come from the polyglot one, and a view which it shows', async () => {
   await using server = await startDictionary({ hasStewardship: true });
   const publish = await open(server);
-  const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
+  const { model } = deriveOrUpdate({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
   const sources = [{ name: 'shop', modelId: polyglotShop.id, linkId: '' }];
   const listMappings = () => {
     const names = new Map([...server.assets].map(([key, { id }]) => [id, key]));
@@ -357,7 +357,7 @@ test('without stewardship the views of a model are published, but nothing that c
 
   await expect(publish(polyglotShop, { target: polyglotTarget })).rejects.toMatchObject({ code: 'noStewardship' });
   expect(server.assets.size).toBe(0);
-  const { model } = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
+  const { model } = deriveOrUpdate({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
   expect(await publish(model)).toMatchObject({ warnings: [expect.stringContaining('which tables the views read')] });
   expect(server.types['domains']).toHaveLength(2);
 });

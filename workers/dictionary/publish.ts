@@ -9,7 +9,7 @@ import { createImport } from './importRecords.ts';
 import { compareRelations, placeRelations } from './joinAssets.ts';
 import { createFinder, findAssets } from './knownAssets.ts';
 import { matchAssets } from './matchAssets.ts';
-import { addDefinitionsOfOthers, refuseToTakeOver } from './otherModels.ts';
+import { addDefinitionsOfOthers, checkAssetsAreFree } from './otherModels.ts';
 import { getDomainOf, resources, toChangeRecord, toComplexImportRecord, toImportRecord } from './resources.ts';
 import { ensureTypes } from './types.ts';
 
@@ -35,7 +35,7 @@ export const publish = async (
 
   report(getText('DATA_DICTIONARY___FINDING_ASSETS'));
   const known = await findAssets(client, ids);
-  if (!mayReplaceAssets) refuseToTakeOver({ ...fitted, known, ids });
+  if (!mayReplaceAssets) checkAssetsAreFree({ ...fitted, known, ids });
   const publishedIds = new Set(fitted.assets.map(({ id }) => id));
   const matched = Object.values(ids.domains).map((each) =>
     matchAssets(

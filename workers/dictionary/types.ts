@@ -24,7 +24,7 @@ import { type ComplexTypeIds, getId, resources, type TypeIds } from './resources
 type Row = Readonly<Record<string, unknown>>;
 
 /** The ids of types that exist in every dictionary. People may have renamed them. */
-const broughtIds: Partial<Readonly<Record<AssetKind | RelationKind, string>>> = {
+const builtInIds: Partial<Readonly<Record<AssetKind | RelationKind, string>>> = {
   container: '00000000-0000-0000-0001-000400000002',
   entity: '00000000-0000-0000-0000-000000031007',
   attribute: '00000000-0000-0000-0000-000000031008',
@@ -57,21 +57,21 @@ const relationKinds = Object.entries(relationTypes) as [RelationKind, RelationTy
 const complexRelationKinds = Object.entries(complexRelationTypes) as [ComplexRelationKind, ComplexRelationType][];
 
 /** Without this parameter, the dictionary's own types may be hidden. */
-const withBrought = { excludeMeta: false };
+const withBuiltIn = { excludeMeta: false };
 
 /** The types that a model needs, as far as they exist. */
 export const findTypes = async (client: DictionaryClient): Promise<GrowingTypes> => {
-  const assetRows = await client.loadItems(resources.assetTypes, withBrought);
+  const assetRows = await client.loadItems(resources.assetTypes, withBuiltIn);
   const attributeRows = await client.loadItems(resources.attributeTypes);
   const relationRows = await client.loadItems(resources.relationTypes);
   const complexRows = await client.loadItems(resources.complexRelationTypes);
-  const assets = findEach(assetKinds, (kind, name) => findBrought(assetRows, kind) ?? findNamed(assetRows, name));
+  const assets = findEach(assetKinds, (kind, name) => findBuiltIn(assetRows, kind) ?? findNamed(assetRows, name));
   const attributes = new Map(attributeRows.map((row) => [String(row['name']), row]));
   const relations = findEach(relationKinds, (kind, { source, role, target }) => {
     const sourceId = assets.get(source)?.['id'];
     const targetId = assets.get(target)?.['id'];
     return (
-      findBrought(relationRows, kind) ??
+      findBuiltIn(relationRows, kind) ??
       relationRows.find(
         (row) => row['role'] === role && getId(row['sourceType']) === sourceId && getId(row['targetType']) === targetId,
       )
@@ -99,8 +99,8 @@ const findEach = <Kind, Type>(
     }),
   );
 
-const findBrought = (rows: readonly Row[], kind: AssetKind | RelationKind): Row | undefined =>
-  rows.find(({ id }) => id !== undefined && id === broughtIds[kind]);
+const findBuiltIn = (rows: readonly Row[], kind: AssetKind | RelationKind): Row | undefined =>
+  rows.find(({ id }) => id !== undefined && id === builtInIds[kind]);
 
 const findNamed = (rows: readonly Row[], name: string): Row | undefined => rows.find((row) => row['name'] === name);
 
@@ -183,8 +183,8 @@ const createMissingFailure = (reason: string, names: readonly string[]): Error =
 /** Whether the dictionary can store where data comes from. */
 export const hasStewardship = async (client: DictionaryClient): Promise<boolean> =>
   Boolean(
-    findNamed(await client.loadItems(resources.assetTypes, withBrought), stewardship.assetType) &&
-    findNamed(await client.loadItems(resources.domainTypes, withBrought), stewardship.domainType),
+    findNamed(await client.loadItems(resources.assetTypes, withBuiltIn), stewardship.assetType) &&
+    findNamed(await client.loadItems(resources.domainTypes, withBuiltIn), stewardship.domainType),
   );
 
 interface Creating {
@@ -259,7 +259,7 @@ const ensureMappingDomain = async (
   const named = await client.loadItems(resources.domains, { communityId, name, nameMatchMode: 'EXACT' });
   const known = named.find((row) => row['name'] === name && getId(row['community']) === communityId);
   if (known || !isWanted('mapping')) return getId(known);
-  const domainTypes = await client.loadItems(resources.domainTypes, withBrought);
+  const domainTypes = await client.loadItems(resources.domainTypes, withBuiltIn);
   const typeId = getId(findNamed(domainTypes, stewardship.domainType));
   return getId(await create(resources.domains, name, { name, communityId, typeId }));
 };

@@ -78,7 +78,7 @@ export const readAttributes = (row: Row): Readonly<Record<string, string>> => {
 export type AttributeIds = ReadonlyMap<string, string>;
 
 /** The attributes that identify an asset's object and model, and its description. The model comes first. */
-const viewTelling = (ids: AttributeIds): Row =>
+const viewIdentity = (ids: AttributeIds): Row =>
   viewAttributes(
     (
       [
@@ -109,7 +109,7 @@ export const readType = (row: Row): { readonly id: unknown; readonly name: strin
 export const viewNames = (domain: string, ids: AttributeIds): Row => ({
   ...identity,
   ...domains,
-  ...viewTelling(ids),
+  ...viewIdentity(ids),
   ...getOnly('domainId', domain),
 });
 
@@ -117,7 +117,7 @@ export const viewNames = (domain: string, ids: AttributeIds): Row => ({
 export const viewModel = (modelId: Id, ids: AttributeIds): Row => ({
   ...identity,
   ...domains,
-  ...viewTelling(ids),
+  ...viewIdentity(ids),
   ...getOnly('attributes0Value', modelId),
 });
 

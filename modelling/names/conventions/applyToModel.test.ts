@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
-import { takeFrom } from '../../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../../testing/polyglotShop.ts';
 import { changeField, getChildren, getParentPath, insertFields } from '../../edits/fieldTree.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
 import { applyConventionToModel } from './applyToModel.ts';
@@ -12,7 +12,7 @@ const convention = readNamingOptions({
 });
 
 test('the fields of a derived entity are named, also those that were renamed or added here', async () => {
-  const { model: derived } = takeFrom({ target, model: getEmptyModel(target) });
+  const { model: derived } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const { id } = derived.collections!.find(({ collectionName }) => collectionName === 'orders')!;
   const parentPath = getParentPath(derived, [id]);
   const buyer = getChildren(derived, [id]).find(({ name }) => name === 'buyer')!;

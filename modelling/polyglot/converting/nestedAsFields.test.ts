@@ -9,7 +9,7 @@ import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { classesTarget } from '../../../testing/nestingPlugins.ts';
 import { outlineParts } from '../../../testing/outlineParts.ts';
-import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
 import { convertModelToTarget } from './convertModel.ts';
 
@@ -69,9 +69,9 @@ test.each([
   [exampleTarget, true, 5],
   [classesTarget, false, 5],
 ])('a derived model is sound, and an update finds all again (%#)', (target, normalization, entityCount) => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: people, normalization });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: people, normalization });
 
   expect(model.collections).toHaveLength(entityCount);
   expect(findFaults(model, emptyLayout, target).filter((fault) => !fault.includes('diagram'))).toEqual([]);
-  expect(takeFrom({ target, model, polyglotModel: people }).model).toBe(model);
+  expect(deriveOrUpdate({ target, model, polyglotModel: people }).model).toBe(model);
 });

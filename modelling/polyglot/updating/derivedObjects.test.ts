@@ -4,26 +4,26 @@ import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { nestedTarget } from '../../../testing/nestingPlugins.ts';
-import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../../edits/fieldTree.ts';
 import { addReferencePathToDefinition } from '../../edits/referenceUse.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
 import { joinFields } from '../../relationships/joinFields.ts';
 
 test('an update from the source leaves the keys of what follows it in their order, so that files stay alike', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const collections = polyglotShop.collections?.map((entity) => ({ ...entity, description: 'Updated' }));
-  const updated = takeFrom({ target, model, polyglotModel: { ...polyglotShop, collections } }).model;
+  const updated = deriveOrUpdate({ target, model, polyglotModel: { ...polyglotShop, collections } }).model;
 
   expect(updated.collections).not.toBe(model.collections);
   expect(JSON.stringify(updated.collections)).toBe(JSON.stringify(model.collections));
 });
 
 test('the name by which an earlier version notes a definition goes with it', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const noted = model.relationships?.map((each) => ({ ...each, $ref: `#external/definitions/${each.name}` }));
   const relationships = polyglotShop.relationships?.map((each) => ({ ...each, name: 'renamed' }));
-  const updated = takeFrom({
+  const updated = deriveOrUpdate({
     target,
     model: { ...model, relationships: noted },
     polyglotModel: { ...polyglotShop, relationships },
@@ -39,7 +39,11 @@ test('a definition goes in the same update as the last field that uses it', () =
     ...polyglotShop,
     collections: [customers!, { ...orders!, properties: [...orders!.properties!, contact] }],
   };
-  const derived = takeFrom({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget), polyglotModel: source }).model;
+  const derived = deriveOrUpdate({
+    target: mongoDbTarget,
+    model: getEmptyModel(mongoDbTarget),
+    polyglotModel: source,
+  }).model;
   const entity = derived.collections!.find(({ collectionName }) => collectionName === 'orders')!;
   const address = derived.definitions!.properties!.find(({ name }) => name === 'address')!;
   const refIdPath = [derived.id, derived.definitions!.id, address.id];
@@ -54,13 +58,13 @@ test('a definition goes in the same update as the last field that uses it', () =
     collections: [{ ...customers!, properties }, orders!],
     definitions: { ...polyglotShop.definitions!, properties: [] },
   };
-  const updated = takeFrom({ target: mongoDbTarget, model, polyglotModel }).model;
+  const updated = deriveOrUpdate({ target: mongoDbTarget, model, polyglotModel }).model;
   expect(updated.definitions?.properties).toEqual([]);
-  expect(takeFrom({ target: mongoDbTarget, model: updated, polyglotModel }).model).toBe(updated);
+  expect(deriveOrUpdate({ target: mongoDbTarget, model: updated, polyglotModel }).model).toBe(updated);
 });
 
 test('an entity that was nested here has those beside it that the source nests there now', () => {
-  const { model } = takeFrom({ target: nestedTarget, model: getEmptyModel(nestedTarget) });
+  const { model } = deriveOrUpdate({ target: nestedTarget, model: getEmptyModel(nestedTarget) });
   const [customers, orders] = model.collections!;
   const nestedHere = [
     { ...customers!, childCollection: [orders!.id] },
@@ -68,7 +72,7 @@ test('an entity that was nested here has those beside it that the source nests t
   ];
   const [given, other] = polyglotShop.collections!;
   const stock = { ...table('stock', []), parentCollection: 'customers' };
-  const updated = takeFrom({
+  const updated = deriveOrUpdate({
     target: nestedTarget,
     model: { ...model, collections: nestedHere },
     polyglotModel: { ...polyglotShop, collections: [{ ...given!, childCollection: ['stock'] }, other!, stock] },
@@ -78,7 +82,7 @@ test('an entity that was nested here has those beside it that the source nests t
 });
 
 test('a field that the source replaces by a reference keeps the name and the words that it has here', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const [customers, orders] = polyglotShop.collections!;
   const at = [model.collections![0]!.id, 'customers'];
   const own = { name: 'called', description: 'as they say it', comments: 'check this' };
@@ -87,7 +91,7 @@ test('a field that the source replaces by a reference keeps the name and the wor
   );
   const reference = { ...customers!.properties![2]!, id: 'fullName', name: 'fullName' };
   const collections = [{ ...customers!, properties: customers!.properties!.with(1, reference) }, orders!];
-  const updated = takeFrom({ target, model: edited, polyglotModel: { ...polyglotShop, collections } }).model;
+  const updated = deriveOrUpdate({ target, model: edited, polyglotModel: { ...polyglotShop, collections } }).model;
 
   expect(getChildren(updated, at)[1]).toMatchObject({
     type: 'reference',
@@ -102,9 +106,9 @@ test('a reference to a field inside of a definition is no news at the next updat
   const reference = { ...customers!.properties![2]!, id: 'road', name: 'road', ref: 'street', refIdPath };
   const collections = [{ ...customers!, properties: [...customers!.properties!, reference] }, orders!];
   const polyglotModel = { ...polyglotShop, collections };
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
 
-  expect(takeFrom({ target, model, polyglotModel }).model).toBe(model);
+  expect(deriveOrUpdate({ target, model, polyglotModel }).model).toBe(model);
 });
 
 const createStreet = (id: string): Field => ({ ...text(id), name: 'street' });
@@ -114,7 +118,7 @@ test.each<[string, Partial<Field>, readonly string[]]>([
   ['content of its own', { type: 'document', childType: 'object', properties: [createStreet('lane')] }, ['lane']],
   ['another definition', { ref: 'place', refIdPath: ['polyglot', 'block', 'place'] }, ['place', 'road']],
 ])('what was said below a reference, and joined to it, stays when the source has %s there', (_, values, path) => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const [customers, orders] = polyglotShop.collections!;
   const at = [model.collections![0]!.id, 'customers', 'home'];
   const edited = changeChildren(model, at, ([street]) => [
@@ -132,7 +136,7 @@ test.each<[string, Partial<Field>, readonly string[]]>([
     ...polyglotShop.definitions!,
     properties: [{ ...place!, id: 'place', properties: [createStreet('road')] }],
   };
-  const updated = takeFrom({
+  const updated = deriveOrUpdate({
     target,
     model: { ...edited, relationships },
     polyglotModel: { ...polyglotShop, collections, definitions },
@@ -150,20 +154,24 @@ test('what was said inside of a condition stays when the source changes anything
     ...polyglotShop,
     collections: [{ ...customers!, properties: [...customers!.properties!, ...fields] }, orders!],
   });
-  const { model } = takeFrom({
+  const { model } = deriveOrUpdate({
     target: mongoDbTarget,
     model: getEmptyModel(mongoDbTarget),
     polyglotModel: place(condition),
   });
   const at = [model.collections![0]!.id, 'customers', 'condition', 'if'];
   const edited = changeChildren(model, at, ([vip]) => [{ ...vip!, description: 'ours' }]);
-  const updated = takeFrom({ target: mongoDbTarget, model: edited, polyglotModel: place(condition, text('new')) });
+  const updated = deriveOrUpdate({
+    target: mongoDbTarget,
+    model: edited,
+    polyglotModel: place(condition, text('new')),
+  });
 
   expect(getChildren(updated.model, at)).toMatchObject([{ name: 'vip', description: 'ours' }]);
 });
 
 test('what was said of a definition stays where the source has its content now', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const block = [model.id, model.definitions!.id, model.definitions!.properties![0]!.id];
   const edited = changeChildren(model, block, ([street]) => [{ ...street!, description: 'ours' }]);
   const [customers, orders] = polyglotShop.collections!;
@@ -179,7 +187,7 @@ test('what was said of a definition stays where the source has its content now',
     collections: [{ ...customers!, properties: customers!.properties!.with(2, home) }, orders!],
     definitions: { ...polyglotShop.definitions!, properties: [] },
   };
-  const updated = takeFrom({ target, model: edited, polyglotModel }).model;
+  const updated = deriveOrUpdate({ target, model: edited, polyglotModel }).model;
 
   expect(updated.definitions?.properties).toEqual([]);
   expect(getChildren(updated, [updated.collections![0]!.id, 'customers', 'home'])).toMatchObject([
@@ -196,7 +204,12 @@ test('a table that normalizing makes of a document keeps its names and its colum
     definitions: { ...polyglotShop.definitions!, properties: definitions },
   });
   const normalization = true;
-  const derived = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place(document), normalization });
+  const derived = deriveOrUpdate({
+    target,
+    model: getEmptyModel(target),
+    polyglotModel: place(document),
+    normalization,
+  });
   const { id = '', ref = '' } = derived.model.collections!.find(({ collectionName }) => collectionName === 'work')!;
   const renamed = changeChildren(derived.model, [derived.model.collections![0]!.id, 'customers'], (columns) =>
     columns.map((column) => (column.name === 'work_id' ? { ...column, name: 'OFFICE_ID' } : column)),
@@ -210,7 +223,7 @@ test('a table that normalizing makes of a document keeps its names and its colum
   );
 
   const reference = { ...customers!.properties![2]!, id: 'work', name: 'work', ref: 'office' };
-  const { model, warnings } = takeFrom({
+  const { model, warnings } = deriveOrUpdate({
     target,
     model: { ...extended, collections },
     polyglotModel: place(
@@ -235,7 +248,7 @@ test('what is said of a column stays with its values when the source has several
     collections: [{ ...customers!, properties: [customers!.properties![0]!, phone] }, orders!],
   });
   const normalization = true;
-  const { model } = takeFrom({
+  const { model } = deriveOrUpdate({
     target,
     model: getEmptyModel(target),
     polyglotModel: place(text('phone')),
@@ -246,19 +259,19 @@ test('what is said of a column stays with its values when the source has several
     { ...phone!, description: 'ours' },
   ]);
   const list: Field = { id: 'phone', name: 'phone', type: 'array', properties: [{ ...text('item'), arrayItem: true }] };
-  const { collections = [], ...updated } = takeFrom({ target, model: edited, polyglotModel: place(list) }).model;
+  const { collections = [], ...updated } = deriveOrUpdate({ target, model: edited, polyglotModel: place(list) }).model;
 
   const { id = '', ref = '' } = collections.find(({ collectionName }) => collectionName === 'phone') ?? {};
   expect(getChildren({ ...updated, collections }, [id, ref])[0]).toMatchObject({ name: 'phone', description: 'ours' });
 });
 
 test('a relationship that leads to another field here stays at the entity of that when the source leads it elsewhere', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const [bought] = model.relationships!;
   const parentField = [[model.collections![0]!.id, 'customers', 'fullName']];
   const clients = table('clients', [text('clientId')]);
   const led = { parentCollection: 'clients', parentField: [['clients', 'clientId']], description: 'theirs' };
-  const updated = takeFrom({
+  const updated = deriveOrUpdate({
     target,
     model: { ...model, relationships: [{ ...bought!, parentField }] },
     polyglotModel: {

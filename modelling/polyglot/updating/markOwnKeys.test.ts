@@ -3,7 +3,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Model } from '../../../model/model.ts';
 import { listRows } from '../../../model/objects.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
-import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { changeShownItem, getShownItem } from '../../edits/shownItems.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
 import { markKeyFieldsInModel } from '../../keys/markKeyFields.ts';
@@ -13,7 +13,7 @@ import { asOwnItem } from '../asOwnItem.ts';
 
 const updateKeyedEntity = (model: Model, key: string) => {
   const fields = [...'abcd'].map((name) => text(name, { primaryKey: key.includes(name) }));
-  return takeFrom({ target, model, polyglotModel: { ...polyglotShop, collections: [table('t', fields)] } });
+  return deriveOrUpdate({ target, model, polyglotModel: { ...polyglotShop, collections: [table('t', fields)] } });
 };
 
 const changeKey = (model: Model, key: string): Model => {

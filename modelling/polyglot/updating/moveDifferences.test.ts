@@ -4,7 +4,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import { polyglotShop, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { polyglotShop, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../../edits/fieldTree.ts';
 import { changeShownItem, getShownItem } from '../../edits/shownItems.ts';
 import { withoutObjects } from '../../edits/withoutObjects.ts';
@@ -54,7 +54,7 @@ test.each<[string, Model, number, IdPath]>([
 ])(
   'a field that the source has moved %s keeps what was said of it here, and its relationships',
   (_, moved, at, path) => {
-    const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+    const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
     const [people, sales] = model.collections!.map(({ id }) => id) as [string, string];
     const number = [people, 'customers', 'phone', 'number'];
     const described = changeChildren(model, number.slice(0, -1), (fields) => [
@@ -65,7 +65,7 @@ test.each<[string, Model, number, IdPath]>([
     const relationships = [...model.relationships!, ...joinFields({ target, model, ...ends })];
     const edited = linkFields({ ...described, relationships }, new Set([people, sales]));
 
-    const after = takeFrom({ target, model: edited, polyglotModel: moved });
+    const after = deriveOrUpdate({ target, model: edited, polyglotModel: moved });
     const movedTo = [model.collections![at]!.id, ...path];
     const fields = getChildren(after.model, movedTo);
     expect(fields).toMatchObject([{ name: 'number', description: 'ours' }, { name: 'extension' }]);
@@ -78,17 +78,17 @@ test.each<[string, Model, number, IdPath]>([
 );
 
 test('a field that was deleted here with what held it stays deleted when the source moves it out of that', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
   const at = [model.collections![0]!.id, 'customers'];
   const edited = changeChildren(model, at, (fields) => fields.filter(({ id }) => id !== 'phone'));
   const moved = place([{ ...phone, properties: [] }, ...phone.properties!]);
-  const after = takeFrom({ target, model: edited, polyglotModel: moved }).model;
+  const after = deriveOrUpdate({ target, model: edited, polyglotModel: moved }).model;
 
   expect(getChildren(after, at).map(({ id }) => id)).toEqual(['customerId']);
 });
 
 test('an entity that the source nests keeps all that was said of it here, as a field and when it is one of its own again', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([]) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([]) });
   const [people, sales] = model.collections!.map(({ id }) => id) as [string, string];
   const at = [sales, 'orders'];
   const extended = changeChildren(model, at, ([first, ...fields]) => [
@@ -117,7 +117,7 @@ test('an entity that the source nests keeps all that was said of it here, as a f
     ],
   };
 
-  const folded = takeFrom({ target, model: edited, polyglotModel: nested });
+  const folded = deriveOrUpdate({ target, model: edited, polyglotModel: nested });
   const { refIdPath = [] } = folded.model.views![0]!.properties![0]!;
   expect(folded.warnings).toEqual([]);
   expect(folded.model.collections).toHaveLength(1);
@@ -127,7 +127,7 @@ test('an entity that the source nests keeps all that was said of it here, as a f
     properties: [{ description: 'ours' }, { id: 'buyer' }, { id: 'tags' }, { name: 'own' }],
   });
 
-  const apart = takeFrom({ target, model: folded.model, polyglotModel: place([]) }).model;
+  const apart = deriveOrUpdate({ target, model: folded.model, polyglotModel: place([]) }).model;
   const again = apart.collections![1]!;
   expect(again).toEqual({ ...edited.collections![1]!, id: again.id, definitions: again.definitions });
   expect(apart.views![0]).toEqual({
@@ -138,11 +138,11 @@ test('an entity that the source nests keeps all that was said of it here, as a f
 });
 
 test('a view that has its own query keeps it when the source loses its entity, and the person is told', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const pipeline = '[{"$match":{"fullName":"Ann"}}]';
   const edited = { ...model, views: model.views!.map((view) => ({ ...view, pipeline })) };
   const polyglotModel = withoutObjects(polyglotTarget, polyglotShop, new Set(['customers']));
-  const after = takeFrom({ target, model: edited, polyglotModel });
+  const after = deriveOrUpdate({ target, model: edited, polyglotModel });
 
   expect(after.model.views).toMatchObject([{ viewOn: '', pipeline }]);
   expect(after.warnings).toEqual([expect.stringMatching(/queries.*names/)]);
@@ -151,16 +151,16 @@ test('a view that has its own query keeps it when the source loses its entity, a
 test('an entity with fields of its own stays when the source loses it, unless what holds those is in another one now', () => {
   const own = { ...text('extension'), quorvelanMeta: { referenceDiffField: true } };
   const extend = (...below: IdPath) => {
-    const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([], [phone]) });
+    const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([], [phone]) });
     return changeChildren(model, [model.collections![1]!.id, 'orders', ...below], (fields) => [...fields, own]);
   };
   const without = (model: Model): Model => ({ ...model, relationships: [], collections: [model.collections![0]!] });
 
-  const kept = takeFrom({ target, model: extend(), polyglotModel: without(place([])) });
+  const kept = deriveOrUpdate({ target, model: extend(), polyglotModel: without(place([])) });
   expect(kept.warnings).toEqual([expect.stringContaining('orders')]);
   expect(kept.model.collections![1]).toMatchObject({ collectionName: 'orders', type: 'object' });
 
-  const merged = takeFrom({ target, model: extend('phone'), polyglotModel: without(place([phone])) });
+  const merged = deriveOrUpdate({ target, model: extend('phone'), polyglotModel: without(place([phone])) });
   expect(merged.warnings).toEqual([]);
   expect(merged.model.collections).toHaveLength(1);
   expect(getChildren(merged.model, [merged.model.collections![0]!.id, 'customers', 'phone'])).toMatchObject([
@@ -170,45 +170,49 @@ test('an entity with fields of its own stays when the source loses it, unless wh
 });
 
 test('a document that becomes a text in the source holds no fields here either, and the person is told which are gone', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
   const at = [model.collections![0]!.id, 'customers', 'phone'];
   const own = { ...text('extension'), quorvelanMeta: { referenceDiffField: true } };
   const edited = changeChildren(model, at, (fields) => [...fields, own]);
-  const after = takeFrom({ target, model: edited, polyglotModel: place([text('phone', { properties: [] })]) });
+  const after = deriveOrUpdate({ target, model: edited, polyglotModel: place([text('phone', { properties: [] })]) });
 
   expect(after.warnings).toEqual([expect.stringContaining('customers.phone.extension')]);
   expect(after.model.collections![0]!.referenceDiff?.properties?.map(({ id }) => id)).toEqual(['customerId']);
 });
 
 test('an index of this model stays on its field when the source makes a definition of the document around that, and back', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
   const index = (keyId: string) => [{ id: 'byNumber', name: 'byNumber', key: [{ keyId, type: 'ascending' }] }];
   const [people, sales] = model.collections!;
   const indexed = changeShownItem(model, people!, (shown) => ({ ...shown, indexes: index('number') })) as Entity;
   const edited = { ...model, collections: [indexed, sales!] };
   const getIndexes = (one: Model) => getShownItem(one, one.collections![0]!)['indexes'];
 
-  const defined = takeFrom({
+  const defined = deriveOrUpdate({
     target,
     model: edited,
     polyglotModel: define({ ...text('digits'), name: 'number' }),
   }).model;
   expect(getIndexes(defined)).toEqual(index('digits'));
-  expect(getIndexes(takeFrom({ target, model: defined, polyglotModel: place([phone]) }).model)).toEqual(
+  expect(getIndexes(deriveOrUpdate({ target, model: defined, polyglotModel: place([phone]) }).model)).toEqual(
     index('number'),
   );
   // It can't name a field of another entity.
-  const { warnings } = takeFrom({ target, model: edited, polyglotModel: place([], [phone]) });
+  const { warnings } = deriveOrUpdate({ target, model: edited, polyglotModel: place([], [phone]) });
   expect(warnings).toEqual([expect.stringMatching(/indexes here have lost fields.*: customers\.$/)]);
 });
 
 test('the person is told of an index in a container that has lost a field', () => {
   const couchbase = { target: couchbaseTarget };
-  const { model } = takeFrom({ ...couchbase, model: getEmptyModel(couchbaseTarget), polyglotModel: place([phone]) });
+  const { model } = deriveOrUpdate({
+    ...couchbase,
+    model: getEmptyModel(couchbaseTarget),
+    polyglotModel: place([phone]),
+  });
   const path = [model.collections![0]!.id, 'customers', 'phone'];
   const indexes = [{ id: 'byPhone', name: 'byPhone', indxType: 'Secondary', indxKey: [{ keyId: 'phone', path }] }];
   const edited = { ...model, buckets: [{ ...model.buckets![0]!, indexes }] };
-  const { warnings } = takeFrom({ ...couchbase, model: edited, polyglotModel: place([]) });
+  const { warnings } = deriveOrUpdate({ ...couchbase, model: edited, polyglotModel: place([]) });
 
   expect(warnings).toEqual([expect.stringMatching(/indexes here have lost fields.*: sales\.$/)]);
 });
@@ -240,20 +244,20 @@ test.each<[string, Model, IdPath]>([
   ],
 ])('what is said of one use of a definition stays when a document in that becomes %s', (_, changed, below) => {
   const polyglotModel = withContact(document('contact', [phone]));
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const home = [model.collections![0]!.id, 'customers', 'home', 'contact'];
   const edited = changeChildren(model, [...home, 'phone'], ([number]) => [
     { ...number!, description: 'ours' },
     { ...text('extension'), quorvelanMeta: { referenceDiffField: true } },
   ]);
 
-  const updated = takeFrom({ target, model: edited, polyglotModel: changed });
+  const updated = deriveOrUpdate({ target, model: edited, polyglotModel: changed });
   expect(updated.changedIds).toContain(home[0]);
   expect(getItemByPath(updated.model, [...home, ...below])?.properties).toMatchObject([
     { name: 'number', description: 'ours' },
     { name: 'extension' },
   ]);
-  expect(takeFrom({ target, model: updated.model, polyglotModel }).model.collections).toEqual(edited.collections);
+  expect(deriveOrUpdate({ target, model: updated.model, polyglotModel }).model.collections).toEqual(edited.collections);
 });
 
 test.each<[string, Model, (model: Model) => IdPath]>([
@@ -269,17 +273,17 @@ test.each<[string, Model, (model: Model) => IdPath]>([
   ],
 ])('what is said of a field of a definition goes with it into %s', (_, changed, find) => {
   const polyglotModel = withContact(document('contact', [phone]), document('person', []));
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const contact = [model.id, model.definitions!.id, model.definitions!.properties![0]!.id, 'contact', 'phone'];
   const edited = changeChildren(model, contact, ([number]) => [{ ...number!, description: 'ours' }]);
 
-  const updated = takeFrom({ target, model: edited, polyglotModel: changed }).model;
+  const updated = deriveOrUpdate({ target, model: edited, polyglotModel: changed }).model;
   expect(getChildren(updated, find(updated))).toMatchObject([{ name: 'number', description: 'ours' }]);
 });
 
 test('what is said of one use of a definition stays when the source has its fields back in that place', () => {
   const polyglotModel = withContact(document('contact', [text('number'), text('prefix')]));
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const describe = (one: Model, path: IdPath, description: string): Model =>
     changeChildren(one, path, ([number, prefix]) => [{ ...number!, description }, prefix!]);
   const own = describe(model, [model.collections![0]!.id, 'customers', 'home', 'contact'], 'of this use');
@@ -291,7 +295,7 @@ test('what is said of one use of a definition stays when the source has its fiel
   );
 
   const back = { ...place([document('home', [text('number'), text('prefix')])]), relationships: [] };
-  const updated = takeFrom({ target, model: both, polyglotModel: back }).model;
+  const updated = deriveOrUpdate({ target, model: both, polyglotModel: back }).model;
   expect(getChildren(updated, [updated.collections![0]!.id, 'customers', 'home'])).toMatchObject([
     { name: 'number', description: 'of this use' },
     { name: 'prefix' },
@@ -300,19 +304,19 @@ test('what is said of one use of a definition stays when the source has its fiel
 
 test('what is said of a document in a definition stays there alone when the source makes a definition of that document', () => {
   const polyglotModel = withContact(document('contact', [phone]));
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const contact = [model.id, model.definitions!.id, model.definitions!.properties![0]!.id, 'contact', 'phone'];
   const edited = changeChildren(model, contact, ([number]) => [{ ...number!, description: 'ours' }]);
 
   const made = withContact(document('contact', [refer('phone', 'phones')]), { ...phone, id: 'phones' });
-  const updated = takeFrom({ target, model: edited, polyglotModel: made }).model;
+  const updated = deriveOrUpdate({ target, model: edited, polyglotModel: made }).model;
   expect(getChildren(updated, [...contact, 'phones'])).toMatchObject([{ description: 'ours' }]);
   expect(updated.definitions!.properties![1]).not.toHaveProperty('referenceDiff');
 });
 
 test('what is said below a copy of a derived reference stays there when the source moves a field within its definition', () => {
   const polyglotModel = withContact(document('contact', [text('number'), document('more', [])]));
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const home = getChildren(model, [model.collections![0]!.id, 'customers'])[1]!;
   const own: Entity = { id: 'own', type: 'object', collectionName: 'own', properties: [{ ...home, id: 'copy' }] };
   const edited = changeChildren(
@@ -322,7 +326,7 @@ test('what is said below a copy of a derived reference stays there when the sour
   );
 
   const moved = withContact(document('contact', [document('more', [text('number')])]));
-  const updated = takeFrom({ target, model: edited, polyglotModel: moved }).model;
+  const updated = deriveOrUpdate({ target, model: edited, polyglotModel: moved }).model;
   expect(getChildren(updated, ['own', 'copy', 'contact', 'more'])).toMatchObject([{ description: 'ours' }]);
 });
 
@@ -339,34 +343,36 @@ test('what is said of a field goes with it into a definition that its entity use
     };
   };
   const outside = place([text('number')], []);
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: outside });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: outside });
   const at = [model.collections![0]!.id, 'customers'];
   const edited = changeChildren(model, at, (fields) =>
     fields.map((field) => (field.id === 'number' ? { ...field, description: 'ours' } : field)),
   );
 
-  const inside = takeFrom({ target, model: edited, polyglotModel: place([], [text('number')]) }).model;
+  const inside = deriveOrUpdate({ target, model: edited, polyglotModel: place([], [text('number')]) }).model;
   const describe = (use: string) => getChildren(inside, [...at, use, 'contact']).map(({ description }) => description);
   expect([describe('home'), describe('work')]).toEqual([
     [undefined, 'ours'],
     [undefined, undefined],
   ]);
-  expect(takeFrom({ target, model: inside, polyglotModel: outside }).model.collections).toEqual(edited.collections);
+  expect(deriveOrUpdate({ target, model: inside, polyglotModel: outside }).model.collections).toEqual(
+    edited.collections,
+  );
 });
 
 test('a document that is a text here stays one when the source adds a field to it', () => {
-  const { model } = takeFrom({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
   const at = [model.collections![0]!.id, 'customers'];
   const edited = changeChildren(model, at, ([key]) => [key!, { id: 'phone', name: 'phone', type: 'string' }]);
   const longer = { ...phone, properties: [...phone.properties!, text('prefix')] };
-  const { model: updated } = takeFrom({ target, model: edited, polyglotModel: place([longer]) });
+  const { model: updated } = deriveOrUpdate({ target, model: edited, polyglotModel: place([longer]) });
 
   expect(getChildren(updated, at)[1]).toMatchObject({ name: 'phone', type: 'string' });
   expect(getChildren(updated, [...at, 'phone'])).toEqual([]);
 });
 
 test('a field that comes to the place of one that is gone, and is called so, keeps its own words', () => {
-  const { model } = takeFrom({
+  const { model } = deriveOrUpdate({
     target,
     model: getEmptyModel(target),
     polyglotModel: place([text('phone')], [{ ...text('line'), name: 'phone' }]),
@@ -380,7 +386,7 @@ test('a field that comes to the place of one that is gone, and is called so, kee
     model,
   );
   const moved = place([{ ...text('line'), name: 'phone' }]);
-  const updated = takeFrom({ target, model: edited, polyglotModel: moved }).model;
+  const updated = deriveOrUpdate({ target, model: edited, polyglotModel: moved }).model;
 
   expect(getChildren(updated, [updated.collections![0]!.id, 'customers']).at(-1)).toMatchObject({
     name: 'phone',

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
-import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { changeChildren } from '../../edits/fieldTree.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
 
-const { model } = takeFrom({ target, model: getEmptyModel(target) });
+const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
 const ordersId = model.collections![1]!.id;
 const extended = changeChildren(model, [ordersId, 'orders'], (fields) => [
   ...fields,
@@ -14,7 +14,7 @@ const [customers] = polyglotShop.collections!;
 
 test('an entity that stays for its own fields keeps its relationships, and its fields keep their ids', () => {
   const polyglotModel = { ...polyglotShop, collections: [customers!], relationships: [] };
-  const after = takeFrom({ target, model: extended, polyglotModel }).model;
+  const after = deriveOrUpdate({ target, model: extended, polyglotModel }).model;
 
   const childField = [[ordersId, 'buyer']];
   expect(after.relationships).toMatchObject([{ name: 'bought', childCollection: ordersId, childField }]);
@@ -28,7 +28,7 @@ test('a relationship of such an entity leaves it when the source leads it elsewh
     collections: [customers!, table('deals', [text('dealer')])],
     relationships: [{ ...polyglotShop.relationships![0]!, ...led }],
   };
-  const after = takeFrom({ target, model: extended, polyglotModel }).model;
+  const after = deriveOrUpdate({ target, model: extended, polyglotModel }).model;
   const deals = after.collections!.find(({ collectionName }) => collectionName === 'deals');
 
   expect(after.relationships).toMatchObject([{ name: 'bought', childCollection: deals?.id }]);
@@ -42,7 +42,7 @@ test('it also stays when its fields have come to an entity that the model has, w
     relationships: [],
   };
   const [unasked, asked] = [undefined, new Set(['customers'])].map((chosen) =>
-    takeFrom({ target, model: extended, polyglotModel, chosen }).model.collections!.map(({ id }) => id),
+    deriveOrUpdate({ target, model: extended, polyglotModel, chosen }).model.collections!.map(({ id }) => id),
   );
 
   expect(unasked).toContain(ordersId);

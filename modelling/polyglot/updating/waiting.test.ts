@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import type { Model } from '../../../model/model.ts';
-import { polyglotShop, table, takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { omit } from '../../../model/objects.ts';
 import { changeField } from '../../edits/fieldTree.ts';
 import { getName } from '../../items/idToNames.ts';
@@ -30,7 +30,7 @@ const grown: Model = {
     },
   ],
 };
-const { model } = takeFrom({ target, model: getEmptyModel(target) });
+const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
 const listNames = (shown: Model) => objectKinds.flatMap((kind) => getObjects(shown, kind).map(getName)).toSorted();
 
 test.each([
@@ -38,10 +38,10 @@ test.each([
   ['staff', ['people']],
   ['people', []],
 ])('without %s, only %j is new, and the rest comes later', (leftOut, taken) => {
-  const part = takeFrom({ target, model, polyglotModel: grown, skipped: new Set([leftOut]) }).model;
+  const part = deriveOrUpdate({ target, model, polyglotModel: grown, skipped: new Set([leftOut]) }).model;
   expect(listNames(part)).toEqual([...listNames(model), ...taken].toSorted());
 
-  const whole = takeFrom({ target, model: part, polyglotModel: grown }).model;
+  const whole = deriveOrUpdate({ target, model: part, polyglotModel: grown }).model;
   expect(listNames(whole)).toEqual([...listNames(model), 'people', 'sold', 'staff', 'team'].toSorted());
 });
 
@@ -78,7 +78,7 @@ test.each<readonly [string, string, Partial<Model>]>([
   const path = [model.collections![0]!.id, 'customers', 'fullName'];
   const worded = changeField(model, path, (field) => ({ ...field, description: 'ours' }));
   const take = (from: Model, skipped?: ReadonlySet<string>) =>
-    takeFrom({
+    deriveOrUpdate({
       target,
       model: from,
       polyglotModel: { ...polyglotShop, ...changes },
@@ -96,7 +96,7 @@ test.each<readonly [string, string, Partial<Model>]>([
 
 test('an entity that the source has lost keeps its relationships where the person leaves it as it is', () => {
   const polyglotModel = { ...polyglotShop, collections: [customers!], relationships: [] };
-  const after = takeFrom({ target, model, polyglotModel, skipped: new Set(['orders']) }).model;
+  const after = deriveOrUpdate({ target, model, polyglotModel, skipped: new Set(['orders']) }).model;
 
   expect(after.relationships).toEqual(model.relationships);
 });
@@ -109,8 +109,8 @@ test('a table that was left in a schema which the source has lost follows to the
     collections: polyglotShop.collections!.map(move),
     views: polyglotShop.views!.map(move),
   };
-  const part = takeFrom({ target, model, polyglotModel, skipped: new Set(['orders']) }).model;
-  const whole = takeFrom({ target, model: part, polyglotModel }).model;
+  const part = deriveOrUpdate({ target, model, polyglotModel, skipped: new Set(['orders']) }).model;
+  const whole = deriveOrUpdate({ target, model: part, polyglotModel }).model;
 
   expect([part, whole].map(({ buckets }) => buckets?.map(getName))).toEqual([['sales', 'people'], ['people']]);
 });

@@ -24,7 +24,7 @@ import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { DiagramActions, DiagramTarget } from '../../../diagrams/actions.ts';
-import { keepOnCanvas } from '../../../diagrams/layout/putPosition.ts';
+import { moveOntoCanvas } from '../../../diagrams/layout/putPosition.ts';
 import type { Point } from '../../../model/layout.ts';
 import { dropFields, findDroppedFields, getDraggedFields } from './dropFields.ts';
 import { findOutsideDrop } from './dropObjects.ts';
@@ -92,6 +92,6 @@ const openContextMenu = (target: DiagramTarget, { x, y }: Point, point: Point): 
     const category = getCommandCategory(getState().mainModel, target);
     const isGraph = getShownDiagram(getState()).isGraph;
     // A graph has no edge.
-    const place = isGraph ? { x: Math.round(point.x), y: Math.round(point.y) } : keepOnCanvas(point);
+    const place = isGraph ? { x: Math.round(point.x), y: Math.round(point.y) } : moveOntoCanvas(point);
     dispatch(contextMenuOpened({ x, y, category, point: place }));
   };

@@ -10,7 +10,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import type { OutsideDrag } from '../../../diagrams/actions.ts';
 import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
-import { keepOnCanvas } from '../../../diagrams/layout/putPosition.ts';
+import { moveOntoCanvas } from '../../../diagrams/layout/putPosition.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
 import type { Point } from '../../../model/layout.ts';
 import { dropFields, findDroppedFields } from './dropFields.ts';
@@ -29,7 +29,7 @@ export const findOutsideDrop = (
   { point, fieldPlace, isCopy, containerId }: OutsideDrag,
   diagramId: Id | undefined,
 ): OutsideDrop | undefined => {
-  const place = keepOnCanvas(point);
+  const place = moveOntoCanvas(point);
   const add = findDraggedNewObject(state, place, containerId);
   if (add) return { result: 'box', run: add };
 

@@ -3,7 +3,7 @@ import { switchToCanvasUnits, type Sheet } from '../../../diagrams/paint/pen.ts'
 import type { TreeDrop } from '../../../diagrams/tree/dropPlaces.ts';
 import { getCrossArea, getFrame, getTypeArea } from '../../../diagrams/tree/nodeParts.ts';
 import { traceRounded } from '../../../diagrams/tree/paintNode.ts';
-import { beginLinks, traceElbow } from '../../../diagrams/tree/paintTree.ts';
+import { beginLinks, traceLink } from '../../../diagrams/tree/paintTree.ts';
 import { columnGap, type TreeNode } from '../../../diagrams/tree/tree.ts';
 import type { Rectangle } from '../../../model/layout.ts';
 import type { CanvasPen } from '../stage/canvasPen.tsx';
@@ -51,7 +51,7 @@ const paintDrop = (sheet: Sheet, drop: TreeDrop): void => {
   beginLinks(sheet, theme.accent, Math.max(2, 2 / view.zoom));
   const { parent } = drop;
   const crossReach = parent.isExpanded === undefined ? 0 : 8;
-  traceElbow(sheet, { ...parent, width: parent.width + crossReach }, slot);
+  traceLink(sheet, { ...parent, width: parent.width + crossReach }, slot);
   pen.stroke();
   traceRounded(pen, frame, frame.radius);
   pen.stroke();

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { addLayout, splitLayout } from '../../../formats/modelFile/layoutSettings.ts';
 import { isNodeDraggingPossible } from '../../../diagrams/tree/dropPlaces.ts';
-import { takeFrom, text } from '../../../testing/polyglotShop.ts';
+import { deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { insertFields } from '../../../modelling/edits/fieldTree.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
@@ -105,7 +105,7 @@ test('the definitions of an entity have a tree of their own', () => {
 test('of a derived entity only its own fields are dragged, and the others keep their order', () => {
   const { dispatch, getState, actions, at, outline } = openCustomers();
   const empty = { id: 'derived', appTarget: 'MONGODB', modelName: 'Derived', buckets: [], collections: [] };
-  const { model } = takeFrom({ target: mongoDbTarget, model: empty });
+  const { model } = deriveOrUpdate({ target: mongoDbTarget, model: empty });
   const { id = '', ref = '' } = model.collections?.[0] ?? {};
   dispatch(modelReplaced({ model: insertFields(model, { parentPath: [id, ref] }, [text('extra')]) }));
   dispatch(openTab({ id }));

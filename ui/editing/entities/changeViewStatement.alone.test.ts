@@ -4,7 +4,7 @@ import { createPeer } from '../../../common/messages/peer.ts';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { createHandlers } from '../../../main/handlers/ddl.ts';
 import type { Model } from '../../../model/model.ts';
-import { takeFrom } from '../../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../../testing/polyglotShop.ts';
 import { getChangeAction } from '../changeActions.ts';
 import { changeTypeOfField } from '../fields/fieldType.ts';
 import type { Host } from '../../host/host.ts';
@@ -60,7 +60,7 @@ test("a view's query gives it its fields; one without any leaves them, and says 
 
 test('the fields of a query also refer to those of derived entities', { timeout: 60_000 }, async () => {
   const model = { id: 'm', appTarget: 'MONGODB', modelName: 'm', views };
-  const { getState, change } = openModel(takeFrom({ target: mongoDbTarget, model }).model);
+  const { getState, change } = openModel(deriveOrUpdate({ target: mongoDbTarget, model }).model);
   await change('SELECT fullName AS who FROM customers');
 
   const { views: [own, derived] = [] } = getState().mainModel;

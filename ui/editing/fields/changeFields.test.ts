@@ -9,7 +9,7 @@ import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { createShopStore, shopLayout, shopModel } from '../../../testing/exampleShop.ts';
-import { takeFrom } from '../../../testing/polyglotShop.ts';
+import { deriveOrUpdate } from '../../../testing/polyglotShop.ts';
 import { addField } from './addFields.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from './addReferences.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
@@ -70,7 +70,7 @@ describe('a name', () => {
   });
 
   test('changes in the checks and queries of a derived table, too', () => {
-    const { model } = takeFrom({ target: mongoDbTarget, model: { ...shopModel, collections: [], views: [] } });
+    const { model } = deriveOrUpdate({ target: mongoDbTarget, model: { ...shopModel, collections: [], views: [] } });
     const [customers, ...others] = model.collections!;
     const { id, ref = '' } = customers!;
     const referenceDiff = { chkConstr: [{ id: 'check', constrExpression: "fullName <> ''" }] };
