@@ -63,7 +63,7 @@ export const checkPluginTree = (
 };
 
 /** A person's folder may describe types less completely than a plugin. */
-export const checkTypesAreWhole = ({ types = {} }: PluginConfigTree): void => {
+export const checkTypesAreComplete = ({ types = {} }: PluginConfigTree): void => {
   for (const [name, type] of Object.entries(types)) {
     if (!type.defaultValues) throw new Error(`The type has no "defaultValues".\nFile: types/${name}.json`);
   }
@@ -97,7 +97,7 @@ const checkTab = (tab: unknown, place: Place, isOfFields: boolean): readonly Fau
     ...lists.flatMap((each) => checkProperties(each.list, { name: place.name, at: each.at })),
     ...listParts(containerLevelKeys, [...place.at, 'containerLevelKeys']).flatMap(({ value, at: keyAt }) => {
       const own = { name: `${place.name}, a container key`, at: keyAt };
-      return [...findFaults(value, containerKeyShape, own), ...findSlips(value, own)];
+      return [...findFaults(value, containerKeyShape, own), ...findHarmlessFaults(value, own)];
     }),
   ];
 };
@@ -113,7 +113,7 @@ const checkProperties = (list: unknown, { name, at }: Place): readonly Fault[] =
     };
     return [
       ...findFaults(property, propertyShape, own),
-      ...findSlips(property, own),
+      ...findHarmlessFaults(property, own),
       ...checkProperties(structure, { name: own.name, at: [...own.at, 'structure'] }),
     ];
   });
@@ -123,7 +123,7 @@ const checkProperties = (list: unknown, { name, at }: Place): readonly Fault[] =
  * Finds mistakes that don't prevent the property from being shown: an unknown kind of input becomes a text box, and the
  * values of all properties without a keyword are stored under the same key.
  */
-const findSlips = (property: unknown, place: Place): readonly Fault[] => {
+const findHarmlessFaults = (property: unknown, place: Place): readonly Fault[] => {
   const { propertyKeyword, fieldKeyword, propertyType, fieldType } = getFirstRow(property);
   const isHeading = ['empty', 'title'].includes(String(propertyType ?? fieldType));
   return [

@@ -49,7 +49,7 @@ const collect = <Value>(
     }),
   );
 
-/** A subtype may name one type or several. */
+/** A subtype may have one type or a list of them. */
 const getFieldSubtypesConfig = ({ parentType, ...names }: PluginSubtype): FieldSubtype => ({
   ...(parentType && { parentType }),
   ...Object.fromEntries(

@@ -63,7 +63,7 @@ export type ItemConversion =
   | 'removeNullFromOneOfChoice';
 
 export interface ModelAdapters {
-  /** From the oldest to the newest. */
+  /** The versions from the oldest to the newest. */
   readonly versions: readonly string[];
   readonly adapter: Readonly<Record<string, ModelAdapter>>;
 }

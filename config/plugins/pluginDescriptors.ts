@@ -2,7 +2,7 @@ import type { ContainerLevelKey } from '../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import type { PluginContainerKey, PluginDescriptor } from './pluginTree.ts';
 
-/** The actions that change the properties of a level, its lists and its blocks. */
+/** The names of the actions that change the properties of a level, its lists and its blocks. */
 export interface LevelActions {
   readonly changeAction: string;
   readonly addAction: string;

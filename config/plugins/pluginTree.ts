@@ -49,7 +49,7 @@ export interface PackageFile {
   readonly [key: string]: unknown;
 }
 
-/** One tab, or several. */
+/** The content of a level's file: one tab, or several. */
 type LevelFile<Tab> = Tab | readonly Tab[];
 
 /** A file has the name of a tab as `lowerTab` or `tab`. `getPluginTabs` returns it as `tabName`. */
@@ -181,7 +181,7 @@ const parseLeniently = (text: string, path: string): unknown => {
 
   const lines = text.slice(0, error.offset).split('\n');
   const place = `line ${lines.length}, column ${(lines.at(-1)?.length ?? 0) + 1}`;
-  // "PropertyNameExpected"
+  // Splits the name of the error into words, such as "PropertyNameExpected".
   const fault = printParseErrorCode(error.error).replace(/(?<!^)[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`);
   throw new Error(`${fault} at ${place}\nFile: ${path}`);
 };

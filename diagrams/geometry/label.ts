@@ -2,14 +2,17 @@ import type { Point, Rectangle } from '../../model/layout.ts';
 import { getPointsDistance, getSections, isVertical, type Path } from './line.ts';
 import { enlarge, getPointBoundaries } from './rectangles.ts';
 
-/** The straight piece of a line along which its name is written. */
+/** The section of a line along which its name is written. */
 interface LabelSection {
   readonly points: readonly [Point, Point];
   readonly distance: number;
   readonly isVertical: boolean;
 }
 
-/** The longest section of an orthogonal line, together with those that are as long and run the same way. */
+/**
+ * Returns the longest section of an orthogonal line. If others in the same direction are as long, the result includes
+ * them.
+ */
 export const getMaxSection = (path: Path): LabelSection | undefined => {
   const sections = getSections(path).map((section) => {
     const [from, to] = section;
@@ -37,7 +40,7 @@ export const getMaxSection = (path: Path): LabelSection | undefined => {
 };
 
 export interface NamePlace extends Point {
-  /** In radians, clockwise. */
+  /** The rotation in radians, clockwise. */
   readonly rotate: number;
   readonly width: number;
 }
@@ -48,7 +51,7 @@ interface NameRequest {
   readonly isOblique?: boolean;
 }
 
-/** Where a name begins that stands beside a section, at a distance from it, never upside down. */
+/** Returns the start of a name at a distance from a section. The name is never upside down. */
 export const getNameCoordinates = (
   { points: [from, to], isVertical: vertical, isOblique }: NameRequest,
   distance: number,
@@ -72,23 +75,23 @@ export const getNameCoordinates = (
   }
 };
 
-/** From a line to the baseline of a name above it, and of one below. */
+/** The distances from a line to the baselines of a name above it and of one below. */
 const nameDistances = [4, -12];
-/** From the top of the letters to the lowest stroke below the baseline, and from there to their middle. */
+/** The height of letters with their parts below the baseline, and the distance from there to their middle. */
 const letterHeight = 11;
 const middleHeight = 3;
-/** Between a name and whatever else. */
+/** The least distance between a name and other items. */
 export const nameGap = 1;
-/** From the ends of a section, where marks and corners are. */
+/** The distance to the ends of a section, where marks and corners are. */
 export const endRoom = 18;
 
-/** Above the longest section of a line, where its name is looked for first. */
+/** Returns the place above the longest section of a line, which is tried first for its name. */
 export const getUsualPlace = (path: Path, isOblique: boolean): NamePlace | undefined => {
   const longest = getMaxSection(path);
   return longest && getNameCoordinates({ ...longest, isOblique }, nameDistances[0] ?? 0);
 };
 
-/** All places beside a line along which its name could be written: first those beside its longest section. */
+/** Returns all places beside a line where its name could be written, beginning with those at its longest section. */
 export const listNamePlaces = (path: Path, isOblique: boolean): readonly NamePlace[] => {
   const longest = getMaxSection(path);
   if (!longest) return [];
@@ -102,22 +105,22 @@ export const listNamePlaces = (path: Path, isOblique: boolean): readonly NamePla
   );
 };
 
-/** A stretch of a place, from its beginning. */
+/** A part of a place, by the distances from its beginning. */
 export type Stretch = readonly [from: number, to: number];
 
-/** The middle of the letters, as far along the place. */
+/** Returns a point in the middle of the letters, at this distance from the beginning. */
 const getPointAlong = ({ x, y, rotate }: NamePlace, distance: number): Point => ({
   x: x + middleHeight * Math.sin(rotate) + distance * Math.cos(rotate),
   y: y - middleHeight * Math.cos(rotate) + distance * Math.sin(rotate),
 });
 
-/** Around all that could be written on a stretch. */
+/** Returns the area for any text on this part of the place. */
 export const getPlaceArea = (place: NamePlace, stretch: Stretch): Rectangle => {
   const ends = stretch.map((distance) => getPointAlong(place, distance));
   return enlarge(getPointBoundaries(ends) ?? { ...place, height: 0 }, letterHeight);
 };
 
-/** Where nothing is in the way of letters. */
+/** Returns the parts of a place where nothing is in the way of the name. */
 export const findFreeStretches = (
   place: NamePlace,
   [start, end]: Stretch,
@@ -136,7 +139,7 @@ export const findFreeStretches = (
   return free;
 };
 
-/** As far as the middle of the letters would run through a rectangle. */
+/** Returns the part of a place where the name would run through a rectangle. */
 const findOverlap = (place: NamePlace, { x, y, width, height }: Rectangle): Stretch | undefined => {
   const start = getPointAlong(place, 0);
   let from = 0;
@@ -155,7 +158,7 @@ const findOverlap = (place: NamePlace, { x, y, width, height }: Rectangle): Stre
   return from < to ? [from, to] : undefined;
 };
 
-/** Around the letters of a name. Against the clock: in a path of other shapes it is a hole. */
+/** Returns the outline of a name. It is counterclockwise, so that it becomes a hole in a path with other shapes. */
 export const getNameOutline = ({ x, y, rotate }: Omit<NamePlace, 'width'>, width: number): Path => {
   const top = middleHeight + letterHeight / 2;
   const bottom = top - letterHeight;
@@ -166,7 +169,7 @@ export const getNameOutline = ({ x, y, rotate }: Omit<NamePlace, 'width'>, width
   return [getCorner(0, bottom), getCorner(width, bottom), getCorner(width, top), getCorner(0, top)];
 };
 
-/** What the letters of a stretch cover: of a slanting one, piece by piece. */
+/** Returns the areas that the letters cover. For a slanting name, there are several small ones. */
 export const listCovered = (place: NamePlace, [from, to]: Stretch): readonly Rectangle[] => {
   const isSlanting = Math.abs(Math.sin(2 * place.rotate)) > 1e-6;
   const count = isSlanting ? Math.ceil((to - from) / letterHeight) : 1;

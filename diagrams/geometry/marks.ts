@@ -4,13 +4,16 @@ import type { Point, Rectangle } from '../../model/layout.ts';
 import type { Path, UIRelationship } from './line.ts';
 import { getPointBoundaries } from './rectangles.ts';
 
-/** The sign at a line's end: strokes, and perhaps a circle that hides the line below it. */
+/** The mark at a line's end: lines, and perhaps a circle that hides the line below it. */
 export interface EndMark {
   readonly strokes: readonly Path[];
   readonly circle?: Point & { readonly radius: number };
 }
 
-/** Shapes in the mark's own frame, 10 long: the box's edge is at x = 0, the line comes in from the right. */
+/**
+ * The shapes in a separate coordinate system with a length of 10: the edge of the box is at x = 0, and the line comes
+ * from the right.
+ */
 const shapes: Readonly<Record<Cardinality | 'arrow', { readonly strokes: readonly Path[]; readonly circle?: number }>> =
   {
     '1': { strokes: [bar(7), bar(11)] },
@@ -60,7 +63,7 @@ export const getMarkAreas = memoize((path: Path): readonly Rectangle[] =>
   }),
 );
 
-/** The marks at both ends of a line, in canvas units. A line without a cardinality at an end has none there. */
+/** Returns the marks at both ends of a line, in canvas units. An end without a cardinality has no mark. */
 export const getCardinalitiesData = ({ path, start, end }: UIRelationship): readonly EndMark[] => {
   const [first, second] = path;
   const last = path.at(-1);
@@ -75,7 +78,7 @@ export const getCardinalitiesData = ({ path, start, end }: UIRelationship): read
 
 interface MarkPlace {
   readonly at: Point;
-  /** Where the line comes from. */
+  /** The next point of the line. */
   readonly towards: Point;
   readonly scale?: number;
 }

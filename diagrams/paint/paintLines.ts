@@ -12,11 +12,11 @@ import { fonts } from '../scene/fonts.ts';
 interface LinesRequest {
   readonly lines: readonly SceneLine[];
   readonly showsMarks: boolean;
-  /** Nothing while names are too small to be read. */
+  /** Undefined if names are too small to be read. */
   readonly findName: FindName | undefined;
 }
 
-/** Lines of one look are one path: that is what makes thousands of them cheap. */
+/** Paints lines. All lines with the same style are painted as one path, which is much faster for thousands of them. */
 export const paintLines = (picture: Picture, request: LinesRequest): void => {
   const { highlights, theme } = picture;
   const groups = Map.groupBy(request.lines, (line) => {
@@ -29,7 +29,8 @@ export const paintLines = (picture: Picture, request: LinesRequest): void => {
   picture.pen.save();
   if (request.findName) leaveGaps(picture, request.lines, request.findName);
   const usual = request.showsMarks ? theme.relationship : theme.farRelationship;
-  // In one order, whichever lines are in sight: where colours cross, the picture must not depend on it.
+  // The order doesn't depend on which lines are visible, since crossing lines with different colours would otherwise
+  // change their look.
   for (const [, lines] of [...groups].toSorted(([one], [other]) => (one < other ? -1 : 1))) {
     const [{ color, thickness }] = lines as [SceneLine];
     paintGroup(picture, { ...request, lines }, { color: color ?? usual, width: thickness / 2 });
@@ -39,7 +40,10 @@ export const paintLines = (picture: Picture, request: LinesRequest): void => {
   if (request.findName) paintNames(picture, request.lines, request.findName);
 };
 
-/** Until the pen is restored, nothing is painted where names of lines stand: whatever the ground is, it stays. */
+/**
+ * Leaves gaps in lines for names: until the pen is restored, nothing is painted at their places, whatever the
+ * background is.
+ */
 const leaveGaps = ({ pen, view, size, ruler }: Picture, lines: readonly SceneLine[], findName: FindName): void => {
   const names = lines.flatMap((line) => findName(line) ?? []);
   if (names.length === 0) return;
@@ -55,14 +59,14 @@ const leaveGaps = ({ pen, view, size, ruler }: Picture, lines: readonly SceneLin
 
 interface LineLook {
   readonly color: string;
-  /** In canvas units; a line never gets thinner than a pixel. */
+  /** The width in canvas units. Lines are always at least one pixel wide. */
   readonly width: number;
 }
 
 const paintGroup = ({ pen, theme, view }: Picture, { lines, showsMarks }: LinesRequest, look: LineLook): void => {
   if (lines.length === 0) return;
   const isThin = look.width < 1.5;
-  // A line of one pixel is sharp only in the middle between two.
+  // A line of one pixel is only sharp if its coordinates are between two pixels.
   const shift = isThin && view.zoom === 1 ? 0.5 : 0;
   pen.save();
   pen.translate(shift, shift);
@@ -104,7 +108,7 @@ const paintGroup = ({ pen, theme, view }: Picture, { lines, showsMarks }: LinesR
   pen.restore();
 };
 
-/** The half circle stands on the end of the stem. */
+/** Adds the half circle at the end of the common line to subclasses. */
 const traceHalfCircle = (pen: Pen, stem: Path): void => {
   const { x, y } = stem.at(-1) ?? { x: 0, y: 0 };
   pen.moveTo(x - symbolRadius, y);
@@ -165,7 +169,7 @@ const paintName = (pen: Pen, { text, x, y, rotate }: LineName): void => {
   pen.restore();
 };
 
-/** A selected line shows its name even if there is no room for it, above all else. */
+/** Paints the names of selected lines in front of everything else, even if there is no room for them. */
 export const paintSelectedNames = (
   { pen, theme, highlights }: Picture,
   lines: readonly SceneLine[],

@@ -66,7 +66,7 @@ export interface FieldReader {
 export interface RowQuestion {
   readonly field: Field;
   readonly path: IdPath;
-  /** The field's place among its siblings. */
+  /** The field's position among its siblings. */
   readonly serialNumber: number;
   readonly entity: Holder;
   /** The relationships that begin or end at the entity. */

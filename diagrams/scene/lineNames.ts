@@ -20,7 +20,7 @@ import { getLanes } from './knownLanes.ts';
 import { indexBoxes, type Scene } from './scene.ts';
 import type { SceneLine } from './sceneItems.ts';
 
-/** The name of a line as it is written beside it. */
+/** The name of a line, with its place. */
 export interface LineName extends Point {
   readonly text: string;
   readonly rotate: number;
@@ -31,19 +31,19 @@ export type FindName = (line: SceneLine) => LineName | undefined;
 type FindAreas = (area: Rectangle) => readonly Rectangle[];
 type PlacedNames = ReadonlyMap<SceneLine, LineName | undefined>;
 
-/** The lines and boxes that the names have to be placed between. */
+/** The lines and boxes between which names are placed. */
 type NamedScene = Pick<Scene, 'lines' | 'boxes'>;
 
-/** Where the names of a diagram's lines stand: none on another one, or on a box. */
+/** The places of the names of lines. Names never cover each other or a box. */
 export interface LineNames {
   /**
-   * A name gets its place when its line is first in sight, and keeps it. There is none where there is no room. Lines that
-   * are moving get theirs between those that stay.
+   * Returns a function that finds the name of a line. A name gets its place when its line is first visible, and keeps
+   * it. Names without enough room are left out. While lines are moved, their names are placed between the others.
    */
   readonly find: (lines: readonly SceneLine[]) => FindName;
   readonly placed: PlacedNames;
   readonly scene: NamedScene;
-  /** Around all names that have moved, come or gone since the diagram before. */
+  /** The area with all names that were moved, added or removed since the previous diagram. */
   readonly changed: Rectangle | 'nothing';
 }
 
@@ -119,7 +119,7 @@ const subtract = <Item>(items: readonly Item[], others: readonly Item[]): readon
   return items.filter((item) => !known.has(item));
 };
 
-/** The area in which the name of a line may stand. */
+/** Returns the area in which the name of a line may be. */
 const getSurroundings = ({ path }: SceneLine): Rectangle =>
   enlarge(getPointBoundaries(path) ?? { x: 0, y: 0, width: 0, height: 0 }, endRoom);
 
@@ -144,18 +144,18 @@ const findMarks = (lines: Scene['lines'], area: Rectangle): readonly Rectangle[]
     .flatMap(({ path, isInner }) => (isInner ? [] : getMarkAreas(path)));
 
 interface Surroundings {
-  /** What names must not cover. */
+  /** Finds the items that names must not cover. */
   readonly findObstacles: FindAreas;
-  /** Of one direction, lines that would run through a name. */
+  /** Finds the lines in one direction that would run through a name. */
   readonly findLines: (area: Rectangle, areUpright: boolean) => readonly Rectangle[];
 }
 
-/** Less than this says nothing. */
+/** With less room than this, a name would be cut too much to be useful. */
 const leastRoom = 50;
-/** Around the middle of a place, where most names find room. */
+/** The distance from the middle of a place within which most names have enough room. */
 const usualReach = 300;
 
-/** The whole name, if it fits anywhere beside the line, or else as much of it as possible. */
+/** Returns the whole name if it fits anywhere beside the line, or otherwise as much of it as possible. */
 const placeName = (line: SceneLine, { findObstacles, findLines }: Surroundings): LineName | undefined => {
   const { name, path, lineType, role } = line;
   if (!name) return undefined;
@@ -185,7 +185,7 @@ interface RoomRequest {
   readonly name: string;
   readonly places: readonly NamePlace[];
   readonly findObstacles: FindAreas;
-  /** How far from the middle of each place it is looked for. */
+  /** The distances from the middle of each place that are searched, one after another. */
   readonly reaches?: readonly number[];
 }
 
@@ -214,7 +214,7 @@ const findRoom = ({
   return best && writeName(name, best.place, best.stretch);
 };
 
-/** As near to the middle of the place as the stretch allows. */
+/** Places a name as near to the middle of the place as possible. */
 const writeName = (name: string, place: NamePlace, [from, to]: Stretch): LineName => {
   const text = ruler.cutInside(name, 'label', to - from);
   const width = ruler.measure(text, 'label');
@@ -230,7 +230,7 @@ const writeName = (name: string, place: NamePlace, [from, to]: Stretch): LineNam
   };
 };
 
-/** Where a name stands that has to be seen, whatever is there. */
+/** Returns the place of a name that must be visible, even if it covers other items. */
 export const placeOnTop = ({ name, path, lineType }: SceneLine): LineName | undefined => {
   const place = getUsualPlace(path, lineType === 'Oblique');
   return place && writeName(name, place, [-Infinity, Infinity]);

@@ -2,7 +2,7 @@ import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promise
 import { basename, dirname, join, relative } from 'node:path';
 import { succeeds } from '../../common/succeeds.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
-import { checkPluginTree, checkTypesAreWhole } from '../../config/plugins/checkPluginTree.ts';
+import { checkPluginTree, checkTypesAreComplete } from '../../config/plugins/checkPluginTree.ts';
 import {
   isPluginFile,
   type PackageFile,
@@ -173,7 +173,7 @@ const checkPlugin = (files: UnpackedFiles, expectedName?: string): PluginConfigT
   if (!isCompatible(tree.package))
     throw refuse('PLUGIN_INCOMPATIBLE', getText('MODAL_WINDOW___UPDATE_APP_BEFORE_UPDATE_PLUGIN'));
   checkPluginTree(tree, { files: texts });
-  checkTypesAreWhole(tree);
+  checkTypesAreComplete(tree);
   buildTarget(tree);
   return tree;
 };

@@ -1,7 +1,7 @@
 import type { FolderContent, PluginsContent } from '../../common/channels/plugins.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
-import { checkPluginTree, checkTypesAreWhole } from '../../config/plugins/checkPluginTree.ts';
+import { checkPluginTree, checkTypesAreComplete } from '../../config/plugins/checkPluginTree.ts';
 import { customizeTarget } from '../../config/plugins/customizeTarget.ts';
 import { markCustom } from '../../config/plugins/markCustom.ts';
 import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
@@ -51,7 +51,7 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
   const targets = [
     ...plugins.map((plugin) => {
       const link = plugin.name.toUpperCase();
-      const tree = attempt(link, () => read(link, plugin, { checkFurther: checkTypesAreWhole }));
+      const tree = attempt(link, () => read(link, plugin, { checkFurther: checkTypesAreComplete }));
       const customization = getCustomization(link, Object.keys(tree?.types ?? {}));
       const build = (own: Partial<PluginConfigTree>) =>
         tree &&
@@ -80,7 +80,7 @@ interface PluginSources {
 const buildPlugin = ({ path, tree, customization, customizationPath }: PluginSources): TargetConfigs => {
   const whole = mergePluginTrees(customization, tree);
   // The plugin's own types have been checked, so an error here comes from the person's changes.
-  withFolderInError(customizationPath, () => checkTypesAreWhole(whole));
+  withFolderInError(customizationPath, () => checkTypesAreComplete(whole));
   return buildTarget(whole, path);
 };
 
