@@ -38,7 +38,7 @@ export interface TargetConfigs {
   readonly modalConfigJSON?: Readonly<Record<string, ModalForm>>;
   readonly connectionConfig?: unknown;
 
-  /** By key: the kinds of script that a plugin adds to, or puts in place of, the application's own. */
+  /** The kinds of script that a plugin adds to the application's own, or replaces, by key. */
   readonly forwardEngineeringJSON?: Readonly<Record<string, ScriptKind>>;
   readonly forwardEngineeringConfig?: Readonly<Record<string, unknown>>;
   readonly reverseEngineeringConfig?: Readonly<Record<string, unknown>>;

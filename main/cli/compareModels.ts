@@ -83,7 +83,7 @@ export const compareModels = async ({ options, output, openWindow }: CommandRun<
   }
 };
 
-/** Of what both models have, the left one's version is taken. */
+/** Creates decisions that keep the left version of all items that both models have. */
 const keepLeftVersions = (comparison: Comparison): Decisions =>
   changeAllDifferences(comparison, takeSide(comparison, 'left'), false, 'deleted');
 
