@@ -17,7 +17,10 @@ interface Need {
   readonly area: number;
 }
 
-/** Creates the plan. @param links one for each line between two containers */
+/**
+ * Creates the plan.
+ * @param links one for each line between two containers
+ */
 export const createFloorPlan = (needs: readonly Need[], links: readonly Link[]): FloorPlan => {
   const height = Math.sqrt(sumAreas(needs) / widthToHeight);
   const screen = { x: 0, y: 0, width: height * widthToHeight, height };

@@ -72,8 +72,8 @@ export const placeNestedTree = (request: NestedTreeRequest): ReadonlyMap<Id, Poi
 };
 
 /**
- * Creates the tree of an entity. @param passed the entities above it, since a damaged file may nest entities in a
- * circle
+ * Creates the tree of an entity.
+ * @param passed the entities above it, since a damaged file may nest entities in a circle
  */
 const growTree = (box: ErdBox, request: NestedTreeRequest, passed: Set<Id>): NestedTree => {
   const entities = indexById(request.entities);

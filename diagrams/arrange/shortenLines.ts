@@ -27,8 +27,7 @@ export const getTriesPerBox = (boxesInDiagram: number): number => Math.max(14, M
 /**
  * Distributes boxes over columns of equal height so that their lines are short, which also avoids crossings. Boxes are
  * swapped when that shortens the lines, and sometimes when it doesn't, which gets rarer with time (simulated
- * annealing). @returns the boxes of each column, from the top
- *
+ * annealing).
  * @returns the boxes of each column, from the top
  */
 export const shortenLines = async (request: ColumnsRequest): Promise<readonly (readonly number[])[]> => {

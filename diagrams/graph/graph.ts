@@ -63,7 +63,10 @@ export interface Edge {
 
 const usualLineSize = 2;
 
-/** Describes a graph. @param boxes the content of the corresponding diagram of boxes */
+/**
+ * Describes a graph.
+ * @param boxes the content of the corresponding diagram of boxes
+ */
 export const describeGraph = (source: DiagramSource, boxes: DiagramContent, diagramId: Id | undefined): Graph => {
   const {
     showRelationshipName = true,

@@ -109,7 +109,10 @@ const routeLine = (edge: Edge, from: Circle, to: Circle): SceneEdge => {
   return { kind: 'edge', id: edge.id, edge, curve: [start, via, end], middle, x, y, width, height };
 };
 
-/** Calculates a loop. @param angles the directions of the node's other lines */
+/**
+ * Calculates a loop.
+ * @param angles the directions of the node's other lines
+ */
 const routeLoop = (edge: Edge, circle: Circle, angles: readonly number[]): SceneEdge => {
   const curve = getLoop(circle, findWidestGap(angles) + edge.lane * loopAngle);
   const area = enlarge(getPointBoundaries(curve) ?? { ...circle, width: 0, height: 0 }, margin);

@@ -7,9 +7,7 @@ import { type Diagram, findUnits, isGround, moveUnit, placeUnits, toUnit } from 
 
 /**
  * Makes room for many boxes that have grown at once. Boxes that were to the right of another, or below it, keep at
- * least their distance. So the diagram keeps its shape, and nothing is covered. @param before the layout before they
- * grew
- *
+ * least their distance. So the diagram keeps its shape, and nothing is covered.
  * @param before the layout before they grew
  */
 export const stretchDiagram = (diagram: Diagram, before: ErdLayout): ErdLayout => {

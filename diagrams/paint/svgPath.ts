@@ -27,7 +27,10 @@ export class SvgPath {
     return `rect ${printArea(this.#alone)} rx="${formatNumber(this.#alone.radius)}"`;
   }
 
-  /** Adds a command. @param command with all of its numbers except the end point */
+  /**
+   * Adds a command.
+   * @param command with all of its numbers except the end point
+   */
   go(command: string, x: number, y: number): void {
     const alone = this.#alone;
     this.#alone = undefined;

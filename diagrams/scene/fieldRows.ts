@@ -58,7 +58,10 @@ export interface FieldReader {
   readonly getMarks: (row: RowQuestion) => string;
   /** Returns the visible fields of an item, in the order in which a box shows them. */
   readonly getFields: (holder: Pick<Field, 'properties'>) => readonly Field[];
-  /** Returns the definition of a reference. @param entity the entity around it, which may have its own definitions */
+  /**
+   * Returns the definition of a reference.
+   * @param entity the entity around it, which may have its own definitions
+   */
   readonly getDefinition: (reference: Holder, entity: Holder) => Pick<Field, 'id' | 'properties'> | undefined;
   readonly isPrimaryKey: (field: Field) => boolean;
 }

@@ -67,10 +67,8 @@ export function* findSizesInSlices({
 
 /**
  * Creates a function that measures objects, whether they have boxes or not. It returns undefined for objects that the
- * diagram doesn't show, and for rectangles, which have no content. @param limit with 'none', boxes are high enough for
- * all their rows, however many there are
- *
- * @param limit with 'none', boxes are as high as all their rows, however many there are
+ * diagram doesn't show, and for rectangles, which have no content.
+ * @param limit with 'none', boxes are high enough for all their rows, however many there are
  */
 export const createMeasure = (content: DiagramContent, limit?: 'none'): ((id: Id) => Size | undefined) => {
   const fillBox = createBoxFiller(content);

@@ -47,7 +47,10 @@ export const createGrid = (): Grid =>
       : [getItemBoundaries(item)],
   );
 
-/** Creates a grid. @param getParts for items that leave most of their area empty */
+/**
+ * Creates a grid.
+ * @param getParts for items that leave most of their area empty
+ */
 export const createGridOf = <Item>(
   getArea: (item: Item) => Rectangle,
   getParts = (item: Item): readonly Rectangle[] => [getArea(item)],

@@ -8,9 +8,8 @@ const noStyle: LineStyle = {};
 
 /**
  * Returns the style of a line. A diagram view doesn't use the styles of the model's diagram, since its boxes have other
- * places. @param ofView undefined on the model's diagram
- *
- * @param ofView none on the model's diagram
+ * places.
+ * @param ofView undefined on the model's diagram
  */
 export const getLineStyle = (
   relationship: RelationshipRecord,

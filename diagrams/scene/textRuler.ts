@@ -10,7 +10,10 @@ export interface TextRuler {
   readonly cutInside: (text: string, style: TextStyle, room: number) => string;
 }
 
-/** Creates a ruler. @param measureLetter returns the width of one letter, drawn without kerning */
+/**
+ * Creates a ruler.
+ * @param measureLetter returns the width of one letter, drawn without kerning
+ */
 export const createTextRuler = (measureLetter: (letter: string, style: TextStyle) => number): TextRuler => {
   const widths = new Map<TextStyle, Map<string, number>>();
   const lettersOf = (style: TextStyle): Map<string, number> => {

@@ -62,7 +62,7 @@ interface Place {
   readonly path: IdPath;
   /** The ids of the definitions above. A definition that contains itself would never end. */
   readonly passed: readonly Id[];
-  /** The largest number of nested definitions. The first one determines the type. */
+  /** The largest number of nested definitions. One is enough to determine the type. */
   readonly depth?: number;
 }
 

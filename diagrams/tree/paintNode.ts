@@ -140,7 +140,10 @@ const paintField = (picture: TreePicture, node: TreeNode): void => {
   pen.fillText(face.sample, x + nodeMeasures.padding, room.y + baseline - 0.5);
 };
 
-/** Paints the name. @returns where it ends */
+/**
+ * Paints the name.
+ * @returns where it ends
+ */
 const paintName = ({ pen, theme }: TreePicture, node: TreeNode): number => {
   const style = getNameStyle(node);
   const { x, y, width } = getNameRoom(node);

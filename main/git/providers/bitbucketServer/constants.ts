@@ -1,7 +1,7 @@
 /** Facts about the service that tests can't verify, in one place. */
 export const apiPath = '/rest';
 
-/** Returns the name of the current user. This route is outside of the API, which has none for it. */
+/** The route that returns the name of the current user. It is outside of the API, which has none for this. */
 export const whoAmI = 'GET /plugins/servlet/applinks/whoami';
 
 /** Without it, the server suspects that a stranger's page has sent the form. */
