@@ -256,7 +256,10 @@ const compare = (place: string, objects: readonly Id[], boxes: readonly Id[]): r
   ...boxes.filter((id, index) => boxes.indexOf(id) !== index).map((id) => `${id} has two boxes in ${place}`),
 ];
 
-/** Finds the field at a path. If the path continues below a field without children, that field is returned. */
+/**
+ * Finds the field at a path. For a path that continues below a field without children, `getItemByPath` returns that
+ * field, so the id is compared.
+ */
 const findField = (model: Model, path: IdPath): Field | undefined => {
   const field = getItemByPath(model, path) as Field | undefined;
   return field?.id === path.at(-1) ? field : undefined;

@@ -48,7 +48,7 @@ export const commitFiles = async (
 };
 
 /**
- * Removes the committed files from the person's own index, which still has their state from before the commit. The
+ * Updates the committed files in the person's own index, which still has their state from before the commit. The
  * commit counts as successful even if this fails.
  */
 const unstageCommitted = async (repository: Repository, paths: readonly string[]): Promise<void> => {

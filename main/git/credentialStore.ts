@@ -14,7 +14,7 @@ export const storeGitCredentials = async (login: Credentials & { readonly url: s
   await runCredentialCommand('approve', login);
 };
 
-/** Each line is one value. Line breaks in a value are refused, since they could name another server. */
+/** Each line is one value. Line breaks in a value are removed, since they could name another server. */
 const runCredentialCommand = (
   command: 'fill' | 'approve',
   members: Partial<Credentials> & { readonly url: string },

@@ -21,7 +21,7 @@ export const createHooksOfMerge = async (repository: Repository): Promise<HooksO
   for (const name of await readdir(own).catch(() => [])) {
     const path = join(own, name);
     if (name === 'pre-commit' || !(await isExecutable(path))) continue;
-    // The hooks are called in their own folder, since they may use other files there. They only understand slashes in
+    // The hooks are called by their own paths, since they may use other files beside them. They only understand slashes in
     // paths.
     const called = path.replaceAll(sep, '/').replaceAll("'", String.raw`'\''`);
     const script = `#!/bin/sh\nexec '${called}' "$@"\n`;

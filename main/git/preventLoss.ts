@@ -20,7 +20,7 @@ export const checkNoCommitIsLost = async ({ git }: Repository): Promise<void> =>
 };
 
 /**
- * Checks for a merge that isn't finished. After a switch to another branch, even a new one, git would forget that the
+ * Checks for an unfinished merge or another operation. After a switch to another branch, even a new one, git would forget that the
  * next commit is a merge.
  */
 export const checkNoOperationHasStopped = async (repository: Repository): Promise<void> => {

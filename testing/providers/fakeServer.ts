@@ -78,8 +78,8 @@ type AnswerOf<Of> = Answer<PartOf<Known<Of, 'answer'>>>;
  * Imitates a hosting provider with a real repository, its pull requests, and access by git. Unknown requests get 404.
  * Any token or password that ends in "-ann" is Ann's, and one in "-bob" is Bob's.
  */
-export const startFakeServer = async <Described>(living: Fake<Described>) => {
-  const { files, api, clonePath, forkPath = clonePath.replace('/shop/', '/ann/'), createRoutes } = living;
+export const startFakeServer = async <Described>(fake: Fake<Described>) => {
+  const { files, api, clonePath, forkPath = clonePath.replace('/shop/', '/ann/'), createRoutes } = fake;
   const repository = createTestRepository({ isBare: true, files });
   repository.git('config', 'http.receivepack', 'true');
   const proposals = createProposals(repository);
