@@ -13,7 +13,7 @@ import { closeWithBackup, mainWindowId, openApplication } from './window/openApp
 /** Runs the application with a window, until the person closes it. */
 export const startWindow = async (typed: readonly string[]): Promise<void> => {
   try {
-    // A mistyped command is reported as that, and not by its options.
+    // For a mistyped command, the command itself is reported, and not its options.
     const isWord = typed[0]?.startsWith('-') === false;
     const words = isWord ? typed : parseArguments(typed, { performance: commonOptions.performance }).words;
     const [word] = words;

@@ -70,7 +70,7 @@ const startProcess = ({
     // The cache avoids compiling the worker's files at each start. It is only used if this process has one.
     env: { ...process.env, NODE_COMPILE_CACHE: getCompileCacheDir() },
   });
-  // The output of a plugin is separated from the output of a command.
+  // The output of a plugin goes to the log, so that it doesn't mix with the output of a command.
   for (const stream of [child.stdout, child.stderr]) {
     stream?.setEncoding('utf8').on('data', (text: string) => log({ kind: 'info', title: name, data: text.trimEnd() }));
   }

@@ -31,7 +31,7 @@ export const changeSettingsFile = async (
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const unlock = await lockFolder({ folder, name: 'settings.lock', stale: 5000 });
   try {
-    // If the key may not be read, this fails here, before anything is set aside for it.
+    // Without permission to read the key, this fails here, before the settings are renamed as damaged.
     const key = readKey(folder) ?? (await createKey(folder));
     await backUpFile(folder, key);
     await writeWholeFile(settingsFileIn(folder), encrypt(change(readSettingsFile(folder)), key), { isPrivate: true });

@@ -17,7 +17,7 @@ export interface BrowserPage {
   /** Calls the listener when the person tries to close a page that asks before it closes. */
   onCloseAttempt(listener: () => void): void;
   onClose(listener: () => void): void;
-  /** The page's process has died, for want of memory perhaps. The page shows nothing until it is loaded again. */
+  /** Calls the listener when the page's process has crashed, for example without memory. The page is blank until it is reloaded. */
   onCrash(listener: () => void): void;
   /** Returns the path of a file that was dropped on the page, which keeps it under this name. */
   pathOfDroppedFile(name: string): Promise<string | undefined>;
@@ -168,7 +168,7 @@ const openOtherAddressesOutside = async ({
   await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] });
 };
 
-/** Such a link doesn't get a page of its own here either, as the browser's own menu would give it. */
+/** Closes pages that a link or the browser's own menu opens. Foreign addresses open in the person's browser instead. */
 const closeForeignPages = ({ browser, server, openExternally }: { browser: Browser } & Surroundings) => {
   const closed = new WeakSet<Target>();
   const closeForeign = async (target: Target) => {

@@ -48,7 +48,7 @@ export const openTerminal = async (path: string): Promise<boolean> => {
   if (isInTestEnvironment()) return true;
   if (process.platform === 'darwin') return openWithSystem(cwd, ['open', '-a', 'Terminal']);
   if (process.platform === 'win32') {
-    // With its full path, because the folder may be a foreign repository that contains a program with the same name.
+    // The shell needs its full path, because a foreign repository may contain a program with the same name.
     const shell = process.env['ComSpec'] ?? String.raw`C:\Windows\System32\cmd.exe`;
     const line = `/d /s /c "start "" "${shell}""`;
     return startProgram([shell, line], { cwd, windowsVerbatimArguments: true });

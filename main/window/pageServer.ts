@@ -58,7 +58,7 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
       return;
     }
     sockets.handleUpgrade(request, socket, head, (opened: WebSocket) => {
-      // The connection closes by itself then, which ends all that wait for it.
+      // After an error, the connection closes by itself, which also ends the requests that wait for it.
       opened.on('error', () => {});
       onConnect(windowId, createSocketPort(opened as Socket, 'the window'));
     });
