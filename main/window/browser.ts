@@ -17,7 +17,7 @@ export interface BrowserPage {
   /** Calls the listener when the person tries to close a page that asks before it closes. */
   onCloseAttempt(listener: () => void): void;
   onClose(listener: () => void): void;
-  /** Calls the listener when the page's process has crashed, for example without memory. The page is blank until it is reloaded. */
+  /** Calls the listener when the page's process has crashed. The page is blank until it is reloaded. */
   onCrash(listener: () => void): void;
   /** Returns the path of a file that was dropped on the page, which keeps it under this name. */
   pathOfDroppedFile(name: string): Promise<string | undefined>;
