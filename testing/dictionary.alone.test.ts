@@ -55,7 +55,7 @@ test.each(cases)('a $link model comes back as it was published last (seed $seed)
   }
 });
 
-/** The dictionary has no diagrams, doesn't know where a model has come from, and joins nothing without both its ends. */
+/** The dictionary has no diagrams and no sources of models, and its relationships need both ends. */
 const onlyObjects = (model: Model): Model => ({
   ...(omit(model, ['diagramViews', 'decorativeSymbols', 'sources']) as Model),
   relationships: model.relationships?.filter((each) => each.parentCollection && each.childCollection),

@@ -173,8 +173,8 @@ const placeName = (line: SceneLine, { findObstacles, findLines }: Surroundings):
   const places = listNamePlaces(path, isOblique);
   const clear = findRoom({ name, places, findObstacles: findAll, reaches: [usualReach] });
   if (clear?.text === name) return clear;
-  // A line that crosses a name only gets a small gap. One that runs along it would be hidden over the whole length of the
-  // name, and nobody could follow it. So a name without another place is left out.
+  // A line that crosses a name only gets a small gap. One that runs along it would be hidden over the whole length of
+  // the name, and nobody could follow it. So a name without another place is left out.
   return findRoom({ name, places, findObstacles: findAlong });
 };
 

@@ -21,8 +21,8 @@ export const createHooksOfMerge = async (repository: Repository): Promise<HooksO
   for (const name of await readdir(own).catch(() => [])) {
     const path = join(own, name);
     if (name === 'pre-commit' || !(await isExecutable(path))) continue;
-    // The hooks are called by their own paths, since they may use other files beside them. They only understand slashes in
-    // paths.
+    // The hooks are called by their own paths, since they may use other files beside them. Their paths
+    // need slashes.
     const called = path.replaceAll(sep, '/').replaceAll("'", String.raw`'\''`);
     const script = `#!/bin/sh\nexec '${called}' "$@"\n`;
     await writeFile(join(created, name === 'pre-merge-commit' ? 'pre-commit' : name), script, { mode: 0o755 });

@@ -20,8 +20,8 @@ export const checkNoCommitIsLost = async ({ git }: Repository): Promise<void> =>
 };
 
 /**
- * Checks for an unfinished merge or another operation. After a switch to another branch, even a new one, git would forget that the
- * next commit is a merge.
+ * Checks for an unfinished merge or another operation. After a switch to another branch, even a new one, git would
+ * forget that the next commit is a merge.
  */
 export const checkNoOperationHasStopped = async (repository: Repository): Promise<void> => {
   const operation = await findStoppedOperation(repository);

@@ -10,7 +10,7 @@ import type { AzureComment, AzureThread, AzureUser } from './routes.ts';
 
 type FindCommits = (ids: readonly string[]) => Promise<readonly ReviewCommit[]>;
 
-/** Converts a thread, which is either a discussion or an event. Returns an empty list if it doesn't belong to a review. */
+/** Converts a thread, which is a discussion or an event. Returns an empty list if it belongs to no review. */
 export const readThread = async (thread: AzureThread, findCommits: FindCommits): Promise<readonly ReviewEvent[]> => {
   const { id, publishedDate: created, isDeleted, comments = [] } = thread;
   switch (comments[0]?.commentType) {
