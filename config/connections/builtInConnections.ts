@@ -16,7 +16,7 @@ export const mongoDbAuthTypes = {
 } as const;
 
 interface SshSettings {
-  /** With one n, as stored connections have it. */
+  /** Stored connections have this spelling, with one "n". */
   readonly useSshTunel?: boolean;
   readonly sshAddress?: string;
   readonly sshPort?: string | number;

@@ -52,7 +52,7 @@ export interface ConnectionInput {
   readonly validation?: InputRule | readonly InputRule[];
   /** The condition for showing the input. */
   readonly dependency?: DependencyCondition;
-  /** Always, or while the condition holds. */
+  /** Whether the input is disabled: always, or while a condition holds. */
   readonly disabled?: boolean | DependencyCondition;
   /** Extensions of files, without the dot. */
   readonly extensions?: readonly string[];

@@ -45,7 +45,7 @@ export const mongoDbNewItems = {
     collectionUsers: [],
     indexes: [],
     collation: {},
-    // This text, and not a missing value: it is one of the choices.
+    // The text "null" is one of the choices for the collation.
     sharding: { unique: true, collation: 'null' },
   },
   view: {},

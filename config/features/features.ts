@@ -12,7 +12,7 @@ export type FeatureOwner = Pick<TargetConfigs, 'featuresConfigJSON'>;
 export const checkFeature = ({ featuresConfigJSON }: FeatureOwner, path: FeaturePath): boolean =>
   isOn(featuresConfigJSON, path, () => false);
 
-/** The same, but a group is on if one of its members is. */
+/** Like `checkFeature`, but a group is on if one of its members is. */
 export const checkIfOneOfFeaturesEnabled = ({ featuresConfigJSON }: FeatureOwner, path: FeaturePath): boolean =>
   isOn(featuresConfigJSON, path, hasMemberOn);
 
@@ -71,15 +71,16 @@ export const checkIfNestedLayoutChangeEnabled = (target: FeatureOwner): boolean 
 
 type GroupRule = (group: FeaturesConfig) => boolean;
 
-const hasMemberOn: GroupRule = (group) => Object.keys(group).some((name) => walk(group, [name], hasMemberOn) === true);
+const hasMemberOn: GroupRule = (group) =>
+  Object.keys(group).some((name) => findState(group, [name], hasMemberOn) === true);
 
 const isOn = (features: FeaturesConfig, path: string, isGroupOn: GroupRule): boolean => {
   const names = path.split('.');
-  return walk(features, names, isGroupOn) ?? walk(defaultFeatures, names, isGroupOn) ?? false;
+  return findState(features, names, isGroupOn) ?? findState(defaultFeatures, names, isGroupOn) ?? false;
 };
 
-/** Undefined if the path leads to a missing name, which is the only case for the defaults. */
-const walk = (features: FeaturesConfig, names: readonly string[], isGroupOn: GroupRule): boolean | undefined => {
+/** Returns undefined if these features don't have the path. Then the defaults apply. */
+const findState = (features: FeaturesConfig, names: readonly string[], isGroupOn: GroupRule): boolean | undefined => {
   let group = features;
   for (const [index, name] of names.entries()) {
     const value = ownValue(group, name);

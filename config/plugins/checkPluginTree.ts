@@ -15,10 +15,10 @@ interface Sources {
 }
 
 /**
- * Throws a sentence that names file and place where a folder has something that the window can't show. Whatever slips
- * through here would fail only when a person selects an item that has the property.
+ * Checks the settings in a plugin's folder. If the window can't show one of them, this throws an error with its file and
+ * place. Otherwise, the window would fail later, when a person selects an item with that property.
  *
- * Returns such descriptions for what is only without effect: plugins that have it were usable all the time, and stay so.
+ * Returns descriptions of harmless faults. Plugins with such faults have always been usable, so they aren't refused.
  */
 export const checkPluginTree = (
   tree: Partial<PluginConfigTree>,

@@ -70,7 +70,7 @@ export interface ScriptFormat {
   readonly pulsarSchemaType?: string;
   /** Matches the requests to a registry: the path in its first group, the body in its second. */
   readonly targetScriptRegexp?: string;
-  /** Tried before that one. */
+  /** An expression that is tried before `targetScriptRegexp`. */
   readonly defaultTargetScriptRegexp?: string;
 }
 

@@ -70,7 +70,7 @@ const createTokenCache = (context: StoreContext) => {
         until = Date.now() + (seconds - 60) * 1000;
         return `Bearer ${token}`;
       });
-      // The next attempt may succeed.
+      // A failure isn't kept, since the next attempt may succeed.
       kept.catch(() => (kept = undefined));
     }
     return kept;

@@ -39,7 +39,7 @@ const readKeyFile = async (path: string) => {
     const { client_email, private_key } = JSON.parse(text) as Record<string, string | undefined>;
     if (client_email && private_key) return { client_email, private_key };
   } catch {
-    // The error follows below.
+    // The error below applies to this case, too.
   }
   throw new Error(`${path} is no key file of a service account.`);
 };

@@ -58,7 +58,7 @@ export const openPulsar = ({ connection, send }: StoreContext): Registry => {
   };
 };
 
-/** False for this refusal. Any other is thrown. */
+/** Returns false if the server refuses with this status. Other errors are thrown. */
 const succeeds = (answer: Promise<unknown>, refusal: number): Promise<boolean> =>
   answer.then(
     () => true,

@@ -31,7 +31,7 @@ interface Assigning {
   readonly kinds: readonly AssetKind[];
   /** The names of the attributes of each kind of asset. */
   readonly getAttributes: (kind: AssetKind) => readonly string[];
-  /** If not, assignments are only compared. */
+  /** Whether assignments may be changed. Otherwise, they are only compared. */
   readonly mayChange: boolean;
 }
 

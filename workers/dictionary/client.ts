@@ -126,7 +126,7 @@ export const openClient = async (context: ServiceContext, send: SendRequest) => 
     try {
       const { view: tree } = await ask(resources.file(fileId));
       const rows = isRecord(tree) && isBlank(tree) ? [] : recordOrEmpty(tree)[String(asset['name'])];
-      // If this were taken for an empty domain, everything would be published a second time.
+      // If a file without a list counted as an empty domain, everything would be published a second time.
       if (!Array.isArray(rows)) throw new Error(getText('DATA_DICTIONARY___NO_EXPORT'));
       return listRows(rows);
     } finally {

@@ -122,7 +122,7 @@ const getTlsOptions = async (connection: MongoDbConnection): Promise<MongoClient
       return {
         tls: true,
         ...(await getAuthority()),
-        // A single file often contains both.
+        // A single file often contains both the certificate and its key.
         ...(clientCert && {
           cert: await readCertificate(clientCert),
           key: await readCertificate(clientPrivateKey || clientCert),
