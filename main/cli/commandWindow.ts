@@ -7,7 +7,7 @@ import {
   saveModelFile,
   type WantedModel,
 } from '../../ui/lifecycle/withoutQuestions.ts';
-import { agreeToRead } from '../../ui/lifecycle/linked/linkedFiles.ts';
+import { allowReading } from '../../ui/lifecycle/linked/linkedFiles.ts';
 import { loadPackages, reloadPlugin } from '../../ui/plugins/loadPackages.ts';
 import type { Thunk, WindowStore } from '../../ui/store/store.ts';
 import type { PluginReading } from '../../common/channels/plugins.ts';
@@ -68,7 +68,7 @@ export const openCommandWindow = async ({
       throw errorFromPlain({ ...toPlainError(error), title: 'An error has occurred: ' });
     }
   };
-  dispatch(agreeToRead(namedPaths));
+  dispatch(allowReading(namedPaths));
   await perform(loadPackages(target ? { target } : {}));
   if (target && !findTarget(getState().targets, target)) {
     // If the target was mistyped, the message names all that there are.

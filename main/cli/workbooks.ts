@@ -24,9 +24,9 @@ export const exportByCommand = async (run: CommandRun<ForwengxlsxOptions>): Prom
   limitYoungMemory();
   await window.openModel(options.model);
   if (options.updateExtDefs) {
-    const { readAndUpdate, tellOfGaps } = await import('../../ui/external/updateDefinitions.ts');
+    const { readAndUpdate, showGaps } = await import('../../ui/external/updateDefinitions.ts');
     const report = await window.perform(readAndUpdate());
-    if (report) await window.perform(tellOfGaps(report));
+    if (report) await window.perform(showGaps(report));
   }
   const model = window.getState().mainModel;
   const path = getWorkbookPath(options.path, model);

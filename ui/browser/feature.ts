@@ -1,7 +1,7 @@
 import { pick } from '../../model/objects.ts';
 import type { Feature } from '../frame/feature.ts';
 import { addToHook } from '../frame/hook.ts';
-import { keptWithModel } from '../lifecycle/hooks.ts';
+import { rememberedWithModel } from '../lifecycle/hooks.ts';
 import { browserCommands } from './browserCommands.ts';
 import { menuCommands } from './menus/menuCommands.ts';
 import { navigationPaneRestored } from './navigationPane.ts';
@@ -9,7 +9,7 @@ import { navigationPaneRestored } from './navigationPane.ts';
 export const browserFeature: Feature = {
   commands: { ...browserCommands, ...menuCommands },
   hooks: [
-    addToHook(keptWithModel, {
+    addToHook(rememberedWithModel, {
       name: 'navigationPane',
       read: ({ navigationPane }) => pick(navigationPane, ['collapsedNodes', 'isSorted']),
       restore:

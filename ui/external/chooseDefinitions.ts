@@ -13,7 +13,7 @@ import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { fieldPicker } from '../frame/fieldPicker/fieldPicker.ts';
 import { chooseLinkedFile, type LinkedFile } from '../lifecycle/linked/chooseLink.ts';
-import { noteNewFiles } from '../lifecycle/linked/decidedFiles.ts';
+import { markFilesAsKnown } from '../lifecycle/linked/decidedFiles.ts';
 import { removeWrongPathFromRecentFiles } from '../lifecycle/recent/recentFiles.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -35,7 +35,7 @@ export const chooseExternalFile = (link?: string): Thunk<Promise<ChosenFile | un
 
     const files = await dispatch(readExternalDefinitionModels([filePath]));
     const file = files?.models.get(filePath);
-    await dispatch(noteNewFiles([...(files?.models.keys() ?? [])]));
+    await dispatch(markFilesAsKnown([...(files?.models.keys() ?? [])]));
     if (!files || file) return file && files && { ...linked, file, files };
 
     const reason = files.failures.get(filePath);

@@ -39,7 +39,7 @@ import { getTarget } from '../store/targets.ts';
 import { readExternalDefinitionModels } from './readFiles.ts';
 import { changeReferencePath, referToFile, type ExternalUse } from './referToFiles.ts';
 import { replaceExternalReferences } from './replaceReferences.ts';
-import { updateAndTell } from './updateDefinitions.ts';
+import { updateAndShowResult } from './updateDefinitions.ts';
 
 let folder: string;
 let window: ReturnType<typeof createWindowWithFiles>;
@@ -159,7 +159,7 @@ test('whoever uses a definition is seen to change before it is updated', async (
     const rows = getComparedRows(window.getState());
     if (seen.length === 0) seen.push(...rows.map(({ row }) => row.item.name ?? String(row.item.collectionName ?? '')));
   });
-  await window.dispatch(updateAndTell());
+  await window.dispatch(updateAndShowResult());
   stopLooking();
   expect(seen.filter(Boolean)).toEqual(['orders', 'person', 'place', 'towns', 'person', 'place', 'person', 'place']);
   expect(outline()).toBe('no person(name place)');
@@ -191,7 +191,7 @@ test('schemas in JSON and YAML bring what they refer to, and name what is missin
   ]);
 
   write('types/all.json', schema({ count: { type: 'integer' } }));
-  await Promise.all([window.dispatch(updateAndTell()), answer('ok')]);
+  await Promise.all([window.dispatch(updateAndShowResult()), answer('ok')]);
   expect(outline()).toBe('price(net(amount) tax) New Field(count sku) money(amount)');
   const [price, line] = getModel().externalDefinitions!.properties!;
   expect(price).toBe(definitions[0]);
@@ -227,8 +227,8 @@ test('a file that a schema stands on goes missing, and the model keeps what it h
   renameSync(join(folder, 'money.json'), join(folder, 'gone.json'));
 
   // It is none of this one's business.
-  await window.dispatch(updateAndTell(properties![0]!.id));
-  const [, { message }] = await Promise.all([window.dispatch(updateAndTell()), answer('ok')]);
+  await window.dispatch(updateAndShowResult(properties![0]!.id));
+  const [, { message }] = await Promise.all([window.dispatch(updateAndShowResult()), answer('ok')]);
   expect(message).toContain(join(folder, 'money.json'));
   expect(outline()).toBe('note price(net(amount) tax(amount)) same(amount)');
 });
@@ -241,7 +241,7 @@ test('a moved folder loses nothing, and one new path brings all of its definitio
   await refer({ as: 'entity', entityId: 'buyers' }, 'old/people.json', 'firm');
   renameSync(join(folder, 'old'), join(folder, 'new'));
 
-  const [, { title, message }] = await Promise.all([window.dispatch(updateAndTell()), answer('ok')]);
+  const [, { title, message }] = await Promise.all([window.dispatch(updateAndShowResult()), answer('ok')]);
   expect([title, message?.split('\n')[0]]).toEqual([
     'Following referenced external schemas were not found:',
     join(folder, 'old/people.json'),
@@ -263,7 +263,7 @@ test('what was renamed in its model is followed, unless something else has its n
   for (const names of ['person', 'person.name', 'firm']) await refer(inOrders, 'people.json', names);
 
   writeModel('people.json', { 'person:human': ['1:title', '3:age'], 'firm:former': ['2:vat'], 'new:firm': ['4:seat'] });
-  await window.dispatch(updateAndTell());
+  await window.dispatch(updateAndShowResult());
   const places = getModel().externalDefinitions?.properties?.map(({ fieldRelativePath }) => fieldRelativePath);
   expect(places).toEqual(['#/human', '#/human/properties/title', '#/firm']);
   expect(outline()).toBe('person(title age) name firm(seat)');
@@ -323,7 +323,7 @@ test('what differs below a reference is shown and written, and outlives an updat
   expect(isEnableDeleteItem(getSelectedContext(window.getState())!)).toBe(true);
   window.dispatch(deleteSelected);
   writeModel('people.json', { person: ['name', 'city', 'age'] });
-  await window.dispatch(updateAndTell());
+  await window.dispatch(updateAndShowResult());
 
   expect(getRows()).toMatchObject([{ item: { name: 'city' } }, { item: { name: 'age' } }]);
   const request = { target: getTarget(window.getState()), model: getModel(), collection: getOrders() };
@@ -342,7 +342,7 @@ test('a field that was added below a reference is marked while the file has one 
   const { name } = getShown()[1]!;
   const listMarkedAfter = async (person: readonly string[]) => {
     writeModel('people.json', { person });
-    await window.dispatch(updateAndTell());
+    await window.dispatch(updateAndShowResult());
     return getShown().flatMap((field) => (Object.values(field.error ?? {}).some(Boolean) ? field.name : []));
   };
 
@@ -376,11 +376,11 @@ test('models in a circle end where they repeat, and stop growing', async () => {
   await open('a.json');
   await refer(inOrders, 'b.json', 'buyer');
 
-  const [, { message }] = await Promise.all([window.dispatch(updateAndTell()), answer('ok')]);
+  const [, { message }] = await Promise.all([window.dispatch(updateAndShowResult()), answer('ok')]);
   expect(message).toContain('refers to itself');
   expect(outline()).toBe('no buyer(name orders(no buyer))');
   const settled = getModel();
-  await window.dispatch(updateAndTell());
+  await window.dispatch(updateAndShowResult());
   expect(getModel()).toBe(settled);
 });
 
@@ -451,7 +451,7 @@ test('an imported schema refers to other files, and follows them', async () => {
   expectSound();
 
   writeTypes({ net: text, tax: text });
-  await window.dispatch(updateAndTell());
+  await window.dispatch(updateAndShowResult());
   expect(outline(getOrder().properties?.find(({ name }) => name === 'price'))).toBe('net tax');
 }, 60_000);
 

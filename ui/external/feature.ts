@@ -10,16 +10,19 @@ import { definitionPaths, type PathActions, type PathProperty } from '../editing
 import { toCommands, type Rule } from '../frame/commands/toCommands.ts';
 import type { Feature } from '../frame/feature.ts';
 import { addToHook } from '../frame/hook.ts';
-import { followedFiles } from '../lifecycle/hooks.ts';
+import { definitionFiles } from '../lifecycle/hooks.ts';
 import type { Thunk } from '../store/store.ts';
 import { openEntityDefinitionModal } from './entityDefinition.ts';
 import { changeReferencePath, referToFile } from './referToFiles.ts';
 import { replaceExternalReferences } from './replaceReferences.ts';
-import { showUpdateExternalDefinitionModal, updateAndTell } from './updateDefinitions.ts';
+import { showUpdateExternalDefinitionModal, updateAndShowResult } from './updateDefinitions.ts';
 
 const isAllowed: Rule = ({ target }) => !checkFeature(target, 'disableDefinitions.external');
 
-/** Their block stands for all of them. */
+/**
+ * The ids of the external definitions in a selection. The block that holds them all stands for all of them: then
+ * undefined.
+ */
 const getDefinitionIds = (path: IdPath): ReadonlySet<Id> | undefined => (path.length > 2 ? new Set(path) : undefined);
 
 const isEntity: Rule = ({ category, item, selectedPaths }) =>
@@ -54,7 +57,7 @@ export const externalFeature: Feature = {
     updateExternalDefinitions: {
       text: 'EXTERNAL_DEFINITIONS___UPDATE_ALL',
       offeredWhen: ({ model }) => Boolean(model.externalDefinitions?.properties?.length),
-      run: updateAndTell(),
+      run: updateAndShowResult(),
     },
     replaceExternalReferences: {
       text: 'EXTERNAL_DEFINITIONS___REPLACE_USERS',
@@ -85,10 +88,10 @@ export const externalFeature: Feature = {
   },
   hooks: [
     addToHook(definitionPaths, getPathActions),
-    addToHook(followedFiles, {
+    addToHook(definitionFiles, {
       findLinks: listUsedDefinitions,
       question: 'MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS_AFTER_OPENING_MODEL',
-      update: updateAndTell(),
+      update: updateAndShowResult(),
     }),
   ],
 };

@@ -7,8 +7,8 @@ import type { Model } from '../../model/model.ts';
 import { getLinkKind, getPathToFile, type LinkKind } from '../../modelling/external/links.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
-import { noteNewFiles } from '../lifecycle/linked/decidedFiles.ts';
-import { agreeToRead, getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
+import { markFilesAsKnown } from '../lifecycle/linked/decidedFiles.ts';
+import { allowReading, getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -19,14 +19,14 @@ interface Importing {
   readonly files: readonly ReadFile[];
 }
 
-/** What the schemas of an import refer to in other files becomes external definitions. It dispatches no edit. */
+/** Turns what the schemas of an import refer to in other files into external definitions. Dispatches no edit. */
 export const linkImportedFiles = (importing: Importing, run: LongRun): Thunk<Promise<Importing>> =>
   async function linkImportedFilesAction(dispatch, getState) {
     const target = getTarget(getState());
-    // A model that lives elsewhere keeps the reader's copies: whoever opens it there lacks these files.
+    // A model that lives elsewhere keeps the reader's copies: people who open it there don't have these files.
     if (checkFeature(target, 'disableDefinitions.external') || getState().openFile.source) return importing;
 
-    // What a server says has no folder: its paths begin at the model's.
+    // What comes from a server has no folder: its paths begin at the folder of the model.
     const imports = importing.files.map(({ path, result }) => ({
       result,
       basePath: getLinkKind(path) === 'relative' ? getPathToFile({ link: '_' }, dispatch(getModelFolders)) : path,
@@ -34,14 +34,15 @@ export const linkImportedFiles = (importing: Importing, run: LongRun): Thunk<Pro
     const places = imports.flatMap((imported) => [...findForeignPlaces(imported).values()]);
     if (places.length === 0) return importing;
 
-    // The reader has been at these already. A drive that the person has chosen may be a shared folder by its real name.
-    dispatch(agreeToRead(places.flatMap(({ isCopied, filePath }) => (isCopied ? filePath : []))));
+    // These files were read by the import already. A drive that the person has chosen may be a shared folder by its
+    // real name.
+    dispatch(allowReading(places.flatMap(({ isCopied, filePath }) => (isCopied ? filePath : []))));
     const files = await dispatch(readExternalFiles([...new Set(places.map(({ filePath }) => filePath))], run));
-    await dispatch(noteNewFiles([...files.models.keys()]));
+    await dispatch(markFilesAsKnown([...files.models.keys()]));
     const isNeeded = places.some(({ isRelative, filePath }) => isRelative && files.models.has(filePath));
     const { modelName } = getState().mainModel;
     const kind = isNeeded ? await dispatch(validateExternalDefinitions) : 'absolute';
-    // Its first file may have given the model a name.
+    // If the model was saved for the first time just now, it got its name from the file.
     const { mainModel: saved } = getState();
     const model = saved.modelName === modelName ? importing.model : { ...importing.model, modelName: saved.modelName };
     const folders = dispatch(getModelFolders);

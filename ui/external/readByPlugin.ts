@@ -32,7 +32,7 @@ interface PluginFile extends ModelOfTarget {
   readonly text: string;
 }
 
-/** A plugin reads files only, so what may have come from the web becomes one for a moment. */
+/** A plugin reads files only, so a text that may have come from the web is written into a file for a moment. */
 export const readByPlugin = ({ target, model, filePath, text }: PluginFile): Thunk<Promise<FileOutcome>> =>
   async function readByPluginAction(_dispatch, _getState, { host: { main, start } }) {
     const folder = await main.request('files:createTemporaryFolder');

@@ -11,7 +11,10 @@ import { getTarget } from '../store/targets.ts';
 import { getModelOfExternalDataFromTarget } from './readByPlugin.ts';
 import { createTextReader } from './textReader.ts';
 
-/** These files and all that they stand on. Nothing comes back after a cancel, or when another model is open by then. */
+/**
+ * Reads these files and all that they refer to. Nothing comes back after a cancel, or when another model is open by
+ * then.
+ */
 export const readExternalDefinitionModels = (filePaths: readonly string[]): Thunk<Promise<ExternalFiles | undefined>> =>
   async function readExternalDefinitionModelsAction(dispatch, getState) {
     const { session } = getState().openFile;
@@ -41,7 +44,7 @@ const readExternalFile = (
   async function readExternalFileAction(dispatch, getState) {
     const { mainModel: model, targets, openFile } = getState();
     const target = getTarget(getState());
-    // A circle leads back to the model as it is now, not as it was saved.
+    // If a file refers back to the open model, the model counts as it is now, not as it was saved.
     if (filePath === openFile.path) return { filePath, typeOfJson: 'quorvelanSchema', jsonData: model, target };
 
     const text = await readText(filePath);

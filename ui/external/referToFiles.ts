@@ -29,16 +29,16 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { chooseExternalFile, pickInFile } from './chooseDefinitions.ts';
-import { tellOfGaps, updateExternalDefinitions } from './updateDefinitions.ts';
+import { showGaps, updateExternalDefinitions } from './updateDefinitions.ts';
 
 /** What a definition of another file is wanted for. */
 export type ExternalUse =
   | { readonly as: Placing | 'replace'; readonly path: IdPath }
   | { readonly as: 'entity'; readonly entityId: Id }
-  /** It waits among the model's external definitions until somebody refers to it. */
+  /** The definition is listed among the model's external definitions, until something refers to it. */
   | { readonly as: 'definition' };
 
-/** Asks for a file and for what in it, and uses that. */
+/** Asks for a file and for a part of it, and uses that. */
 export const referToFile = (use: ExternalUse): Thunk<Promise<void>> =>
   async function referToFileAction(dispatch, getState) {
     const chosen = await dispatch(chooseExternalFile());
@@ -48,7 +48,7 @@ export const referToFile = (use: ExternalUse): Thunk<Promise<void>> =>
 
     const { files } = chosen;
     const { isCut, refused } = dispatch(addExternalReferences({ use, files, places }));
-    await dispatch(tellOfGaps({ files, isCut, missed: [...files.failures.keys(), ...listNestedMissed(files)] }));
+    await dispatch(showGaps({ files, isCut, missed: [...files.failures.keys(), ...listNestedMissed(files)] }));
     if (refused.length === 0) return;
     await dispatch(
       showMessageBox({
@@ -119,8 +119,8 @@ const getFit = (state: WindowState, use: ExternalUse): ((field: Field) => boolea
 };
 
 /**
- * Lets a definition come from another place; the references to it stay. Where its file had gone and is found again, all
- * definitions of that file follow, and nobody has to pick them anew.
+ * Lets a definition come from another file; the references to it stay. If its file was missing and is found again, all
+ * definitions of that file get the new path, and nobody has to pick them anew.
  */
 export const changeReferencePath = (definitionId: Id): Thunk<Promise<void>> =>
   async function changeReferencePathAction(dispatch, getState) {
@@ -133,7 +133,7 @@ export const changeReferencePath = (definitionId: Id): Thunk<Promise<void>> =>
     const { link, kind, file, files } = chosen;
     if (missedFilePaths.includes(oldLink) && locateInFile(file, definition ?? {})) {
       const moved = properties.filter((each) => each.link === oldLink).map(({ id }) => [id, { link, kind }] as const);
-      return dispatch(tellOfGaps(dispatch(updateExternalDefinitions(files, new Map(moved)))));
+      return dispatch(showGaps(dispatch(updateExternalDefinitions(files, new Map(moved)))));
     }
 
     const fits = definitionRefs.map((path) =>
@@ -141,5 +141,5 @@ export const changeReferencePath = (definitionId: Id): Thunk<Promise<void>> =>
     );
     const wanted = { isMultiple: false, fits: (field: Field) => fits.every((fit) => fit(field)) };
     const [place] = (await dispatch(pickInFile(chosen, wanted))) ?? [];
-    if (place) await dispatch(tellOfGaps(dispatch(updateExternalDefinitions(files, new Map([[definitionId, place]])))));
+    if (place) await dispatch(showGaps(dispatch(updateExternalDefinitions(files, new Map([[definitionId, place]])))));
   };

@@ -11,7 +11,10 @@ import { showToast } from '../frame/toast/toast.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
-/** The model stops depending on these external definitions, or on all, and keeps what it shows of them. One step. */
+/**
+ * Replaces references to these external definitions, or to all, by what they show. The model doesn't depend on the
+ * files any more. One step.
+ */
 export const replaceExternalReferences = (ids?: ReadonlySet<Id>): Thunk<Promise<void>> =>
   async function replaceExternalReferencesAction(dispatch, getState) {
     const replacing = { target: getTarget(getState()), model: getState().mainModel, ids };

@@ -13,7 +13,7 @@ const longestRemoteWait = 5 * 60_000;
 
 /**
  * Reads the files of one run, these and all that they name, and comes to an end whatever they say. Each is read once:
- * schemas that belong together name the same ones over and over. A command tells what it has read.
+ * schemas that belong together name the same ones over and over. A command reports what it has read.
  */
 export const createTextReader = (
   filePaths: readonly string[],
@@ -46,7 +46,7 @@ export const createTextReader = (
         unattended?.report(getText(`LINKED_FILE___NOT_${isMissing ? 'FOUND' : 'READ'}`, { path: shown, reason }));
         throw error;
       } finally {
-        // A person sees what takes long, and may take long over a question.
+        // Only commands have a limit: a person sees what takes long, and may take long to answer a question.
         if (unattended && findHost(path)) spent.time += Date.now() - start;
       }
     };

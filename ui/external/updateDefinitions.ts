@@ -28,7 +28,7 @@ export interface UpdateReport extends Omit<UpdatedDefinitions, 'model'> {
   readonly files: ExternalFiles;
 }
 
-/** Asks whether one definition is to follow its file, or all. */
+/** Asks whether one definition is to be updated from its file, or all. */
 export const showUpdateExternalDefinitionModal = (id: Id): Thunk<Promise<void>> =>
   async function showUpdateExternalDefinitionModalAction(dispatch, getState) {
     const answer = await dispatch(
@@ -42,19 +42,20 @@ export const showUpdateExternalDefinitionModal = (id: Id): Thunk<Promise<void>> 
         },
       }),
     );
-    if (answer === 'selected' || answer === 'all') await dispatch(updateAndTell(answer === 'all' ? undefined : id));
+    if (answer === 'selected' || answer === 'all')
+      await dispatch(updateAndShowResult(answer === 'all' ? undefined : id));
   };
 
-/** One definition, or all, as their files have them now; and a word on how that went. */
-export const updateAndTell = (id?: Id): Thunk<Promise<void>> =>
-  async function updateAndTellAction(dispatch) {
+/** Updates one definition, or all, from their files, and shows how that went. */
+export const updateAndShowResult = (id?: Id): Thunk<Promise<void>> =>
+  async function updateAndShowResultAction(dispatch) {
     if (await dispatch(refuseForRemoteModel('MODAL_SOURCE_MANAGER__EXTERNAL_REFERENCES_NOT_SUPPORTED'))) return;
-    await dispatch(decideByUpdate(id === undefined ? dispatch(getLinkedPaths()) : [], followFiles(id)));
+    await dispatch(decideByUpdate(id === undefined ? dispatch(getLinkedPaths()) : [], updateFromFiles(id)));
   };
 
-/** Tells whether the person has seen it to its end. */
-const followFiles = (id: Id | undefined): Thunk<Promise<boolean>> =>
-  async function followFilesAction(dispatch, getState) {
+/** Returns false if the person has cancelled. */
+const updateFromFiles = (id: Id | undefined): Thunk<Promise<boolean>> =>
+  async function updateFromFilesAction(dispatch, getState) {
     const files = await dispatch(readLinkedFiles(id));
     const leftOut = files && (await dispatch(showImpact(files, id)));
     if (!leftOut) return false;
@@ -66,7 +67,7 @@ const followFiles = (id: Id | undefined): Thunk<Promise<boolean>> =>
     if (count > 0) dispatch(showToast(getText('EXTERNAL_DEFINITIONS___UPDATED', { count })));
     else if (report.missed.length === 0 && leftOut.size === 0)
       dispatch(showToast(getText('EXTERNAL_DEFINITIONS___UP_TO_DATE')));
-    await dispatch(tellOfGaps({ ...report, isCut: report.isCut && count > 0 }));
+    await dispatch(showGaps({ ...report, isCut: report.isCut && count > 0 }));
     return true;
   };
 
@@ -136,9 +137,9 @@ export const updateExternalDefinitions = (
 
 type Gaps = Pick<UpdateReport, 'missed' | 'isCut' | 'files'>;
 
-/** What the model doesn't have as the files have it. */
-export const tellOfGaps = (gaps: Gaps): Thunk<Promise<void>> =>
-  async function tellOfGapsAction(dispatch) {
+/** Names what the model doesn't have as the files have it. */
+export const showGaps = (gaps: Gaps): Thunk<Promise<void>> =>
+  async function showGapsAction(dispatch) {
     if (gaps.missed.length > 0) {
       const title = getText('MODAL_WINDOW___MISSED_EXTERNAL_SCHEMAS_WARNING_TITLE');
       const message = `${describeMissed(gaps)}\n\n${getText('EXTERNAL_DEFINITIONS___NOTHING_LOST')}`;

@@ -1,13 +1,13 @@
 import type { Feature } from '../frame/feature.ts';
 import { addToHook } from '../frame/hook.ts';
 import { unappliedChanges } from './closeModel.ts';
-import { keptWithModel, unsavedWork } from './hooks.ts';
+import { rememberedWithModel, unsavedWork } from './hooks.ts';
 import { lifecycleCommands } from './lifecycleCommands.ts';
-import { keptDecisions } from './linked/decidedFiles.ts';
+import { rememberedDecisions } from './linked/decidedFiles.ts';
 import { startLifecycle } from './startLifecycle.ts';
 
 export const lifecycleFeature: Feature = {
   commands: lifecycleCommands,
-  hooks: [addToHook(unsavedWork, unappliedChanges), addToHook(keptWithModel, keptDecisions)],
+  hooks: [addToHook(unsavedWork, unappliedChanges), addToHook(rememberedWithModel, rememberedDecisions)],
   start: startLifecycle,
 };

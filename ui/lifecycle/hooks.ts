@@ -15,16 +15,19 @@ export const modelShown = defineHook<() => Thunk<unknown>>();
 /** What the window's title says of the open model besides its name: " - shop : main". Empty where that is nothing. */
 export const titleAdditions = defineHook<(state: WindowState) => string>();
 
-/** Leads to where the conflicts in the file of the open model are solved; nothing where that is elsewhere. */
+/** Shows where the conflicts in the file of the open model are solved; undefined for a file in no repository. */
 export const conflictSolving = defineHook<(state: WindowState) => Thunk | undefined>();
 
-/** Work of a feature that is no part of the open model, and would go with the window, or already with the model. */
+/**
+ * Work of a feature that isn't saved with the open model, and would be lost with the window, or already when another
+ * model is opened.
+ */
 export interface UnsavedWork {
   readonly goesWith: 'model' | 'window';
   readonly mayBeThere: (state: WindowState) => boolean;
   /** What a person is told who saves the model, and may think that this is saved, too. */
   readonly notSaved?: TextKey;
-  /** Asks the person, if there is any. */
+  /** Asks the person, if there is such work. */
   readonly mayClose: Thunk<Promise<boolean>>;
 }
 
@@ -46,7 +49,7 @@ export interface FetchedModel {
 
 /** Reaches such models. */
 export interface ModelSources {
-  /** As it is there now. Nothing comes back when the person was told why not, or cancelled. */
+  /** Fetches the model as it is there now; undefined after a cancel, or after a failure that the person was told of. */
   readonly fetchModel: (source: ModelSourceMeta) => Thunk<Promise<FetchedModel | undefined>>;
   /** Lets the person choose one of them, or a file of this computer, beginning there. */
   readonly chooseModel: (source: OpeningSource) => Thunk<Promise<FetchedModel | string | undefined>>;
@@ -75,17 +78,17 @@ export interface TargetSupply {
 /** A window has one of them; a command has none. */
 export const targetSupply = defineHook<TargetSupply>();
 
-export interface KeptWithModel {
+export interface RememberedWithModel {
   readonly name: string;
   readonly read: (state: WindowState) => unknown;
-  /** Empty for a model that was never open here. Another version may have written it. */
+  /** Gets an empty record for a model that was never open here. The record may have been written by another version. */
   readonly restore: (kept: Readonly<Record<string, unknown>>) => Thunk;
 }
 
 /** What a feature remembers of how the person last worked on a model. */
-export const keptWithModel = defineHook<KeptWithModel>();
+export const rememberedWithModel = defineHook<RememberedWithModel>();
 
-export interface FollowedFiles {
+export interface DefinitionFiles {
   /** The files whose definitions the model uses. Without any, nothing is asked. */
   readonly findLinks: (model: Model) => readonly FileLink[];
   readonly question: TextKey;
@@ -97,4 +100,4 @@ export interface FollowedFiles {
  * Other files whose definitions a model holds. When the model is opened, the person is asked whether to read them
  * again.
  */
-export const followedFiles = defineHook<FollowedFiles>();
+export const definitionFiles = defineHook<DefinitionFiles>();

@@ -14,8 +14,8 @@ import { isModelOpen, showActivity } from '../frame/activity.ts';
 import { chooseFilesToOpen, chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import { closeProject } from '../lifecycle/closeModel.ts';
-import { noteNewFiles } from '../lifecycle/linked/decidedFiles.ts';
-import { agreeToRead, getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
+import { markFilesAsKnown } from '../lifecycle/linked/decidedFiles.ts';
+import { allowReading, getModelFolders } from '../lifecycle/linked/linkedFiles.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { showNewModelDialog } from '../lifecycle/newModel/newModelDialog.ts';
 import type { Thunk } from '../store/store.ts';
@@ -43,7 +43,7 @@ export const deriveFromPolyglot: Thunk<Promise<void>> = async function deriveFro
       filters: [{ name: 'JSON', extensions: ['json'] }],
     }),
   );
-  dispatch(agreeToRead(paths ?? []));
+  dispatch(allowReading(paths ?? []));
   let hasDerived = false;
   for (const path of paths ?? []) hasDerived = (await dispatch(deriveFromFile(path))) || hasDerived;
 
@@ -64,7 +64,7 @@ const deriveFromFile = (filePath: string): Thunk<Promise<boolean>> =>
     const document = await dispatch(
       runLong({ title }, () => dispatch(orShowProblem(title, readPolyglotModel(filePath)))),
     );
-    await dispatch(noteNewFiles([filePath]));
+    await dispatch(markFilesAsKnown([filePath]));
     const wish = document && (await dispatch(askWhatIsWanted(document, filePath)));
     const changes = wish && (await dispatch(updateFromSources(title, [wish])));
     if (!changes) return false;

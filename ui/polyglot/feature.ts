@@ -18,7 +18,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Feature } from '../frame/feature.ts';
 import { addToHook } from '../frame/hook.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
-import { followedFiles } from '../lifecycle/hooks.ts';
+import { definitionFiles } from '../lifecycle/hooks.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { askToBreakLink, changeLinkPath, makeEntityIndependent } from './changeLinks.ts';
@@ -102,7 +102,7 @@ export const polyglotFeature: Feature = {
   hooks: [
     addToHook(definitionPaths, getPathActions),
     addToHook(rowRemovals, { name: 'replaceByAttributesAllReferencesToModelAction', remove: askToBreakLink }),
-    addToHook(followedFiles, {
+    addToHook(definitionFiles, {
       findLinks: (model) => getLinks(model).map(({ vodaravoModelPath: link }) => ({ link })),
       question: 'MODAL_WINDOW___UPDATE_VODARAVO_DEFINITIONS_AFTER_OPENING_MODEL',
       update: updateFromLinks({ asksOnlyAboutNew: true }),

@@ -18,7 +18,7 @@ import type { InputProps } from './paneContext.tsx';
 import { getProblem } from './problems.ts';
 import { fromText, toText } from './typedValues.ts';
 
-/** Asks what a new container can't be without. */
+/** Asks for the properties that a new container must have. */
 export const ContainerForm = ({ request, onAnswer }: DialogProps<ContainerFormRequest, Values>) => {
   const target = useWindowState(getTarget);
   const model = useWindowState(({ mainModel }) => mainModel);

@@ -48,7 +48,7 @@ interface AnyPropertyProps extends PropertyProps {
 const Property = ({ owner, descriptor: described, neighbours, Section, Input }: AnyPropertyProps) => {
   const { context, selection } = usePane();
   const isLocked = useWindowState(isOnlyShown);
-  // Nor can an empty block be filled, which only being disabled wouldn't prevent.
+  // A disabled block could still be added while it is empty, so that action goes, too.
   const descriptor = isLocked ? { ...omit(described, ['addAction']), disabled: true } : described;
   const isDisabled = descriptor.disabled ?? false;
   const usualTooltip = getInputTooltip({

@@ -9,7 +9,7 @@ import { getFieldHolder } from '../../modelling/references/chains.ts';
 import { replaceByAttributes, replaceByDefinition } from '../editing/fields/addReferences.ts';
 import { addFieldToMultiple, changeTypeOfField } from '../editing/fields/fieldType.ts';
 import type { Thunk } from '../store/store.ts';
-import { judgeField } from './editProperty.ts';
+import { checkField } from './editProperty.ts';
 import type { Owner } from './owner.ts';
 
 export interface TypeChoices {
@@ -38,7 +38,7 @@ interface TypeChoice {
 export const chooseType = (choice: TypeChoice): Thunk =>
   function chooseTypeAction(dispatch) {
     dispatch(changeType(choice));
-    dispatch(judgeField(choice.owner.selected));
+    dispatch(checkField(choice.owner.selected));
   };
 
 const changeType = ({ owner, value, choices, additionalId }: TypeChoice): Thunk =>
@@ -48,13 +48,15 @@ const changeType = ({ owner, value, choices, additionalId }: TypeChoice): Thunk 
     if (refIdPath && refType) return dispatch(replaceByDefinition({ path, refIdPath, refType }));
 
     // A reference becomes a field of its own. It keeps its id, and so its keys and relationships.
-    if (category === 'referenceRoot') dispatch(takeContent(path));
+    if (category === 'referenceRoot') dispatch(copyContent(path));
     dispatch(changeTypeOfField({ path, value, additionalId }));
   };
 
-/** The content of a definition that only refers to another one is a reference again. */
-const takeContent = (path: IdPath): Thunk =>
-  function takeContentAction(dispatch, getState) {
+/**
+ * Replaces a reference by the content of its definition, again and again where that is only a reference to another one.
+ */
+const copyContent = (path: IdPath): Thunk =>
+  function copyContentAction(dispatch, getState) {
     const getField = () => getItemByPath(getState().mainModel, path) ?? { id: '' };
     const { ids } = getFieldHolder(getState().mainModel, getField());
     for (const _id of ids) if (isReference(getField())) dispatch(replaceByAttributes({ path }));
@@ -70,7 +72,7 @@ export const addNextType = ({ owner, choices }: Pick<TypeChoice, 'owner' | 'choi
     if (!next) return;
 
     dispatch(addFieldToMultiple({ path: owner.selected.path, value: next.value }));
-    dispatch(judgeField(owner.selected));
+    dispatch(checkField(owner.selected));
   };
 
 /** The type or definition of this name, or else the first that begins so. */

@@ -50,17 +50,17 @@ export const changeProperty = ({ owner, descriptor, value, diagramId }: Property
         value,
         propertyPath,
         diagramId,
-        // Notes are kept by the item. What is wrong in its rows is found when they are shown.
+        // Only items store what is wrong with them. What is wrong in their rows is found when the rows are shown.
         ...(propertyPath.length === 0 && selected.category !== 'field' && { error: readMarks(question) }),
       }),
     );
     if (descriptor.sideEffectActions?.onSelect?.action === 'copySelectedItemChildAttributes') {
       dispatch(copyFieldsOf(textOrEmpty(value), selected));
     }
-    dispatch(judgeField(selected));
+    dispatch(checkField(selected));
   };
 
-/** Whoever chooses an item that this one is like gets its fields, too. */
+/** Choosing an item that this one is like copies the fields of that, too. */
 const copyFieldsOf = (id: Id, { path }: SelectedItem): Thunk =>
   function copyFieldsAction(dispatch, getState) {
     const { properties = [] } = getItemById(getState().mainModel, id) ?? {};
@@ -68,7 +68,7 @@ const copyFieldsOf = (id: Id, { path }: SelectedItem): Thunk =>
     if (fields.length > 0) dispatch(pasteFields({ fields, path }));
   };
 
-/** Makes one name follow the other from now on: the one that the descriptor edits, or none. */
+/** From now on, computes the item's other name from the one that the descriptor edits; or ends that. */
 export const coupleName = ({
   owner,
   descriptor,
@@ -88,7 +88,7 @@ export const coupleName = ({
 
 interface RowEdit {
   readonly owner: Owner;
-  /** Of the group or block. */
+  /** The descriptor of the group or block. */
   readonly descriptor: PropertyDescriptor;
 }
 
@@ -154,7 +154,7 @@ export const moveRow = ({
       dispatch(moveItemRow({ ...row, selected: owner.selected, itemIndex, newIndex }));
       return;
     }
-    // With a diagram view in front, the model has more of them than are listed.
+    // With a diagram view in front, the model has more relationships than are listed.
     const listed = owner.values[fieldKeyword] as readonly RelationshipRecord[];
     const { relationships = [] } = getState().mainModel;
     const findPlace = (index: number): number => relationships.findIndex(({ id }) => id === listed[index]?.id);
@@ -168,9 +168,9 @@ export const moveRow = ({
     );
   };
 
-/** Notes at once what an edit leaves wrong in a field. */
-export const judgeField = (selected: SelectedItem): Thunk =>
-  function judgeFieldAction(dispatch, getState) {
+/** Marks at once what is wrong in a field after an edit. */
+export const checkField = (selected: SelectedItem): Thunk =>
+  function checkFieldAction(dispatch, getState) {
     const { mainModel: model } = getState();
     if (selected.category !== 'field') return;
 

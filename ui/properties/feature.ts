@@ -1,13 +1,13 @@
 import { pick } from '../../model/objects.ts';
 import type { Feature } from '../frame/feature.ts';
 import { addToHook } from '../frame/hook.ts';
-import { keptWithModel, modelShown } from '../lifecycle/hooks.ts';
+import { rememberedWithModel, modelShown } from '../lifecycle/hooks.ts';
 import { propertiesPaneReset, propertiesTabShown } from './propertiesPane.ts';
 
 export const propertiesFeature: Feature = {
   hooks: [
     addToHook(modelShown, () => (dispatch) => dispatch(propertiesPaneReset())),
-    addToHook(keptWithModel, {
+    addToHook(rememberedWithModel, {
       name: 'propertiesPane',
       read: ({ propertiesPane }) => pick(propertiesPane, ['activeTab']),
       restore:

@@ -24,11 +24,11 @@ import { getEnd, type Owner, type Values } from './owner.ts';
 export interface KeyList {
   readonly parts: readonly KeyPart[];
   readonly add: (paths: readonly IdPath[]) => Thunk;
-  /** For what no field stands for. Only where the target takes such parts. */
+  /** Adds a part that no field stands for, such as an expression. Only where the target takes such parts. */
   readonly addTyped?: (name: string) => Thunk;
   readonly remove: (index: number) => Thunk;
   readonly move: (index: number, direction: Direction) => Thunk;
-  /** Where parts have properties of their own, such as an order. */
+  /** Changes a part's own properties, such as its order, where parts have any. */
   readonly change: (index: number, change: Values) => Thunk;
 }
 
@@ -70,7 +70,7 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
         const { mainModel: model } = getState();
         const chosen = paths.map((path) => getReferenceRootPath(model, path));
         if (!isOfContainer && !chosen.every((path) => isFoundByKey(model, path))) {
-          void dispatch(tellSecondUse);
+          void dispatch(showSecondUse);
           return;
         }
         const listed = new Set(parts.map(getFieldId));
@@ -98,7 +98,7 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
   };
 };
 
-const tellSecondUse: Thunk<Promise<unknown>> = (dispatch, getState) => {
+const showSecondUse: Thunk<Promise<unknown>> = (dispatch, getState) => {
   const target = getTarget(getState());
   return dispatch(
     showMessageBox({

@@ -11,7 +11,7 @@ export interface LineStyles {
   readonly isOfView: boolean;
 }
 
-/** As a line is painted whose style says nothing. */
+/** The style of a line that has none of its own. */
 const usualStyle: RelationshipStyles = { type: 'Orthogonal', thickness: 2, color: themes.light.relationship };
 
 /** A relationship with the style that its line has on the diagram in front. */

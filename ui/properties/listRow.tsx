@@ -17,7 +17,7 @@ export const deletableRow = (remove: (() => unknown) | undefined) => ({
   },
 });
 
-/** Without those of the lists inside of its rows. */
+/** The rows of a list, without those of the lists inside of them. */
 const listRows = (list: Element | null): readonly HTMLElement[] =>
   [...(list?.querySelectorAll<HTMLElement>('[data-list-row]') ?? [])].filter(
     (row) => row.closest('.group, .key-list') === list,

@@ -51,13 +51,13 @@ export const readValue = (owner: Owner, descriptor: PropertyDescriptor): unknown
   const value = isRecord(record) ? ownValue(record, fieldKeyword) : undefined;
 
   if (value !== undefined) return value;
-  // Until a person gives it a value of its own, it follows another property.
+  // Until a person gives the property a value of its own, it has the value of another one.
   if (descriptor.fallbackValueKeyword) return owner.values[descriptor.fallbackValueKeyword];
 
   return fieldType === 'checkbox' || fieldType === 'colorPicker' ? getUsualValue(descriptor) : undefined;
 };
 
-/** Tells one place from all others, also after rows have moved. */
+/** A key for the place of a property, which stays the same when rows move. */
 export const getPlaceKey = ({ selected, path }: Owner, keyword = ''): string =>
   [...selected.path, ...path.flatMap(({ key, id = '' }) => [key, id]), keyword].join('/');
 

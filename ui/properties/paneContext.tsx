@@ -12,7 +12,7 @@ export interface PropertiesProps {
 interface PaneContextValue extends ShownItem {
   /** Draws a list of properties. Rows and blocks hold such lists themselves. */
   readonly Properties: ComponentType<PropertiesProps>;
-  /** A person is still filling in what they have just added: that something is missing is no news to them. */
+  /** Whether a person is still filling in what they have just added. Meanwhile, missing values aren't shown as wrong. */
   readonly isBegun?: boolean;
 }
 
@@ -24,7 +24,7 @@ export const usePane = (): PaneContextValue => {
   return pane;
 };
 
-/** What stands between other properties with a heading of its own. */
+/** The props of what stands between other properties with a heading of its own. */
 export interface SectionProps {
   readonly owner: Owner;
   readonly descriptor: PropertyDescriptor;
@@ -34,16 +34,16 @@ export interface SectionProps {
 }
 
 interface ShownProblem extends PropertyProblem {
-  /** Of the element that says it. */
+  /** The id of the element that shows the message. */
   readonly id: string;
 }
 
 /** What every input of a property is given. */
 export interface InputProps extends SectionProps {
-  /** Of the element that the label belongs to. */
+  /** The id of the element that the label belongs to. */
   readonly inputId: string;
   readonly problem: ShownProblem | undefined;
   readonly onChange: (value: unknown) => void;
-  /** While a person types, so that the value can be judged; nothing when it is the stored one again. */
+  /** Called while a person types, so that the value can be checked; with undefined when it is the stored one again. */
   readonly onType: (value: unknown) => void;
 }

@@ -24,13 +24,13 @@ export interface PropertyQuestion {
   readonly owner: Owner;
   readonly descriptor: PropertyDescriptor;
   readonly value: unknown;
-  /** What stands beside it in the same form. */
+  /** The properties that stand beside it in the same form. */
   readonly neighbours?: readonly PropertyDescriptor[];
 }
 
 export interface PropertyProblem {
   readonly message: string;
-  /** Of a list: which of its entries are wrong. */
+  /** For a list: which of its entries are wrong. */
   readonly entries?: readonly boolean[];
 }
 
@@ -56,7 +56,10 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
   return { message: describeMark(question, mark, entries !== undefined), ...(entries && { entries }) };
 };
 
-/** An index without a key is marked at its name, and nothing is wrong with that: the key says it, where it is in sight. */
+/**
+ * An index without a key is marked at its name. Where the key is in sight, it has the mark instead, since nothing is
+ * wrong with the name.
+ */
 const lacksKeyBeside = ({ owner, descriptor, neighbours = [] }: PropertyQuestion): boolean => {
   const { indexKey = '' } = descriptor.validation ?? {};
   const isInSight = neighbours.some(({ fieldKeyword }) => fieldKeyword === indexKey);
@@ -93,7 +96,7 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   }
   if (mark === oldNamesMark) return getTargetText(target, 'PROPERTIES_PANE___OLD_NAMES_ERROR');
   const { fieldKeyword: keyword = '', validation } = descriptor;
-  // The name of such a row is right; what it names isn't complete.
+  // The name of such a row is right: the index or key that it names isn't complete.
   if (isEmptyList(owner.values[validation?.indexKey ?? '']))
     return getTargetText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
   if (isBlank(question.value)) return getTargetText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
@@ -115,14 +118,14 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   );
 };
 
-/** Lengths and counts are numbers, so what is wrong with one is the other. */
+/** Whether a lower limit is above the upper one, or the reverse. */
 const isBeyondOtherLimit = (values: Values, keyword: string, value: unknown): boolean => {
   const [, kind, rest = ''] = /^(min|max)([A-Z]\w*)$/.exec(keyword) ?? [];
   const other = kind && values[`${kind === 'min' ? 'max' : 'min'}${rest}`];
   return typeof value === 'number' && typeof other === 'number' && (kind === 'min' ? value > other : value < other);
 };
 
-/** Where the target has no words for it. */
+/** The messages for which a target has no text of its own. */
 const messages: Readonly<Partial<Record<string, TextKey>>> = {
   pattern: 'PROPERTIES_PANE___PATTERN_ERROR',
   primaryKey: 'PROPERTIES_PANE___SECOND_PRIMARY_KEY_ERROR',
@@ -144,7 +147,7 @@ export const checkValue = ({ target, model, owner, descriptor, value }: Property
 /** What an edit, or the check of the whole model, has found. Rows have no notes of their own. */
 const getStoredMark = ({ owner, descriptor, value }: PropertyQuestion): Mark | typeof duplicateMark | undefined => {
   const { fieldKeyword: keyword = '' } = descriptor;
-  // While a person types another value, the note is about the old one.
+  // While a person types another value, the stored mark is about the old one.
   if (getPropertyPath(owner, descriptor).length > 0 || value !== owner.values[keyword]) return undefined;
 
   const { error, quorvelanMeta } = owner.values;
@@ -153,7 +156,7 @@ const getStoredMark = ({ owner, descriptor, value }: PropertyQuestion): Mark | t
   return mark as Mark | undefined;
 };
 
-/** Whose words say what is wrong: mostly the property's own. */
+/** The property whose texts say what is wrong: mostly the property itself. */
 const getMessageKeyword = (question: PropertyQuestion, mark: unknown): string => {
   const { target, owner, descriptor, value } = question;
   const { fieldKeyword = '', fieldType } = descriptor;
@@ -165,7 +168,7 @@ const getMessageKeyword = (question: PropertyQuestion, mark: unknown): string =>
   if (owner.path.length === 0 && (fieldKeyword === 'code' || fieldKeyword === 'name')) return getNameKeyword(question);
   if (fieldType !== 'dynamicField') return fieldKeyword;
 
-  // A value that doesn't even look like the field's type is told what that type looks like.
+  // If a value doesn't even look like the field's type, the message says what that type looks like.
   const { defaults } = target.fieldConfiguration;
   const type = getEditorType(target, typeOf(owner.values as unknown as Field));
   const { regexp = '', errMessage } = ownValue(defaults, type) ?? {};
@@ -174,7 +177,10 @@ const getMessageKeyword = (question: PropertyQuestion, mark: unknown): string =>
   return isOfOtherType || !Object.hasOwn(defaults, fieldKeyword) ? type : fieldKeyword;
 };
 
-/** A technical name is held to the rule of the business name, unless it has its own, and a view to that of entities. */
+/**
+ * The texts about a technical name are those of the business name, unless it has a rule of its own; those about a view
+ * are those of entities.
+ */
 const getNameKeyword = ({ target, owner, descriptor: { fieldKeyword, validation } }: PropertyQuestion): string => {
   const ownRule = validation?.regex ?? target.validationConfigJSON.validationRegularExpressions?.['code'];
   if (fieldKeyword === 'code' && ownRule !== undefined) return fieldKeyword;

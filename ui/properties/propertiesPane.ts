@@ -1,7 +1,7 @@
 import { createSlice } from '../store/slice.ts';
 
 interface PropertiesPaneState {
-  /** By its name: whoever looks at the indexes of one entity wants to see those of the next one too. */
+  /** Stored by its name: after the indexes of one entity, a person wants to see those of the next one, too. */
   readonly activeTab?: string;
   /** The groups and rows that a person has opened or closed, by where they stand. */
   readonly toggled: Readonly<Record<string, boolean>>;

@@ -9,7 +9,7 @@ interface TooltipQuestion {
   readonly values: Values;
   readonly context: DependencyContext;
   readonly isDisabled?: boolean;
-  /** For which of the property's controls. */
+  /** The control of the property that the tooltip belongs to. */
   readonly place?: TooltipPlace;
   /** What the control does: "Add". */
   readonly prefix?: string;
@@ -31,7 +31,7 @@ export const getInputTooltip = ({
   if (typeof fieldTooltip === 'string' && fieldTooltip) {
     if (!isPrefixed || fieldTooltip.startsWith(prefix)) return fieldTooltip;
     if (!isStatement(fieldTooltip)) return `${prefix} ${fieldTooltip}`;
-    // It describes the property, and would be the name of its plus and of its bin alike.
+    // Such a tooltip describes the property, and would say the same on the buttons that add and that delete.
     return place === 'add' || place === 'delete' ? `${prefix} ${fieldName.trim()}` : fieldTooltip;
   }
   const name = fieldName.trim();

@@ -54,7 +54,7 @@ export const findBrokenLimits = (value: unknown, descriptor: NumberRule): Limits
   return Number(value) < min || Number(value) > maxValue ? { min, max: maxValue } : undefined;
 };
 
-/** Whoever reads such a text later leaves out what isn't JSON. */
+/** If such a text isn't JSON, it is left out wherever it is read later. */
 export const isJsonText = ({ template, validationRules }: PropertyDescriptor): boolean =>
   template === 'textAreaJson' || validationRules?.shouldBeJson === true;
 

@@ -64,7 +64,7 @@ export const useDraft = ({ place, stored, onCommit, canTake = () => true, onType
       end();
       if (draft === stored) dispatch(undo);
     } else {
-      // Before the browser looks for the next input, since another value may bring another one.
+      // The value is taken before the browser looks for the next input, since it may bring other inputs.
       if (key === 'Tab') commit();
       return;
     }
@@ -88,7 +88,10 @@ export const useDraft = ({ place, stored, onCommit, canTake = () => true, onType
 
 type TypedIn = HTMLInputElement | HTMLTextAreaElement;
 
-/** Its value is empty already, so that only this takes away what is seen. */
+/**
+ * Empties an input with a text that is no number. React can't do that, since the browser takes such an input's value
+ * for empty already.
+ */
 const clearBadInput = (input: TypedIn): void => {
   if (input.validity.badInput) input.value = '';
 };

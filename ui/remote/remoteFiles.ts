@@ -5,7 +5,7 @@ import type { FilePlace, ProviderOperations } from '../../common/git/providerOpe
 import type { GitProviderId } from '../../common/git/providers.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { findModelName } from '../../formats/modelFile/modelKinds.ts';
-import { agreeToRead, readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
+import { allowReading, readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
 import { askProvider, readAccounts, type ProviderAccount } from '../providers/accounts.ts';
 import type { Thunk } from '../store/store.ts';
 
@@ -104,7 +104,7 @@ const download = (source: LinkSource): Thunk<Promise<RemoteText>> =>
       );
       return nameAfterModel(text, source);
     }
-    dispatch(agreeToRead([url]));
+    dispatch(allowReading([url]));
     return nameAfterModel(await dispatch(readLinkedText(url)), source);
   };
 

@@ -40,7 +40,10 @@ const readDocument = (script: string): object => {
   return {};
 };
 
-/** The viewer brings its own React. Its texts are a stranger's, so they are made as harmless as all others. */
+/**
+ * The viewer brings its own React. The texts in a script may come from anybody, so they are made as harmless as all
+ * others.
+ */
 const harmlessTexts = ({ React }: { readonly React: { readonly createElement: typeof createElement } }) => ({
   wrapComponents: {
     Markdown:

@@ -13,7 +13,7 @@ import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { getTarget } from '../store/targets.ts';
-import { getGenerationChoices, keepGenerationChoices } from './generationOptionsDialog.ts';
+import { getGenerationChoices, saveGenerationChoices } from './generationOptionsDialog.ts';
 import './scripts.css';
 
 const columns: readonly (readonly [GenerationChoice, string])[] = [
@@ -30,7 +30,7 @@ export const GenerationOptions = ({ request, onAnswer }: DialogProps<{ readonly 
   const [choices, setChoices] = useState(completeGenerationChoices(kind, useWindowState(getGenerationChoices)));
 
   const apply = () => {
-    dispatch(keepGenerationChoices(choices));
+    dispatch(saveGenerationChoices(choices));
     onAnswer();
   };
   return (

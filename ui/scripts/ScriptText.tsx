@@ -50,7 +50,10 @@ export const Notice = ({ text }: { readonly text: TextKey }) => (
   </div>
 );
 
-/** Not a box: the script is written anew after each edit, and each would bring one. */
+/**
+ * Shown in place of the script, and not in a message box: the script is written anew after each edit, and each time
+ * there would be another box.
+ */
 const Failure = ({ script: { failure, retry } }: Pick<ScriptTextProps, 'script'>) => (
   <div className="placeholder" role="alert">
     <p className="script-result">

@@ -22,7 +22,10 @@ import { getPanelChoice, getPanelSubject } from './panelScript.ts';
 import type { Panel } from './panels.ts';
 import { applyResultDialog } from './scriptLog.ts';
 
-/** Asks for a connection, applies what the panel shows, and says how it went. After a failure the list is back. */
+/**
+ * Asks for a connection, applies what the panel shows, and says how it went. After a failure the person can choose
+ * another connection.
+ */
 export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<Promise<void>> =>
   async function applyFromPanelAction(dispatch, getState) {
     const shown = getPanelChoice(panel);
@@ -54,7 +57,7 @@ export const applyFromPanel = (panel: Panel, numberOfDocuments: number): Thunk<P
     }
   };
 
-/** Indexes of the server go only after the person has read which. */
+/** Deletes indexes on the server only after the person has read which. */
 const applyWithConsent = (applying: Applying): Thunk<Promise<ApplyOutcome | undefined>> =>
   async function applyWithConsentAction(dispatch, getState) {
     try {

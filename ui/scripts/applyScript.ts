@@ -15,15 +15,15 @@ export interface Applying {
   readonly choice: ScriptChoice;
   readonly applied: Applied;
   readonly connection: ConnectionInfo;
-  /** Asked where a plugin lists several databases. Without it, the connection has to say. */
+  /** Chooses one of several databases that a plugin lists. Without this, the connection has to name one. */
   readonly chooseDatabase?: (databases: readonly string[]) => Promise<string>;
 }
 
 export interface ApplyOutcome {
   readonly warnings: readonly string[];
-  /** What stays there as it was, though nothing has failed. */
+  /** What stays on the server as it was, though nothing has failed. */
   readonly remarks: readonly string[];
-  /** The service's own, or else the steps that were taken. */
+  /** The service's own table, or else the steps that were taken. */
   readonly table: ResultTable;
   readonly hasOwnTable: boolean;
 }
@@ -45,9 +45,9 @@ export const applyScript = ({
         rows.push({ message });
         show({ fraction, row: { message } });
       };
-      // As for a panel, so that statements and samples stay apart.
+      // These are the options of a panel, so that statements and samples stay apart.
       const options = { ...choice.options, origin: 'ui', isAppliedByCommand: unattended !== undefined } as const;
-      // In a window, the panel has told it by now.
+      // In a window, the panel shows these warnings already.
       const warn = unattended?.warn;
       const requests = await dispatch(
         runScripts({ ...choice, options }, { signal }, (request) => writeApplyRequests({ ...request, warn }, applied)),

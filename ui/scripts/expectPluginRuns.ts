@@ -4,7 +4,10 @@ import { getOpenTabs } from '../store/openTabs.ts';
 import type { WindowStore } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
-/** In the tab of an entity, its script is one click away. By then the process for a plugin's code has started. */
+/**
+ * Starts the process for a plugin's code as soon as the tab of an entity is open, since its script is only one click
+ * away then.
+ */
 export const expectPluginRuns = ({ host, store }: { readonly host: Host; readonly store: WindowStore }): void => {
   let lastId: string | undefined;
   store.subscribe(() => {
@@ -14,6 +17,6 @@ export const expectPluginRuns = ({ host, store }: { readonly host: Host; readonl
   });
 };
 
-/** If that fails, the run itself will tell. */
+/** If that fails, the run itself will report it. */
 export const expectPluginRun = ({ main }: Host): void =>
   void main.request('scripts:expectRun', undefined).catch(() => {});

@@ -1,7 +1,10 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
 import type { Thunk } from '../store/store.ts';
 
-/** For whoever reads about the model elsewhere. Most have none: they are in no repository that others can reach. */
+/**
+ * The model's address, for people who read about it elsewhere. Most models have none: they are in no repository that
+ * others can reach.
+ */
 export const findModelLink = (title: string): Thunk<Promise<string | undefined>> =>
   async function findModelLinkAction(dispatch, _getState, { host: { main } }) {
     const { getShareModelLink } = await import('../remote/sharing/getShareModelLink.ts');

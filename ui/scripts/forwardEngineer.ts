@@ -51,18 +51,18 @@ export const forwardEngineer = (order: ScriptOrder): Thunk<Promise<void>> =>
     const result = getTargetText(target, paths.length === 1 ? 'SCRIPTS___SAVED_ONE' : 'SCRIPTS___SAVED_MANY', values);
     if (order.layout.level === 'model') dispatch(showWritten(result, top));
     else await dispatch(openDialog(scriptLogDialog, { result, rows, folder: place.folder }));
-    await dispatch(tellProblems(warnings, { title: 'MAIN_MENU___FORWARD_ENGINEER', message: 'SCRIPTS___WARNINGS' }));
+    await dispatch(showProblems(warnings, { title: 'MAIN_MENU___FORWARD_ENGINEER', message: 'SCRIPTS___WARNINGS' }));
     const fakerProblems = await dispatch(findFakerProblems(choice));
     await dispatch(
-      tellProblems(fakerProblems, { title: 'CENTRAL_PANE___FAKER_ERRORS', message: 'SCRIPTS___FAKER_PROBLEMS' }),
+      showProblems(fakerProblems, { title: 'CENTRAL_PANE___FAKER_ERRORS', message: 'SCRIPTS___FAKER_PROBLEMS' }),
     );
   };
 
-const tellProblems = (
+const showProblems = (
   problems: readonly string[],
   { title, message }: Record<'title' | 'message', TextKey>,
 ): Thunk<Promise<void>> =>
-  async function tellProblemsAction(dispatch, getState) {
+  async function showProblemsAction(dispatch, getState) {
     const target = getTarget(getState());
     if (problems.length === 0) return;
     await dispatch(

@@ -9,8 +9,8 @@ export const generationOptionsDialog = defineDialog<{ readonly kindKey: string }
 export const getGenerationChoices = (state: WindowState): GenerationChoices | undefined =>
   state.targetOptions[state.mainModel.appTarget]?.scriptGenerationOptions;
 
-/** They hold for all models of the open one's target. */
-export const keepGenerationChoices = (choices: GenerationChoices): Thunk =>
-  function keepGenerationChoicesAction(dispatch, getState) {
+/** The choices hold for all models of the open one's target. */
+export const saveGenerationChoices = (choices: GenerationChoices): Thunk =>
+  function saveGenerationChoicesAction(dispatch, getState) {
     void dispatch(saveTargetOptionsOrReport(getState().mainModel.appTarget, { scriptGenerationOptions: choices }));
   };

@@ -20,7 +20,7 @@ export interface PanelScript {
 export const writePanelScript = (panel: Panel, signal: AbortSignal): Thunk<Promise<PanelScript>> =>
   runScripts(getPanelChoice(panel), { signal }, async (request) => {
     const warnings: string[] = [];
-    // All others say it in a comment, too.
+    // Scripts of all other kinds have the warnings as comments, too.
     const isMute = ['TargetScript', 'JSON Schema', 'YAML Schema'].includes(getWriterKey(request));
     const warn = isMute ? (text: string) => void warnings.push(text) : undefined;
     const writing = await startWriting({ ...request, warn });

@@ -21,7 +21,7 @@ export interface Panel {
   readonly format: string | undefined;
   readonly level: ScriptLevel;
   readonly isUpdate: boolean;
-  /** Of the entity, the view or the container. */
+  /** The id of the entity, the view or the container. */
   readonly id: Id | undefined;
   readonly additionalOptions: Readonly<Record<string, boolean>>;
 }
@@ -112,7 +112,7 @@ export const listPanelLevels = (state: WindowState, kindKey: string): readonly S
   return fitting.filter((level) => getLevels(kind).includes(level));
 };
 
-/** That of the tab's object; in the model's tab, that of what is selected, or else the first. */
+/** The container of the tab's object; in the model's tab, the container of what is selected, or else the first. */
 const getShownContainerId = (state: WindowState): Id | undefined => {
   const { buckets, collections, views, relationships } = state.mainModel;
   const findContainerId = (id = '') => findInLists<Entity | View>([collections, views], id)?.bucketId || undefined;

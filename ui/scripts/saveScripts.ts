@@ -23,12 +23,12 @@ export interface Saving {
   readonly choice: ScriptChoice;
   readonly layout: FileLayout;
   readonly folder: string;
-  /** For the one file of a model's script, in place of the name that it would get. */
+  /** The name for the one file of a model's script, in place of the usual one. */
   readonly fileName?: string;
 }
 
 export interface Saved {
-  /** In the folder. */
+  /** The paths of the files, within the folder. */
   readonly paths: readonly string[];
   /** What was done, step by step. */
   readonly rows: readonly LogRow[];
@@ -52,7 +52,7 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
     };
 
     const save = async (long: LongRun): Promise<Saved> => {
-      const { run, rows } = followRun(asked, long);
+      const { run, rows } = createReportedRun(asked, long);
       await main.request('scripts:startLog', { appTarget: target.target.link, pluginVersion: target.plugin?.version });
       const warnings = new Set<string>();
       const linkTitle = getText('MODAL_WINDOW___EXPORT_ARCHIMATE_TITLE');
@@ -78,7 +78,10 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
     return dispatch(runLong({ title, message, ...(layout.level !== 'model' && { columns: logColumns }) }, save));
   };
 
-/** A target's scripts may end as models do. That of the whole model would then take the place of the model's own file. */
+/**
+ * A target's scripts may have the same ending as models. Then the script of the whole model would replace the model's
+ * own file.
+ */
 export const nameBesideModel = (name: string): Thunk<string> =>
   function nameBesideModelAction(_dispatch, getState) {
     const { path = '' } = getState().openFile;
@@ -86,7 +89,7 @@ export const nameBesideModel = (name: string): Thunk<string> =>
     return isTaken ? name.replace(/(\.[^./]*)?$/, ' script$&') : name;
   };
 
-/** In another folder, it keeps its name. */
+/** In another folder than the model's, the script keeps its name. */
 const nameOutsideModel = (folder: string, name: string): Thunk<Promise<string>> =>
   async function nameOutsideModelAction(dispatch, getState, { host }) {
     const path = joinPath(folder, name, host.start.pathSeparator);
@@ -95,11 +98,11 @@ const nameOutsideModel = (folder: string, name: string): Thunk<Promise<string>> 
   };
 
 /** Each step moves the bar. A thousand samples of one entity are one row. */
-const followRun = (request: ScriptRequest, { signal, report }: LongRun) => {
+const createReportedRun = (request: ScriptRequest, { signal, report }: LongRun) => {
   const total = countSteps(request);
   const rows: LogRow[] = [];
   let done = 0;
-  const tell = (message: string, fraction: number | undefined): void => {
+  const reportStep = (message: string, fraction: number | undefined): void => {
     const row = message && message !== rows.at(-1)?.message ? { message } : undefined;
     if (row) rows.push(row);
     report({
@@ -109,8 +112,9 @@ const followRun = (request: ScriptRequest, { signal, report }: LongRun) => {
   };
   const run: ScriptRun = {
     signal,
-    onItem: (name) => tell(getTargetText(request.target, 'SCRIPTS___GENERATING', { name }), (done += 1) / total),
-    onPluginProgress: ({ message, progress }) => tell(message, progress === undefined ? undefined : progress / 100),
+    onItem: (name) => reportStep(getTargetText(request.target, 'SCRIPTS___GENERATING', { name }), (done += 1) / total),
+    onPluginProgress: ({ message, progress }) =>
+      reportStep(message, progress === undefined ? undefined : progress / 100),
   };
   return { run, rows };
 };

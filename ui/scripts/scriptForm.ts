@@ -25,7 +25,7 @@ export interface ScriptForm extends ScriptDialogRequest {
   readonly level: ScriptLevel;
   readonly isUpdate: boolean;
   readonly additionalOptions: Readonly<Record<string, unknown>>;
-  /** As it is typed. */
+  /** The number as it is typed. */
   readonly numberOfDocuments: string;
   readonly schemaDraftVersion?: JsonSchemaDraft;
   /** The changed ones among the options that hold the next time too. */

@@ -21,12 +21,15 @@ export type ScriptChoice = Pick<ScriptRequest, 'kindKey' | 'format' | 'options' 
 
 export interface ScriptRun {
   readonly signal: AbortSignal;
-  /** An entity, a view or a sample of this name is being written. */
+  /** Called when an entity, a view or a sample of this name is being written. */
   readonly onItem?: (name: string) => void;
   readonly onPluginProgress?: (report: { readonly message: string; readonly progress?: number }) => void;
 }
 
-/** Hands a writer's caller all that it needs of a window. A plugin's process ends with the work, or with a cancel. */
+/**
+ * Runs work that writes scripts, with all that a writer needs of the window. A plugin's process ends with the work, or
+ * with a cancel.
+ */
 export const runScripts = <Result>(
   choice: ScriptChoice,
   { signal, onItem, onPluginProgress }: ScriptRun,
@@ -87,15 +90,15 @@ export const getScriptRequest = (state: WindowState, choice: ScriptChoice): Scri
 };
 
 export const getUsualOptions = (state: WindowState): ScriptOptions => {
-  const kept = forwardEngineeringOptions.get(state);
+  const savedOptions = forwardEngineeringOptions.get(state);
 
   return {
-    fakerLocalization: kept.fakerLocalization,
-    jsonDataType: kept.jsonDataType,
-    jsonSchemaType: kept.schemaType,
-    definitionsRender: kept.definitionRender,
-    schemaDraftVersion: kept.schemaDraftVersion,
-    quotingType: kept.quotingType,
+    fakerLocalization: savedOptions.fakerLocalization,
+    jsonDataType: savedOptions.jsonDataType,
+    jsonSchemaType: savedOptions.schemaType,
+    definitionsRender: savedOptions.definitionRender,
+    schemaDraftVersion: savedOptions.schemaDraftVersion,
+    quotingType: savedOptions.quotingType,
     scriptGenerationOptions: getGenerationChoices(state),
     sortPrimaryKeysToTop: state.options.general.sortPrimaryKeysToTop,
   };

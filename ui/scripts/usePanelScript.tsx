@@ -12,7 +12,7 @@ interface Outcome extends Partial<PanelScript> {
 }
 
 export interface ShownScript extends Outcome {
-  /** A newer one is on its way. */
+  /** Whether a newer script is being written. */
   readonly isWriting: boolean;
   readonly retry: () => void;
 }

@@ -5,29 +5,30 @@ import { findHost, getPathToFile } from '../../../modelling/external/links.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { listEntries } from '../../frame/hook.ts';
 import type { Thunk } from '../../store/store.ts';
-import { followedFiles, type FollowedFiles } from '../hooks.ts';
+import { definitionFiles, type DefinitionFiles } from '../hooks.ts';
 import { filesDecided, isDecided, readFileTimes } from './decidedFiles.ts';
-import { agreeToRead, getModelFolders } from './linkedFiles.ts';
+import { allowReading, getModelFolders } from './linkedFiles.ts';
 
 interface Opening {
   readonly model: Model;
   readonly path: string;
-  /** What was kept of the model when it was in the window last. */
+  /** The settings that were stored when the model was in the window last. */
   readonly uiSettings?: unknown;
   /** The answer, given beforehand. */
   readonly updateReferences?: boolean | undefined;
 }
 
 /**
- * Before a model is shown: what is to run afterwards, so that it follows its files. Nothing comes back when the person
- * cancels. Files that are still as they were when the person decided about them are no reason to ask again.
+ * Asks, before a model is shown, whether its definitions are to be read again from their files, and returns what is to
+ * run afterwards; undefined when the person cancels. Files that are still as they were when the person decided about
+ * them are no reason to ask again.
  */
 export const askToUpdateDefinitions = (opening: Opening): Thunk<Promise<readonly Thunk<unknown>[] | undefined>> =>
   async function askToUpdateDefinitionsAction(dispatch) {
     const { model, path, uiSettings, updateReferences } = opening;
     const folders = { ...dispatch(getModelFolders), currentModelPath: path };
     const wanted: Thunk<unknown>[] = [];
-    for (const entry of updateReferences === false ? [] : listEntries(followedFiles)) {
+    for (const entry of updateReferences === false ? [] : listEntries(definitionFiles)) {
       const paths = [...new Set(entry.findLinks(model).map((link) => getPathToFile(link, folders)))];
       if (paths.length === 0) continue;
 
@@ -40,8 +41,8 @@ export const askToUpdateDefinitions = (opening: Opening): Thunk<Promise<readonly
         wanted.push((run) => run(filesDecided(times)));
         continue;
       }
-      // Who answers beforehand hasn't seen which shared folders would get their login.
-      dispatch(agreeToRead(updateReferences ? paths.filter(isAddress) : paths));
+      // A person who answers beforehand hasn't seen which shared folders would get their login.
+      dispatch(allowReading(updateReferences ? paths.filter(isAddress) : paths));
       wanted.push(entry.update);
     }
     return wanted;
@@ -50,7 +51,7 @@ export const askToUpdateDefinitions = (opening: Opening): Thunk<Promise<readonly
 const shownPaths = 8;
 
 /** Every other computer is named, however many files there are. */
-const ask = ({ question }: FollowedFiles, paths: readonly string[]): Thunk<Promise<string | undefined>> => {
+const ask = ({ question }: DefinitionFiles, paths: readonly string[]): Thunk<Promise<string | undefined>> => {
   const hosts = new Set(paths.slice(shownPaths).flatMap((path) => findHost(path) ?? []));
   return showMessageBox({
     type: 'warning',

@@ -7,19 +7,19 @@ import type { Thunk } from '../../store/store.ts';
 import { addFilePathToExternalDefinitions } from '../recent/recentFiles.ts';
 import { ensureModelSaved } from '../saving/ensureModelSaved.ts';
 import { refuseForRemoteModel } from '../saving/refuseForRemoteModel.ts';
-import { agreeToRead, getModelFolders } from './linkedFiles.ts';
+import { allowReading, getModelFolders } from './linkedFiles.ts';
 
 export interface LinkRequest {
   readonly title: string;
-  /** What the model names so far. */
+  /** The link that the model has so far. */
   readonly link?: string | undefined;
 }
 
 export interface LinkedFile {
-  /** As the model is to name it. */
+  /** The path as the model is to store it. */
   readonly link: string;
   readonly kind: LinkKind;
-  /** As it is read. */
+  /** The path by which the file is read. */
   readonly filePath: string;
 }
 
@@ -43,12 +43,12 @@ export const chooseLinkedFile = (request: LinkRequest): Thunk<Promise<LinkedFile
     const isRelative = typed.kind === 'relative' && getLinkKind(filePath) !== 'link';
     if (isRelative && !(await dispatch(ensureModelSaved()))) return undefined;
 
-    dispatch(agreeToRead([filePath]));
+    dispatch(allowReading([filePath]));
     dispatch(addFilePathToExternalDefinitions({ value: filePath }));
     return { ...toLink(filePath, typed.kind, dispatch(getModelFolders)), filePath };
   };
 
-/** The file dialog, beside the file that is typed so far. */
+/** Shows the file dialog, in the folder of the file that is typed so far. */
 export const browseForLink = ({ title, link }: LinkRequest): Thunk<Promise<string | undefined>> =>
   function browseForLinkAction(dispatch, _getState, { host }) {
     const near = link && getLinkKind(link) !== 'link' ? dispatch(resolveLink(link)) : undefined;

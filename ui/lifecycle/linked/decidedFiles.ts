@@ -5,14 +5,14 @@ import { isModelChanged } from '../../store/openFile.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
-import type { KeptWithModel } from '../hooks.ts';
+import type { RememberedWithModel } from '../hooks.ts';
 
 /** By path: when each file had changed last. */
 type FileTimes = Readonly<Record<string, number>>;
 
 declare module '../../store/state.ts' {
   interface WindowState {
-    /** The followed files as they were when the person last decided whether the open model takes what they say. */
+    /** The linked files as they were when the person last decided whether to update the open model from them. */
     readonly decidedFiles: FileTimes;
   }
 }
@@ -27,16 +27,16 @@ const slice = createSlice(
 );
 export const { filesDecided } = slice.actions;
 
-export const keptDecisions: KeptWithModel = {
+export const rememberedDecisions: RememberedWithModel = {
   name: 'decidedFiles',
   read: (state) => state.decidedFiles,
   restore: (known) => (dispatch) => dispatch(slice.actions.decidedFilesRestored(known as FileTimes)),
 };
 
 /**
- * What is decided for the model as its file has it, and how that file is now. Who doesn't save may throw an update away:
- * then what was kept before holds on. A file that comes from elsewhere, as from another branch or a backup, may lack what
- * the person has taken: then all is asked again.
+ * The decisions about the model as its file has it, and the time of that file. If the person doesn't save, an update
+ * may be lost: then the earlier decisions still hold. A file that comes from elsewhere, as from another branch or a
+ * backup, may lack an update that the person has taken: then all is asked again.
  */
 export const withDecisionsOfFile = (
   state: WindowState,
@@ -51,22 +51,24 @@ export const withDecisionsOfFile = (
     return { ...state, decidedFiles: isKnown ? { ...state.decidedFiles, [file.path]: file.changedAt } : {} };
   };
 
-/** Of what was kept of a model, decisions only if its file is the one that they were made for. */
+/** Removes the decisions from stored settings, unless the model's file is the one that they were made for. */
 export const withoutOldDecisions = (uiSettings: unknown, path: string, changedAt: number | undefined): unknown => {
   const isKnown = getDecisions(uiSettings)[path] === changedAt;
-  return isKnown ? uiSettings : omit(recordOrEmpty(uiSettings), [keptDecisions.name]);
+  return isKnown ? uiSettings : omit(recordOrEmpty(uiSettings), [rememberedDecisions.name]);
 };
 
-/** Runs an update from these files. Whoever gives it up halfway, or closes the window meanwhile, is asked again. */
+/** Runs an update from these files. If the person cancels it, or closes the window meanwhile, they are asked again. */
 export const decideByUpdate = (paths: readonly string[], update: Thunk<Promise<boolean>>): Thunk<Promise<void>> =>
   async function decideByUpdateAction(dispatch) {
     const times = await dispatch(readFileTimes(paths));
     if (await dispatch(update)) dispatch(filesDecided(times));
   };
 
-/** Files that the model hasn't followed so far have been read for it: there is nothing new in them. */
-export const noteNewFiles = (paths: readonly string[]): Thunk<Promise<void>> =>
-  async function noteNewFilesAction(dispatch, getState) {
+/**
+ * Marks linked files as known that have just been read for the model for the first time: there is nothing new in them.
+ */
+export const markFilesAsKnown = (paths: readonly string[]): Thunk<Promise<void>> =>
+  async function markFilesAsKnownAction(dispatch, getState) {
     const times = await dispatch(readFileTimes(paths));
     dispatch(filesDecided({ ...times, ...getState().decidedFiles }));
   };
@@ -85,4 +87,4 @@ export const isDecided = (uiSettings: unknown, paths: readonly string[], times: 
 };
 
 export const getDecisions = (uiSettings: unknown): FileTimes =>
-  recordOrEmpty(recordOrEmpty(uiSettings)[keptDecisions.name]) as FileTimes;
+  recordOrEmpty(recordOrEmpty(uiSettings)[rememberedDecisions.name]) as FileTimes;

@@ -6,7 +6,7 @@ import { listen } from '../../../testing/servers/listen.ts';
 import type { MessageBoxRequest } from '../../frame/dialogs/messageBox.ts';
 import type { Host } from '../../host/host.ts';
 import { createWindowStore } from '../../store/store.ts';
-import { agreeToRead, readLinkedText } from './linkedFiles.ts';
+import { allowReading, readLinkedText } from './linkedFiles.ts';
 
 const createWindow = (read: (path: string) => unknown, unattended?: object) => {
   const main = { request: async (_channel: string, { path }: { readonly path: string }) => read(path) };
@@ -15,7 +15,7 @@ const createWindow = (read: (path: string) => unknown, unattended?: object) => {
 
 test('a command opens shared folders only of a computer that the person has named', async () => {
   const { dispatch } = createWindow(() => 'text', {});
-  dispatch(agreeToRead(['\\\\team\\models\\shop.json', 'https://far/a.json']));
+  dispatch(allowReading(['\\\\team\\models\\shop.json', 'https://far/a.json']));
 
   expect(await dispatch(readLinkedText('\\\\TEAM\\schemas\\a.json'))).toBe('text');
   await expect(dispatch(readLinkedText('\\\\far\\schemas\\a.json'))).rejects.toThrow('To read from \\\\far,');
@@ -46,7 +46,7 @@ test('a redirect to another computer is asked about, once in a run', async () =>
     dialog.answer(button);
     return (dialog.request as MessageBoxRequest).message;
   };
-  dispatch(agreeToRead([near.address]));
+  dispatch(allowReading([near.address]));
 
   expect([await read('/?/beside'), await read('/loop'), await read('/?file:///etc/hosts')]).toEqual([
     'text',

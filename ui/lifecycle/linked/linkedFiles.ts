@@ -18,16 +18,16 @@ const { hostsAgreed } = createSlice('agreedHosts', [], {
   hostsAgreed: (known, hosts: readonly string[]) => [...new Set([...known, ...hosts])],
 }).actions;
 
-/** Where the links of the open model begin. */
+/** The folders at which relative links of the open model begin. */
 export const getModelFolders: Thunk<ModelFolders> = function getModelFoldersAction(_dispatch, getState, { host }) {
   const { openFile, options } = getState();
   const currentModelPath = openFile.path ?? openFile.formerPath ?? '';
   return { currentModelPath, defaultModelPath: options.paths.models || host.start.homeFolder };
 };
 
-/** The person has typed these paths, or has seen them in a question: reading them needs no other. */
-export const agreeToRead = (filePaths: readonly string[]): Thunk =>
-  function agreeToReadAction(dispatch) {
+/** Allows reading these paths without a question: the person has typed them, or has seen them in a question. */
+export const allowReading = (filePaths: readonly string[]): Thunk =>
+  function allowReadingAction(dispatch) {
     dispatch(hostsAgreed(filePaths.flatMap((path) => findHost(path) ?? [])));
   };
 
@@ -65,7 +65,7 @@ const ensureMayCall = (path: string, declined: Set<string>): Thunk<Promise<void>
       message: path,
       buttons: { yes: getText('MODAL_WINDOW___YES'), no: getText('MODAL_WINDOW___NO') },
     });
-    if (!declined.has(computer) && (await dispatch(question)) === 'yes') return dispatch(agreeToRead([path]));
+    if (!declined.has(computer) && (await dispatch(question)) === 'yes') return dispatch(allowReading([path]));
     declined.add(computer);
     throw createReadFailure(getText('LINKED_FILE___NOT_CALLED', { computer }));
   };

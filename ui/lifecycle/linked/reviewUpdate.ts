@@ -3,13 +3,13 @@ import type { Id } from '../../../model/ids.ts';
 import { defineHook, runHook } from '../../frame/hook.ts';
 import type { Thunk } from '../../store/store.ts';
 
-/** A model, and what it would be after its definitions have followed their files. */
+/** A model, and what it would be after its definitions were updated from their files. */
 export interface ModelUpdate {
   readonly before: Document;
   readonly after: Document;
   /** To which definition an object belongs, by the object's id. Each can be left out. */
   readonly definitionIds: ReadonlyMap<Id, Id>;
-  /** They are those of polyglot models. */
+  /** Whether the definitions are those of a polyglot model. */
   readonly isPolyglot?: boolean;
 }
 

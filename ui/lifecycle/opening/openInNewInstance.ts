@@ -8,7 +8,7 @@ import { chooseFileToSave } from '../../frame/dialogs/files/chooseFiles.ts';
 import { getParentFolder, resolveTyped } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox, showProblem } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
-import { agreeToRead, readLinkedText } from '../linked/linkedFiles.ts';
+import { allowReading, readLinkedText } from '../linked/linkedFiles.ts';
 import { toFileName } from '../saving/choosePathToSave.ts';
 
 /** Opens a model beside this one, in a window of its own. One from the web becomes a file of this machine first. */
@@ -54,7 +54,7 @@ const downloadModel = (address: string): Thunk<Promise<string | undefined>> =>
     );
     if (answer !== 'yes') return undefined;
 
-    dispatch(agreeToRead([address]));
+    dispatch(allowReading([address]));
     try {
       const text = await dispatch(readLinkedText(address));
       const path = await dispatch(

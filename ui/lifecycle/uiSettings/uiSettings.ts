@@ -9,7 +9,7 @@ import { modelPageShown, tabsRestored } from '../../store/centralPane.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { findTarget } from '../../store/targets.ts';
-import { keptWithModel } from '../hooks.ts';
+import { rememberedWithModel } from '../hooks.ts';
 import { readStoredTabs, toStoredTabs } from './storedTabs.ts';
 
 /** How a person had a model in front of them. Nothing of it is in the model's file, which others may share. */
@@ -26,7 +26,7 @@ export const prepareSettingsContentForSave = (state: WindowState): string => {
     selectedObject: state.selection.selectedObject,
     sight: state.sight,
   };
-  const ofFeatures = listEntries(keptWithModel).map(({ name, read }) => [name, read(state)]);
+  const ofFeatures = listEntries(rememberedWithModel).map(({ name, read }) => [name, read(state)]);
   return JSON.stringify({ ...Object.fromEntries(ofFeatures), ...settings }, null, 4);
 };
 
@@ -36,7 +36,7 @@ export const restoreUiSettings = (settings: unknown): Thunk =>
     const { tabs: stored, selectedObject, sight } = recordOrEmpty(settings);
     const tabs = readStoredTabs(stored);
 
-    for (const { name, restore } of listEntries(keptWithModel))
+    for (const { name, restore } of listEntries(rememberedWithModel))
       dispatch(restore(recordOrEmpty(recordOrEmpty(settings)[name])));
 
     dispatch(tabsRestored(tabs));

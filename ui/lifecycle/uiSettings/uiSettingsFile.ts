@@ -7,7 +7,7 @@ import type { Id } from '../../../model/ids.ts';
 import { recordOrEmpty } from '../../../model/objects.ts';
 import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getDecisions, keptDecisions, withDecisionsOfFile, withoutOldDecisions } from '../linked/decidedFiles.ts';
+import { getDecisions, rememberedDecisions, withDecisionsOfFile, withoutOldDecisions } from '../linked/decidedFiles.ts';
 import { prepareSettingsContentForSave } from './uiSettings.ts';
 
 /**
@@ -28,7 +28,7 @@ export const saveUiSettings = (): Thunk<Promise<void>> =>
       const content = host.unattended
         ? JSON.stringify({
             ...recordOrEmpty(await dispatch(readUiSettings(fileId))),
-            [keptDecisions.name]: decided.decidedFiles,
+            [rememberedDecisions.name]: decided.decidedFiles,
           })
         : prepareSettingsContentForSave(decided);
       // An id that was made by hand, such as "1", also stands where it means something else.
@@ -55,7 +55,9 @@ export const readUiSettings = (modelId: Id): Thunk<Promise<unknown>> =>
 export const restoreDecisions: Thunk<Promise<void>> = async function restoreDecisionsAction(dispatch, getState) {
   const { mainModel, openFile } = getState();
   const kept = await dispatch(readUiSettings(mainModel.id));
-  dispatch(keptDecisions.restore(getDecisions(withoutOldDecisions(kept, openFile.path ?? '', openFile.changedAt))));
+  dispatch(
+    rememberedDecisions.restore(getDecisions(withoutOldDecisions(kept, openFile.path ?? '', openFile.changedAt))),
+  );
 };
 
 /** The id comes from a file that anybody may have written: only a real one may become part of a path. */

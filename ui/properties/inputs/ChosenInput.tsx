@@ -28,7 +28,7 @@ export const ChosenInput = ({
 }: ChosenInputProps) => {
   const { target } = usePane().selection;
   const canOpen = canChoose && !isDisabled;
-  // Whoever has marked the text wants to copy it. A click on the label is none on the input.
+  // A person who has marked the text wants to copy it. A click on the label is none on the input.
   const release = ({ button, currentTarget: { selectionStart, selectionEnd } }: MouseEvent<HTMLInputElement>) => {
     if (canOpen && button === 0 && selectionStart === selectionEnd) onChoose();
   };

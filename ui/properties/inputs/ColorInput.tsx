@@ -22,7 +22,7 @@ export const ColorInput = ({ owner, descriptor, value, inputId, isDisabled, tool
 
   const choose = (chosen: PickedColor | undefined) => {
     onChange(writeColor(owner, chosen));
-    // A person who can set how much shines through will want to try.
+    // The popup stays open if the opacity can be set, since a person will want to try several values.
     if (!hasAlpha || !chosen) popup.current?.hidePopover();
   };
   const place = () => {

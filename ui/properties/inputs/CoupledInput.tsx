@@ -10,7 +10,7 @@ import { usePane, type InputProps } from '../paneContext.tsx';
 import { TextInput } from './TextInput.tsx';
 import { completeName } from '../../../modelling/names/conventions/vocabulary.ts';
 
-/** One of an item's two names, with the switch that makes it follow the other. */
+/** One of an item's two names, with the switch that computes it from the other. */
 export const CoupledInput = (props: InputProps) => {
   const { owner, descriptor, isDisabled } = props;
   const { selection } = usePane();
@@ -44,7 +44,10 @@ export const CoupledInput = (props: InputProps) => {
   );
 };
 
-/** A target may do without one for some kinds of items. Where entities are, they come with other properties then. */
+/**
+ * A target may have no naming convention for fields or for relationships. For entities without one, the target's
+ * properties themselves are different.
+ */
 const hasConvention = (target: TargetConfigs, { owner, descriptor }: InputProps): boolean => {
   if (descriptor.fieldType === 'relationName')
     return !checkFeature(target, 'disableNamingConvention.relationshipLevel');

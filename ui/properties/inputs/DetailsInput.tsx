@@ -51,7 +51,7 @@ export const DetailsInput = (props: InputProps) => {
     event.preventDefault();
     open(isTyped ? text + event.key : text);
   };
-  // An input would join the lines.
+  // Several lines are pasted into the editor's window, since an input would join them.
   const paste = (event: ClipboardEvent<HTMLInputElement>) => {
     const pasted = event.clipboardData.getData('text');
     if (isReadOnly || (isInPlace && !pasted.includes('\n'))) return;
@@ -116,7 +116,7 @@ const useTextEditing = (
       openDialog(textEditor, {
         title: fieldName,
         text,
-        // It is kept in one line, in which nobody could read it.
+        // Such a value is stored in one line, which nobody could read.
         draft: removeLineBreak && validationRules?.shouldBeJson ? indentJson(draft) : draft,
         mode,
         isMarkdown: template === 'textarea' && !isList && markdown !== false,

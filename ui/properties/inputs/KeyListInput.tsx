@@ -67,7 +67,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
       {list.addTyped && !isFull && (
         <div className="key-row">
           <TypedPartInput
-            // Its text has become a part, and the next one begins anew.
+            // When the text has become a part, an empty input takes its place.
             key={list.parts.length}
             place={getPlaceKey(owner, descriptor.fieldKeyword)}
             stored=""

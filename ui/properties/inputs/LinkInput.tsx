@@ -5,7 +5,7 @@ import { Icon } from '../../look/Icon.tsx';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { TextInput } from './TextInput.tsx';
 
-/** An address that can be opened. It comes from a file: only pages of the web are. */
+/** An address with a button that opens it. Only pages of the web can be opened, since the address comes from a file. */
 export const LinkInput = (props: InputProps) => {
   const { target } = usePane().selection;
   const address = textOrEmpty(props.value);

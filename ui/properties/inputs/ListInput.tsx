@@ -21,7 +21,7 @@ export const ListInput = (props: InputProps) => {
   // An empty entry says nothing, and there is always one to fill in.
   const change = (index: number, entry: unknown) =>
     onChange(entry === '' ? entries.toSpliced(index, 1) : entries.toSpliced(index, 1, entry));
-  // A column of a spreadsheet, for example. An input would join the lines.
+  // Makes an entry of each line, for example of a spreadsheet's column. An input would join the lines.
   const paste = (event: ClipboardEvent<HTMLElement>) => {
     const lines = event.clipboardData
       .getData('text')

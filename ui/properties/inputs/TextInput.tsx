@@ -67,7 +67,7 @@ export const TextInput = ({
 
 const businessNames: readonly string[] = ['name', 'collectionName', 'modelName'];
 
-/** Of an item, or of one of its indexes, users and the like. */
+/** Whether a property is the name of an item, or of one of its indexes, users and the like. */
 const isName = ({ fieldKeyword = '' }: PropertyDescriptor): boolean =>
   [...businessNames, 'code'].includes(fieldKeyword) || fieldKeyword.endsWith('Name');
 

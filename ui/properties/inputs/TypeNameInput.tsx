@@ -3,7 +3,7 @@ import { findTypedType, type TypeChoices } from '../chooseType.ts';
 
 interface TypingEnd {
   readonly keepsFocus: boolean;
-  /** A name that no type has. */
+  /** What was typed, if no type has that name. */
   readonly refused?: string | undefined;
 }
 
@@ -12,7 +12,7 @@ interface TypeNameInputProps {
   /** What was typed on the list of types. */
   readonly beginning: string;
   readonly choices: TypeChoices;
-  /** With the chosen type, or with nothing when it stays. */
+  /** Gets the chosen type, or undefined when the type stays. */
   readonly onEnd: (value: string | undefined, end: TypingEnd) => void;
 }
 

@@ -55,7 +55,7 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
           {...{ inputId, choices }}
           beginning={typed.text}
           onEnd={(value, { keepsFocus, refused }) => {
-            // At once: whoever goes on with a key does so from the list, among the inputs of the new type.
+            // Drawn at once, so that the next key is pressed in the list, among the inputs of the new type.
             flushSync(() => {
               setTyped(undefined);
               if (value && value !== type) choose(value);
@@ -78,7 +78,7 @@ const TypeOptions = ({
   name: presentName,
   choices: { types, definitions },
 }: {
-  /** The present one, or the id of the definition that stands for it. */
+  /** The present type, or the id of the definition that stands for it. */
   readonly type: string;
   readonly name: string;
   readonly choices: TypeChoices;
@@ -113,7 +113,7 @@ const TypeOptions = ({
   </>
 );
 
-/** Which types a field of several has stands below. Here it gets one more. */
+/** For a field of several types, which are listed below: a button that adds another one. */
 export const SeveralTypes = (props: InputProps) => (
   <span className="values">
     <LabelInput {...props} />

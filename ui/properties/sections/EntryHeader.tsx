@@ -5,9 +5,9 @@ interface EntryHeaderProps {
   readonly name: string;
   readonly isOpen: boolean;
   readonly onToggle: () => void;
-  /** Nothing where it has to stay. */
+  /** Undefined for an entry that has to stay. */
   readonly onDelete: (() => unknown) | undefined;
-  /** What can be done with the entry. */
+  /** Further buttons of the entry. */
   readonly children: ReactNode;
 }
 

@@ -23,7 +23,7 @@ interface GroupRowProps extends SectionProps {
   readonly row: Values;
   readonly index: number;
   readonly count: number;
-  /** A person has just added it. */
+  /** Whether a person has just added the row. */
   readonly isNew: boolean;
 }
 
@@ -74,7 +74,10 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
   );
 };
 
-/** Whether the person is still filling in what they have just added. Until they turn to something else, nobody judges it. */
+/**
+ * Whether the person is still filling in what they have just added. Until they turn to something else, it isn't
+ * checked.
+ */
 const useBegun = (isNew: boolean, row: RefObject<HTMLElement | null>): boolean => {
   const dispatch = useWindowDispatch();
   const [isLeft, setLeft] = useState(false);
@@ -82,16 +85,16 @@ const useBegun = (isNew: boolean, row: RefObject<HTMLElement | null>): boolean =
   useEffect(() => {
     if (!isBegun) return undefined;
     // A dialog that chooses a field for the row belongs to it.
-    const noteLeaving = ({ target }: Event): void => {
+    const rememberLeaving = ({ target }: Event): void => {
       if (target instanceof Element && !row.current?.contains(target) && !target.closest('dialog')) setLeft(true);
     };
     // Not everything that is pressed takes the focus.
-    addEventListener('pointerdown', noteLeaving);
-    addEventListener('focusin', noteLeaving);
+    addEventListener('pointerdown', rememberLeaving);
+    addEventListener('focusin', rememberLeaving);
     dispatch(validationHeld(true));
     return () => {
-      removeEventListener('pointerdown', noteLeaving);
-      removeEventListener('focusin', noteLeaving);
+      removeEventListener('pointerdown', rememberLeaving);
+      removeEventListener('focusin', rememberLeaving);
       dispatch(validationHeld(false));
     };
   }, [isBegun, row, dispatch]);

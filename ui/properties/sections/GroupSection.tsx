@@ -13,7 +13,7 @@ import { GroupRow } from './GroupRow.tsx';
 import { SectionHeader } from './SectionHeader.tsx';
 
 interface GroupSectionProps extends SectionProps {
-  /** In the heading, in place of the button that adds a row. */
+  /** Shown in the heading, in place of the button that adds a row. */
   readonly tool?: ReactNode;
 }
 

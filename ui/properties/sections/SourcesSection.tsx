@@ -19,7 +19,7 @@ export const SourcesSection = (props: SectionProps) => {
   );
   if (!unresolved) return <GroupSection {...props} />;
 
-  // Rows move by their places among all, which neither list shows.
+  // Rows move by their places among all sources, and each of the two lists shows only some of them.
   const descriptor = omit(props.descriptor, ['moveAction']);
   const fieldName = getTargetText(target, 'LINEAGE___UNRESOLVED_SOURCES');
   return (
