@@ -1,25 +1,25 @@
-/** A document before it has a format. Its texts are as the model has them: only a printer escapes them. */
+/** The content of a document, independent of its format. Texts are as in the model: only a printer escapes them. */
 export interface Outline {
   readonly title: string;
   readonly subtitle: string;
   /** An image as a data address. */
   readonly logo: string;
-  /** Who made it, and when. */
+  /** The author and the date. */
   readonly facts: readonly PropertyRow[];
-  /** Stands before the first chapter. */
+  /** The content before the first chapter. */
   readonly preface: readonly Block[];
   readonly chapters: readonly Section[];
   readonly words: Readonly<Record<'contents' | 'close' | 'openInNewTab', string>>;
 }
 
 export interface Section {
-  /** Of the item that it is about. Links name that. */
+  /** The id of the item that the section describes, for links. */
   readonly id?: string;
-  /** Chapters, groups and objects stand in the contents. On paper, a chapter begins a page. */
+  /** Chapters, groups and objects are listed in the contents. On paper, a chapter begins on a new page. */
   readonly rank: 'chapter' | 'group' | 'object' | 'part';
-  /** Says what kind of thing the title names: "Table". */
+  /** The kind of object in the title: "Table". */
   readonly label?: string;
-  /** The name of the object whose part it is. */
+  /** The name of the object that the section is a part of. */
   readonly owner?: string;
   readonly title: string;
   readonly blocks?: readonly Block[];
@@ -28,7 +28,7 @@ export interface Section {
 
 export type Block = PrintableBlock | ShelvedBlocks;
 
-/** Stands for blocks that wait on the shelf: see `shelf.ts`. */
+/** Stands for blocks on the shelf: see `shelf.ts`. */
 export interface ShelvedBlocks {
   readonly kind: 'shelved';
   readonly page: number;
@@ -45,7 +45,7 @@ export type PrintableBlock =
 
 export interface Picture {
   readonly kind: 'picture';
-  /** A tree may go on over several pages; a diagram is seen at once. */
+  /** A tree may continue on several pages, but a diagram is shown as a whole. */
   readonly shape: 'diagram' | 'tree' | 'sketch';
   readonly title: string;
   readonly svg: string;
@@ -53,7 +53,7 @@ export interface Picture {
 
 export interface Table {
   readonly kind: 'table';
-  /** The tables of fields all have the same columns, and set them alike. */
+  /** Whether it is a table of fields, which all have the same columns and widths. */
   readonly isOfFields?: boolean;
   readonly columns: readonly string[];
   readonly rows: readonly TableRow[];
@@ -61,9 +61,9 @@ export interface Table {
 
 export interface TableRow {
   readonly cells: readonly Value[];
-  /** How far it is nested in the rows above. */
+  /** The level of nesting below the rows above. */
   readonly depth?: number | undefined;
-  /** What no column is there for. */
+  /** Properties without a column. */
   readonly details?: readonly PropertyRow[];
 }
 
@@ -75,7 +75,7 @@ export interface PropertyRow {
 
 export const tick = '✓';
 
-/** A link to what the document doesn't hold is printed as its text. */
+/** A link to something outside of the document is printed as text. */
 export type Value =
   | string
   | { readonly text: string; readonly linkTo: string }
@@ -87,20 +87,20 @@ export interface NumberedSection extends Section {
   readonly number: string;
   /** 1 for a chapter. */
   readonly level: number;
-  /** How many of the sections around it stand in the contents. */
+  /** How many of the sections around it are listed in the contents. */
   readonly depthInContents: number;
-  /** No other section has it, and it needs no escaping. */
+  /** A unique name that needs no escaping. */
   readonly anchor: string;
 }
 
 export interface Numbering {
   readonly sections: readonly NumberedSection[];
   readonly contents: readonly NumberedSection[];
-  /** By the ids of items. */
+  /** Anchors by the ids of items. */
   readonly anchors: ReadonlyMap<string, string>;
 }
 
-/** The one list that contents, headings and links read, so that they can't disagree. */
+/** Numbers the sections. Contents, headings and links all use this list, so that they always match. */
 export const numberSections = (chapters: readonly Section[]): Numbering => {
   const sections: NumberedSection[] = [];
   const anchors = new Map<string, string>();

@@ -11,20 +11,20 @@ export interface DocumentationRequest {
   readonly selection: DocumentationSelection;
   readonly options: ContentOptions;
   readonly shelf: Shelf;
-  /** Schemas, samples and scripts, by the id of the entity, view, edge, container or model that they are of. */
+  /** Schemas, samples and scripts, by the id of their entity, view, edge, container or model. */
   readonly listings?: ReadonlyMap<Id, readonly Listing[]>;
-  /** An image as a data address. Without it, the application's own. */
+  /** An image as a data address. When left out, the application's logo. */
   readonly logo?: string | undefined;
-  /** Of the model, once it is saved. */
+  /** The path of the model, if it was saved. */
   readonly filePath?: string | undefined;
   readonly printedOn: string;
   readonly log?: (kind: 'info' | 'debug', message: string) => void;
-  /** Awaited before each object: it lets the window draw, and throws after a cancel. */
+  /** To be awaited before each object: it lets the window draw, and throws after a cancellation. */
   readonly progress?: (name: string, fraction: number) => Promise<void>;
 }
 
 export interface DocumentationSelection {
-  /** Containers, entities and views. A container comes along with whatever is chosen in it. */
+  /** The ids of containers, entities and views. A container is included with any of its objects. */
   readonly objects: ReadonlySet<Id>;
   readonly erDiagramViews: ReadonlySet<Id>;
   readonly graphDiagramViews: ReadonlySet<Id>;
@@ -36,11 +36,11 @@ export interface DocumentationSelection {
 
 export interface ContentOptions {
   readonly includeSymbols: boolean;
-  /** An ER diagram for each container. */
+  /** Whether there is an ER diagram for each container. */
   readonly sepContDiag: boolean;
   readonly modelERDiagram: boolean;
   readonly entityDiagrams: boolean;
-  /** Which fields get a tree diagram of their own. Where they are more than the most, none does. */
+  /** Which fields get their own tree diagram. If there are too many, none does. */
   readonly attributeTreeView: 'ALL' | 'COMPLEX_TYPE' | 'NONE';
   readonly maxNumberOfAttributeTreeViewAll: number;
   readonly maxNumberOfAttributeTreeViewComplexType: number;

@@ -1,8 +1,8 @@
 import type { Block, PrintableBlock, Section, ShelvedBlocks } from './outline.ts';
 
 /**
- * Where the pictures, tables and scripts of a document wait until they are printed: its contents stand first, and are
- * known last. Of a large model they are far more than fits into memory.
+ * Stores the pictures, tables and scripts of a document until they are printed, since the contents come first but are
+ * known last. For a large model, they take much more than the available memory.
  */
 export interface Shelf {
   readonly put: (blocks: readonly Block[]) => Promise<readonly Block[]>;
@@ -15,10 +15,10 @@ export interface Pages {
   readonly read: (page: number) => Promise<string>;
 }
 
-/** In letters. A small document never fills one, and stays in memory. */
+/** In characters. A small document never fills one page, and stays in memory. */
 const usualPageLength = 2_000_000;
 
-/** An object's schema, sample and script were each put there long before its tables, and are printed beside them. */
+/** An object's schema, sample and script were stored long before its tables, and are printed together with them. */
 const mostOpenPages = 6;
 
 export const createShelf = (pages: Pages, pageLength = usualPageLength): Shelf => {
@@ -30,7 +30,7 @@ export const createShelf = (pages: Pages, pageLength = usualPageLength): Shelf =
   const readPage = async (wanted: number): Promise<readonly string[]> => {
     if (wanted === page) return lines;
     const found = open.get(wanted) ?? (await pages.read(wanted)).split('\n');
-    // The one that was read last is the last to go.
+    // The page that was read last is removed last.
     open.delete(wanted);
     open.set(wanted, found);
     for (const [oldest] of open) if (open.size > mostOpenPages) open.delete(oldest);
@@ -63,7 +63,7 @@ export const createShelf = (pages: Pages, pageLength = usualPageLength): Shelf =
   };
 };
 
-/** The section with all that stands below it. Only its headings stay in memory. */
+/** Stores the content of a section and of everything below it. Only the headings stay in memory. */
 export const shelve = async (shelf: Shelf, section: Section): Promise<Section> => {
   const sections: Section[] = [];
   for (const inner of section.sections ?? []) sections.push(await shelve(shelf, inner));

@@ -6,9 +6,12 @@ import { printMarkdown } from './printing/printMarkdown.ts';
 import type { DocumentationRequest } from './request.ts';
 
 export interface Documentation {
-  /** For a PDF, the page to print. Each is made when it is asked for: all of them may be more than fits into memory. */
+  /**
+   * For a PDF, the pages to print. Each is created on request, since all of them may take more than the available
+   * memory.
+   */
   readonly texts: AsyncIterable<string>;
-  /** About how many there will be. */
+  /** The approximate number of texts. */
   readonly textCount: number;
   readonly bookmarks: readonly Bookmark[];
 }

@@ -20,7 +20,7 @@ import { describeRelationships } from './relationships.ts';
 import { createScope, mapInTurn, type Scope } from './scope.ts';
 import { describeTabs, getDescription, withoutNumbers } from './tabs.ts';
 
-/** What a document says, in its order. A chapter that would be empty is left out. */
+/** Creates the content of a document, in its order. Empty chapters are left out. */
 export const createOutline = async (request: DocumentationRequest): Promise<Outline> => {
   const scope = createScope(request);
   const { model, selection, say, source } = scope;
@@ -58,7 +58,7 @@ export const createOutline = async (request: DocumentationRequest): Promise<Outl
   };
 };
 
-/** A plugin that has no words of its own would get those of polyglot models. */
+/** A plugin without its own word would get that of polyglot models. */
 const getSubtitle = ({ target, say }: Scope): string =>
   say(
     target.enDbJson?.['DOCUMENTATION___PHYSICAL_MODEL']
@@ -82,7 +82,7 @@ const listFacts = ({ model, target, filePath, printedOn, say }: Scope, title: st
 
 const describeModel = (scope: Scope): Section => {
   const { model, target, selection, options, say } = scope;
-  // Relationships have a chapter of their own.
+  // Relationships have their own chapter.
   const tabs = getModelLevel(target).toSpliced(1, 1);
   const diagram = (isWanted: boolean, kind: 'erd' | 'graph', key: TextKey): readonly Section[] => {
     const blocks = isWanted ? drawDiagram(scope, { kind }, say(key)) : [];
@@ -129,7 +129,7 @@ const describeDiagramViews = async (scope: Scope): Promise<readonly Section[]> =
   ];
 };
 
-/** What lies in none comes last. */
+/** Objects without a container come last. */
 const describeContainers = (scope: Scope): Promise<readonly Section[]> => {
   const { model, selection, entities, views, say } = scope;
   const known = indexById(model.buckets);
@@ -165,7 +165,7 @@ const describeContainers = (scope: Scope): Promise<readonly Section[]> => {
   });
 };
 
-/** At a glance what each is for. Without descriptions, it would only repeat the contents. */
+/** A list of objects with their descriptions. Without any description, it would only repeat the contents. */
 const listObjects = ({ model, say, nameOf }: Scope, stored: readonly TreeItem[]): readonly Block[] => {
   const items = stored.map((item) => getShownItem(model, item));
   if (!items.some(({ description }) => description)) return [];

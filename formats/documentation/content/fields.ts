@@ -24,8 +24,8 @@ import { describeTabs, getDescription, withoutNumbers } from './tabs.ts';
 const columns = ['FIELD', 'TYPE', 'REQ', 'KEY', 'DESCRIPTION', 'COMMENTS'] as const;
 
 /**
- * One table of all fields below an item, nested ones too; what a field has beyond the columns stands below its row.
- * A field gets a section of its own only for its tree, or where all of its properties are wanted.
+ * A table of all fields below an item, including nested ones. Properties without a column are below the field's row. A
+ * field only gets its own section for its tree, or if all of its properties are to be included.
  */
 export const describeFields = (scope: Scope, path: IdPath): Section | undefined => {
   const { target, model, source, options, say } = scope;
@@ -59,7 +59,7 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
       depth: above.length,
       details: hasDetails ? getAllDetails(scope, branch) : [],
     });
-    // Definitions that use each other would fill hundreds of pages: from the second on, the link to each will do.
+    // Definitions that use each other would fill hundreds of pages, so from the second level on there is only a link.
     if (isInReference && (item.refType === 'model' || item.refType === 'internal')) return;
     for (const child of branch.getChildren?.() ?? []) add(child, names);
   };
@@ -70,7 +70,7 @@ export const describeFields = (scope: Scope, path: IdPath): Section | undefined 
   return { rank: 'part', title: say('DOCUMENTATION___FIELDS'), blocks: [table], sections };
 };
 
-/** Deeper fields have trees of their own. */
+/** Deeper fields have their own trees. */
 const levelsOfFieldTree = 2;
 
 const describeField = (scope: Scope, branch: Branch, title: string): Section => {
@@ -94,18 +94,18 @@ const getTabsByType = memoize((target: TargetConfigs) =>
     memoizeFew((typeOfDefinition: string | undefined): LevelConfig => {
       const { tabName, tabs = [] } = getFieldLevel(target);
       const own = getPropertiesOfType(target, type);
-      // A reference has also what its definition lends it.
-      const lent =
+      // Properties that a reference gets from its definition.
+      const inherited =
         typeOfDefinition && getPropertiesOfType(target, typeOfDefinition).filter((each) => each.enableForReference);
       return [
-        { tabName, structure: lent ? inheritProperties(own, lent) : own },
+        { tabName, structure: inherited ? inheritProperties(own, inherited) : own },
         ...tabs.map((tab) => ({ ...tab, structure: getPropertiesOfTab(tab, type) })),
       ];
     }),
   ),
 );
 
-/** Written out: the short forms of the diagrams mean little to whoever doesn't know the application. */
+/** The type in full, since readers may not know the short forms of the diagrams. */
 const getType = ({ target, model, nameOf }: Scope, branch: Branch): Value => {
   const typing = findTypingReference(model, branch);
   if (typing?.definition) {
@@ -124,7 +124,7 @@ const getType = ({ target, model, nameOf }: Scope, branch: Branch): Value => {
   return types.map(write).join(' | ');
 };
 
-/** The row says these, or they only tell how the model is kept. */
+/** These are shown in the row, or only matter for how the model is stored. */
 const inColumns: ReadonlySet<unknown> = new Set(
   `displayName mode type childType required primaryKey compositePrimaryKey description refDescription comments
    $ref refType relationshipType choice`.split(/\s+/),
@@ -132,7 +132,7 @@ const inColumns: ReadonlySet<unknown> = new Set(
 
 const usuallyOn: ReadonlySet<string> = new Set(['isActivated', 'additionalItems', 'additionalProperties']);
 
-/** What another file defines has no section to link to, so its reference tells of it. */
+/** A definition of another file has no section to link to, so its reference describes it. */
 const getAllDetails = (scope: Scope, { item, definition, ownPath, path }: Branch): readonly PropertyRow[] => [
   ...[item, ...((item as Field).multipleTypes ?? [])].flatMap((each) => getDetails(scope, each, ownPath)),
   ...(definition && item.refType === 'external' ? getDetails(scope, omit(definition, ['code']) as TreeItem, path) : []),
@@ -158,6 +158,6 @@ const getDetails = (scope: Scope, item: TreeItem, path: IdPath): readonly Proper
   );
   const rows =
     descriptors.length > 0 ? getPropertyRows({ ...getHolder(scope, item, path), showsEmpty: false }, descriptors) : [];
-  // In one line, a group's first row needs no number.
+  // In a single line, the first row of a group needs no number.
   return rows.map((row) => ({ ...row, name: row.name.replace(/^\[1\] /, '') }));
 };

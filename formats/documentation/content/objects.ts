@@ -14,7 +14,7 @@ import { drawTreeOf } from './pictures.ts';
 import { mapInTurn, type Scope } from './scope.ts';
 import { describeTabs, getDescription } from './tabs.ts';
 
-/** Those that are nested in one of the others stand below it. */
+/** Nested entities are described below their parents. */
 export const describeEntities = (scope: Scope, entities: readonly Entity[]): Promise<readonly Section[]> => {
   const known = indexById(entities);
   const byParent = Map.groupBy(entities, ({ parentCollection = '' }) =>
@@ -41,7 +41,7 @@ export const describeView = (scope: Scope, stored: View): Promise<Section> => {
   return describeObject(scope, { item, label, tabs: getViewLevel(target) });
 };
 
-/** One of the model, or of the item at the end of this path. */
+/** Describes a definition of the model, or of the item at the end of this path. */
 export const describeDefinition = (
   scope: Scope,
   stored: TreeItem,

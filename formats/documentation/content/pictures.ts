@@ -51,7 +51,7 @@ export const drawTreeOf = (scope: Scope, { title, ...tree }: TreePicture): reado
   return svg ? [{ kind: 'picture', shape: 'tree', title, svg }] : [];
 };
 
-/** All of them at a glance: each has its own tree below. */
+/** An overview of all definitions: each has its own tree below. */
 export const drawDefinitions = (scope: Scope): readonly Picture[] => {
   const { id, definitions } = scope.model;
   if (!scope.options.entityDiagrams || !definitions?.properties?.length) return [];
@@ -62,7 +62,7 @@ export const drawDefinitions = (scope: Scope): readonly Picture[] => {
   });
 };
 
-/** A reader has no properties pane to look into: the tree itself says which items may repeat. */
+/** Marks items that may repeat in the tree itself, since a document has no properties pane. */
 const reword = ({ model }: Scope, { item, ownPath, place }: Branch, name: string): string => {
   const array = item.arrayItem ? getItemByPath(model, ownPath.slice(0, -1)) : undefined;
   const items = array?.additionalItems === true ? (array.properties ?? []).filter((each) => each.arrayItem) : [];
@@ -72,27 +72,27 @@ const reword = ({ model }: Scope, { item, ownPath, place }: Branch, name: string
 const lineLength = 140;
 const sketchMargin = 16;
 
-/** Read once for the sketches of all relationships. */
+/** Created once for the sketches of all relationships. */
 const getContentWithoutLayout = memoize((source: DiagramSource) =>
   getDiagramContent({ ...source, layout: emptyLayout }),
 );
 
-/** The two entities side by side, with only the fields that are joined. An edge that has a box stands between them. */
+/** Draws the two entities side by side, with only the joined fields. An edge with a box is placed between them. */
 export const drawRelationship = ({ source, model, nameOf }: Scope, line: RelationshipRecord): readonly Picture[] => {
   const ids = [...new Set([line.parentCollection, line.childCollection])];
   const entities = ids.flatMap((id = '') => indexById(model.collections).get(id) ?? []);
   if (entities.length < ids.length) return [];
 
   const joined = new Set([line.parentField, line.childField].flatMap(getFieldPaths).flat());
-  const keepJoined = <Item extends TreeItem>(item: Item): Item => ({
+  const onlyJoined = <Item extends TreeItem>(item: Item): Item => ({
     ...item,
-    ...(item.properties && { properties: item.properties.filter(({ id }) => joined.has(id)).map(keepJoined) }),
+    ...(item.properties && { properties: item.properties.filter(({ id }) => joined.has(id)).map(onlyJoined) }),
   });
   const edge = indexById(model.graphConnections).get(line.id);
   const part = {
-    collections: entities.map(keepJoined),
+    collections: entities.map(onlyJoined),
     graphConnections: edge ? [{ ...edge, name: nameOf(line), properties: [] }] : [],
-    // Its bends belong to the model's diagram.
+    // The bends of a line only suit the model's diagram.
     relationships: [omit(line, ['quorvelanStyles'])],
   };
   const content = { ...getContentWithoutLayout(source), model: part };

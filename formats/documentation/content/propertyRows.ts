@@ -18,14 +18,14 @@ import type { Scope } from './scope.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
 
-/** What tells ids from what they stand for. */
+/** What is needed to replace ids by names. */
 type Names = Pick<Scope, 'target' | 'model' | 'nameOf'>;
 
-/** The record that has the properties: an item, or a row of one of its groups. */
+/** The record with the properties: an item, or a row of one of its groups. */
 export interface ValueHolder {
   readonly scope: Names;
   readonly values: Values;
-  /** Of the item. */
+  /** The path of the item. */
   readonly path: IdPath;
 }
 
@@ -43,7 +43,7 @@ export const getHolder = (scope: Scope, item: TreeItem, path: IdPath): Holder =>
   return { scope, values, path, showsEmpty, context: getDependencyContext({ target, model, path }) };
 };
 
-/** The properties that apply, in the order of the properties pane. Ids are replaced by what they stand for. */
+/** The properties that apply, in the order of the properties pane. Ids are replaced by names. */
 export const getPropertyRows = (holder: Holder, descriptors: readonly PropertyDescriptor[]): readonly PropertyRow[] =>
   filterConfig({ descriptors, item: holder.values, context: holder.context })
     .filter(isDocumented)
@@ -59,11 +59,11 @@ const drawingOnly: ReadonlySet<unknown> = new Set(['empty', 'title', 'colorPicke
 const isDocumented = ({ excludeInDocumentation, fieldType, fieldKeyword }: PropertyDescriptor): boolean =>
   !excludeInDocumentation && !drawingOnly.has(fieldType) && fieldKeyword !== 'quorvelanStyles';
 
-/** A box without a tick is empty, unless it usually has one. */
+/** A cleared check box counts as empty, unless the default is checked. */
 const isUnticked = (descriptor: PropertyDescriptor, value: Value): boolean =>
   descriptor.fieldType === 'checkbox' && value === 'false' && getUsualValue(descriptor) !== true;
 
-/** A block is a group of one row. */
+/** A block is treated as a group with one row. */
 export const getRecords = ({ values }: Holder, { fieldKeyword = '' }: PropertyDescriptor): readonly Values[] =>
   listRows(ownValue(values, fieldKeyword));
 
@@ -82,7 +82,7 @@ const getGroupRows = (holder: Holder, descriptor: PropertyDescriptor): readonly 
 
 const keyLists: ReadonlySet<string> = new Set(['tagInput', 'bucketTagInput', 'fieldList', 'primaryKeySetter']);
 
-/** What a property says, in words: ids are replaced by what they stand for. */
+/** The value of a property as text, with names instead of ids. */
 export const readValue = (holder: ValueHolder, descriptor: PropertyDescriptor): Value => {
   const { scope, values, path } = holder;
   const { fieldKeyword = '', fieldType, template, propertySource } = descriptor;
@@ -142,7 +142,7 @@ const choices: ReadonlySet<string> = new Set([
 
 const nameValue = ({ scope, path }: ValueHolder, { fieldType, options }: PropertyDescriptor, value: unknown) => {
   const text = showValue(value);
-  // A plugin's edges keep ids in properties of any kind.
+  // The edges of a plugin's target may have ids in properties of any kind.
   const isOfEdge =
     indexById(scope.model.graphConnections).has(path[0] ?? '') && path.length === 1 && fieldType === 'text';
   if (!choices.has(fieldType) && !isOfEdge) return text;
@@ -156,7 +156,7 @@ const nameValue = ({ scope, path }: ValueHolder, { fieldType, options }: Propert
   return showValue(source?.sourceName) || getFieldName(scope, [getOwnerId(model, path), text]) || text;
 };
 
-/** Whose fields the ids in an item's properties name: those of its entity, or of the definition that it stands in. */
+/** The owner of the fields whose ids an item's properties contain: its entity, or the definition that it belongs to. */
 const getOwnerId = (model: Model, [root = '', block = '', definitionId]: IdPath): Id =>
   definitionId !== undefined && getItemByPath(model, [root, block])?.type === 'definitions' ? definitionId : root;
 
@@ -170,7 +170,7 @@ export const getEndNames = (scope: Names, end: End): string =>
 const getFieldName = (scope: Names, path: IdPath): string =>
   getPartName({ scope, path }, { fieldType: 'tagInput' }, { keyId: path.at(-1) });
 
-/** With its order or kind, where the key tells that: "placed (descending)". */
+/** The name with the order or kind, if the key has one: "placed (descending)". */
 const getPartName = (
   { scope, path }: Pick<ValueHolder, 'scope' | 'path'>,
   descriptor: PropertyDescriptor,

@@ -11,7 +11,7 @@ import { getEndNames, getHolder, getPropertyRows } from './propertyRows.ts';
 import { mapInTurn, type Scope } from './scope.ts';
 import { getDescription, toTable } from './tabs.ts';
 
-/** A chapter for relationships, and one for edges where the target has both. */
+/** A chapter for relationships, and one for edges if the target has both. */
 export const describeRelationships = async (scope: Scope): Promise<readonly Section[]> => {
   const { say, log } = scope;
   const chapters = await mapInTurn(kinds, async ([kind, title, label]): Promise<readonly Section[]> => {

@@ -11,23 +11,23 @@ import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { checkHasTwoTypesOfRelationships } from '../../../modelling/relationships/rules.ts';
 import type { DocumentationRequest } from '../request.ts';
 
-/** What is documented of a model. */
+/** The objects of a model that are documented. */
 export interface Chosen {
   readonly entities: readonly Entity[];
   readonly views: readonly View[];
   readonly relationships: readonly RelationshipRecord[];
-  /** Only where the target has both kinds. Where all of them join entities, they are its relationships. */
+  /** Only if the target has both kinds. If all of them join entities, they are its relationships. */
   readonly edges: readonly RelationshipRecord[];
 }
 
-/** All that the sections of one document read, settled before the first is made. */
+/** Everything that the sections of a document need, prepared before the first one is created. */
 export interface Scope extends DocumentationRequest, Chosen {
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly say: (key: TextKey) => string;
   readonly nameOf: (item: TreeItem) => string;
   readonly hasOwnTree: (branch: Branch) => boolean;
-  /** To be awaited before each object, and with a share of 0 before other long work. */
+  /** To be awaited before each object, and with a share of 0 before other long tasks. */
   readonly step: (name: string, share?: 0 | 1) => Promise<void>;
 }
 
@@ -54,7 +54,7 @@ export const getChosen = ({ source, selection }: Pick<DocumentationRequest, 'sou
   const { objects } = selection;
   const entities = (model.collections ?? []).filter(({ id }) => objects.has(id));
   const views = options.general.hideModelViews ? [] : (model.views ?? []).filter(({ id }) => objects.has(id));
-  // A relationship goes with its child, as a foreign key does.
+  // A relationship belongs to its child, like a foreign key.
   const lines = (model.relationships ?? []).filter(
     ({ childCollection: child }) => entities.length === 0 || !child || objects.has(child),
   );
@@ -68,7 +68,7 @@ export const getChosen = ({ source, selection }: Pick<DocumentationRequest, 'sou
   };
 };
 
-/** All or none: a document in which the pictures stop half way would look broken. */
+/** Whether fields get trees: all or none, since a document whose pictures end half way would look broken. */
 const decideOnFieldTrees = (
   { source: { model }, options }: DocumentationRequest,
   chosen: Chosen,

@@ -13,10 +13,10 @@ interface TabbedItem {
   readonly tabs: LevelConfig;
 }
 
-/** A section for each tab of the properties pane that has something to say. */
+/** A section for each tab of the properties pane that has content. */
 export const describeTabs = (scope: Scope, { item, path, tabs }: TabbedItem): readonly Section[] => {
   const holder = getHolder(scope, item, path);
-  // The description stands below the heading.
+  // The description is below the heading.
   const [first, ...others] = tabs;
   const details = first?.structure.filter(({ fieldKeyword }) => fieldKeyword !== 'description') ?? [];
 
@@ -25,7 +25,7 @@ export const describeTabs = (scope: Scope, { item, path, tabs }: TabbedItem): re
     .flatMap((tab) => describeTab(holder, tab));
 };
 
-/** They belong to an entity as its fields do: the option that leaves out properties keeps them. */
+/** These belong to an entity like its fields, so they stay if the option leaves out properties. */
 const structural: ReadonlySet<unknown> = new Set([...listKeywords.indexes, 'collectionUsers', 'sharding']);
 
 const describeTab = (holder: Holder, { tabName: title, structure: all }: ConfigTab): readonly Section[] => {
@@ -85,7 +85,7 @@ export const getDescription = (item: Readonly<Record<string, unknown>>): readonl
   return markdown ? [{ kind: 'prose', markdown }] : [];
 };
 
-/** For what says something of its own before its numbered sections begin, as a container does before its entities. */
+/** For objects with content of their own before their numbered sections, such as a container before its entities. */
 export const withoutNumbers = (sections: readonly Section[]): readonly Block[] =>
   sections.flatMap(({ title, blocks = [], sections: inner = [] }) => [
     { kind: 'caption', text: title } as const,

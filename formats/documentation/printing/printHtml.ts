@@ -19,7 +19,7 @@ import { printViewer } from './viewer.ts';
 
 interface Printing {
   readonly anchors: ReadonlyMap<string, string>;
-  /** So far. All pictures share the ids of one page. */
+  /** The number of pictures so far, since all of them share the ids of one page. */
   pictureCount: number;
 }
 
@@ -27,7 +27,10 @@ interface PrintableSection extends NumberedSection {
   readonly blocks: readonly PrintableBlock[];
 }
 
-/** One page that needs no network. The one for a screen can be printed, too; the one for paper has no script. */
+/**
+ * Prints a single page that needs no network. The version for a screen can also be printed; the version for paper has
+ * no script.
+ */
 export async function* printHtml(
   { outline, numbering, shelf }: PrintRequest,
   medium: 'screen' | 'paper',
@@ -86,7 +89,7 @@ async function* printSections(
   }
 }
 
-/** In letters. A longer chapter is printed in parts, each of which ends with a page that isn't full. */
+/** In characters. A longer chapter is printed in parts, each of which may end with an incomplete page. */
 const partLength = 700_000;
 
 async function* markParts(sections: readonly NumberedSection[], texts: AsyncIterable<string>): AsyncGenerator<string> {
@@ -122,7 +125,10 @@ const printLongName = (name: string): string => {
 
 const indent = (depth = 0): string => (depth > 0 ? ` style="--depth:${depth}"` : '');
 
-/** Sections follow each other without nesting: so each can be skipped while out of sight, and have a page of its own. */
+/**
+ * Sections follow each other without nesting, so that each can be skipped while it isn't visible, and have its own
+ * page.
+ */
 const printSection = (
   { rank, level, anchor, number, label, owner, title, blocks, isWide }: PrintableSection & { isWide: boolean },
   printing: Printing,
@@ -135,7 +141,7 @@ const printSection = (
   return `<section class="${classes}"><${tag} class="documentation-header" id="${anchor}">${heading}</${tag}>\n${printBlocks(blocks, printing)}</section>\n`;
 };
 
-/** A heading without text of its own goes along with what follows: it would be left alone on an upright page. */
+/** A heading without text gets the page format of the next section: otherwise it would be alone on an upright page. */
 const isWide = ({ rank, blocks }: PrintableSection, next?: PrintableSection): boolean =>
   blocks.length === 0 && next
     ? next.rank !== 'chapter' && isWide(next)
@@ -176,10 +182,12 @@ const printBlock = (block: PrintableBlock, printing: Printing): string => {
   }
 };
 
-/** Higher than this, a tree would be too small to read on one page. */
+/** A higher tree would be too small to read on one page. */
 const highestOnOnePage = 2000;
 
-/** Inside of the page and not as an image: so it has the page's font, and its names can be searched for. */
+/**
+ * The picture is a part of the page and not an image, so that it has the page's font, and its names can be searched.
+ */
 const printPicture = (picture: Picture, printing: Printing): string => {
   const { shape, title } = picture;
   const { width, height } = getSize(picture);
@@ -198,7 +206,7 @@ const printTable = (
     `<div><i>${escape(name)}</i> ${printValue(value, printing)}</div>`;
   const lines = rows.map(({ cells, depth, details = [] }) => {
     const texts = cells.map((cell) => printValue(cell, printing));
-    // Most fields have no comment, and a description can use the room.
+    // Most fields have no comment, so the description can use the space.
     const isWidened = isOfFields && texts.at(-1) === '';
     const own = isWidened
       ? `<td>${texts.slice(0, -2).join('<td>')}<td colspan="2">${texts.at(-2)}`
@@ -212,7 +220,7 @@ const printTable = (
 };
 
 const printValue = (value: Value, { anchors }: Printing): string => {
-  // One such letter would make the whole text twice as large in memory.
+  // A single character of this kind would double the memory for the whole text.
   if (value === tick) return '&check;';
   if (typeof value === 'string') return value && escapeText(value);
   if ('markdown' in value) return value.markdown && proseToHtml(value.markdown);

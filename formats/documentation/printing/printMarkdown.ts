@@ -12,11 +12,11 @@ import { escapeMarkdown as escape, fence, proseToMarkdown, toCodeSpan, toMarkdow
 
 interface Printing {
   readonly anchors: ReadonlyMap<string, string>;
-  /** So far. */
+  /** The number of images so far. */
   imageCount: number;
 }
 
-/** One file, its pictures inside of it. */
+/** Prints a single file that contains its pictures. */
 export async function* printMarkdown(request: PrintRequest): AsyncGenerator<string> {
   let isFirst = true;
   for await (const part of printParts(request)) {
@@ -43,7 +43,7 @@ async function* printParts({ outline, numbering, shelf }: PrintRequest): AsyncGe
   ];
   for (const section of sections) yield* [printHeading(section), ...(await print(section.blocks))];
 
-  // The data of the images stands at the end, so that the text can be read as it is.
+  // The data of the images is at the end, so that the text can be read as it is.
   let count = 1;
   yield `[image-1]: ${logo}`;
   for (const blocks of [preface, ...sections.map((section) => section.blocks ?? [])])
@@ -88,13 +88,13 @@ const printBlock = (block: PrintableBlock, printing: Printing): string => {
 const addImage = (printing: Printing, title: string): string =>
   `![${escape(title)}][image-${(printing.imageCount += 1)}]`;
 
-/** An image lacks the page's font. Whichever stands in is set a little smaller, so that names keep to their room. */
+/** An image can't use the page's font. A smaller size makes sure that names fit if another font is wider. */
 const toImageAddress = (svg: string): string => {
   const ascii = svg.replace(/\P{ASCII}/gu, (letter) => `&#${letter.codePointAt(0)};`);
   return `data:image/svg+xml;base64,${btoa(ascii.replace(' style="', '$&font-size-adjust:0.49;'))}`;
 };
 
-/** A cell can't span the row, so details follow the description, which is the last but one. */
+/** A cell can't span the row, so details are added to the description, which is the last cell but one. */
 const printRow = ({ cells, depth = 0, details = [] }: TableRow, printing: Printing): readonly string[] => {
   const printDetail = ({ name, value }: PropertyRow) => `*${escape(name.trim())}:* ${printValue(value, printing)}`;
   return cells.map((cell, index) => {

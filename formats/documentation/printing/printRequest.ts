@@ -4,6 +4,6 @@ import type { Shelf } from '../shelf.ts';
 export interface PrintRequest {
   readonly outline: Outline;
   readonly numbering: Numbering;
-  /** Has the blocks of the sections. */
+  /** The shelf with the blocks of the sections. */
   readonly shelf: Shelf;
 }

@@ -1,24 +1,26 @@
 import { Marked, type MarkedToken, type Token } from 'marked';
 import { escapeHtml } from '../../../common/escape.ts';
 
-// What people write into a model is Markdown, and a model may be a stranger's. Its emphasis, lists, tables and links
-// to the web are kept. Its HTML is shown as the text that it is, and its images become links: nothing is fetched.
+// People write descriptions in Markdown, and a model may come from elsewhere. Emphasis, lists, tables and links to the
+// web are kept. HTML is shown as plain text, and images become links, so that nothing is loaded.
 
-/** For the text of an element, where quotes are harmless: scripts and schemas are full of them. */
+/** For the text of an element, where quotes don't have to be escaped: scripts and schemas are full of them. */
 export const escapeText = (text: string): string => (/[&<>]/.test(text) ? escapeHtml(text) : text);
 
-/** One line that means nothing but its letters, in a cell too. An underscore inside of a word is harmless. */
+/**
+ * Escapes a single line, also for a cell, so that it has no formatting. An underscore within a word doesn't need it.
+ */
 export const escapeMarkdown = (text: string): string =>
   text
     .replace(/[\\`*[\]|~$]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])|^[#+=-]|#$|(?<=^\d+)[.)](?= )/gu, '\\$&')
-    // What looks like an address would become a link.
+    // Text that looks like an address would become a link.
     .replace(/:(?=\/\/)|(?<=www)\.|@/gi, '\\$&')
     .replace(/&(?=#?\w+;)/g, '&amp;')
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')
     .replace(/\r\n?|\n/g, '<br>');
 
-/** Most descriptions are one sentence, and need no parser. */
+/** Most descriptions are a single sentence, and need no parser. */
 const isPlain = (text: string): boolean => /^[\p{L}][\p{L}\p{N} ,.;'"()?!/%-]*$/u.test(text);
 
 const toWebAddress = (address: string): string | undefined => {
@@ -39,7 +41,7 @@ const parser = new Marked({
       return toLink(href, this.parser.parseInline(tokens));
     },
     image: ({ href, text }) => toLink(href, escapeHtml(text || href)),
-    // The headings of the document are its own.
+    // Headings in descriptions would mix with those of the document.
     heading(this, { tokens }) {
       return `<p><strong>${this.parser.parseInline(tokens)}</strong></p>`;
     },
@@ -55,7 +57,7 @@ export const proseToMarkdown = (markdown: string, place: 'page' | 'cell'): strin
   return place === 'cell' ? text.replace(/\n+/g, '<br>') : text;
 };
 
-/** Longer than any that the text has, so that the text can't end it. */
+/** A fence that is longer than any in the text, so that the text can't end it. */
 export const fence = (text: string, language = ''): string => {
   const longest = (text.match(/`+/g) ?? []).reduce((most, { length }) => Math.max(most, length), 2);
   const marks = '`'.repeat(longest + 1);
@@ -84,7 +86,7 @@ const printToken = (token: MarkedToken, place: 'page' | 'cell'): string => {
     case 'paragraph':
       return inner(token.tokens);
     case 'text':
-      // Before a link, an exclamation mark would make an image of it.
+      // Behind an exclamation mark, a link would become an image.
       return token.tokens ? inner(token.tokens) : escapeMarkdown(token.text).replace(/!$/, '\\!');
     case 'escape':
       return `&#${token.text.charCodeAt(0)};`;
@@ -121,10 +123,10 @@ const printToken = (token: MarkedToken, place: 'page' | 'cell'): string => {
   }
 };
 
-/** Between backticks nothing can be escaped, and a bar would still end a cell. */
+/** Nothing can be escaped between backticks, but a bar would still end a cell. */
 export const toCodeSpan = (code: string): string =>
   /[`|<\r\n]/.test(code) ? `<code>${escapeMarkdown(code)}</code>` : `\`${code}\``;
 
-/** The first row is the head. */
+/** The first row is the header. */
 export const toMarkdownTable = ([head = [], ...rows]: readonly (readonly string[])[]): string =>
   [head, head.map(() => '---'), ...rows].map((cells) => `| ${cells.join(' | ')} |`).join('\n');

@@ -1,4 +1,4 @@
-// A document leaves the application, so it brings its own look: the light colours and the fonts of the window.
+// The styles of a document, which is used outside of the application: the light colours and the fonts of the window.
 
 export const commonStyle = `
 :root {
@@ -169,6 +169,6 @@ export const getPaperStyle = (title: string): string => `
 
 const marginText = 'font: 7.5pt "IBM Plex Sans", sans-serif; color: #506263;';
 
-/** It could end neither the text nor the style sheet. */
+/** Escapes everything that could end the text or the style sheet. */
 const toCssText = (text: string): string =>
   text.replace(/[^\p{L}\p{N}]/gu, (letter) => `\\${letter.codePointAt(0)?.toString(16)} `);

@@ -1,7 +1,7 @@
 import { escapeHtml } from '../../../common/escape.ts';
 import type { Outline } from '../outline.ts';
 
-/** Shows a picture at its full size, over the page. Without scripts, the page lacks only that. */
+/** Shows a picture in full size above the page. This is the only feature that is missing without scripts. */
 export const printViewer = ({ close, openInNewTab }: Outline['words']): string => `<dialog id="temporary-container">
 <form method="dialog"><button type="button" id="link">${escapeHtml(openInNewTab)}</button>
 <button id="close-window" autofocus>${escapeHtml(close)}</button></form>
