@@ -34,7 +34,7 @@ export const removeLostLinks = (
   };
   const { collections = [], views = [], buckets = [], graphConnections, definitions } = model;
   const entities = indexById(collections);
-  const led = repairNesting({
+  const withoutLostLinks = repairNesting({
     ...model,
     collections: mapList(collections, (entity) => mapFieldsBelow(entity, (field) => withoutWay(field, entity.id))),
     ...(graphConnections && {
@@ -50,7 +50,7 @@ export const removeLostLinks = (
   });
   const shown = views.flatMap(({ properties = [] }) => properties.flatMap(({ refIdPath = [] }) => refIdPath[0] ?? ''));
   const owners = new Set([...[...buckets, ...collections, ...views].map(({ id }) => id), ...shown]);
-  return atOnce(repairLinksOfMany({ target, model: led }, [...owners]));
+  return atOnce(repairLinksOfMany({ target, model: withoutLostLinks }, [...owners]));
 };
 
 const aboutDefinition = ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff', 'properties'];

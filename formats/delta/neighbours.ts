@@ -16,21 +16,21 @@ import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.t
 // The objects around a changed one. They may be unchanged, but a script must be able to name them.
 
 /** The container of an object. */
-export interface Home {
+export interface ContainerData {
   readonly keyspaceName?: string;
   readonly bucketProperties?: Readonly<Record<string, unknown>>;
 }
 
 /** The parts of an entity or a view that its neighbours need. */
 export interface Neighbour extends Entity {
-  readonly compMod: Home & {
+  readonly compMod: ContainerData & {
     readonly newProperties: readonly [];
     /** Whether it really has no fields. Otherwise they are only left out, since none of them matters here. */
     readonly isEmpty?: boolean;
   };
 }
 
-export const describeHome = (target: TargetConfigs, model: Model, { bucketId }: TreeItem): Home => {
+export const describeContainer = (target: TargetConfigs, model: Model, { bucketId }: TreeItem): ContainerData => {
   const container = indexById(model.buckets).get(textOf(bucketId) ?? '');
   if (!container) return {};
 
@@ -38,7 +38,7 @@ export const describeHome = (target: TargetConfigs, model: Model, { bucketId }: 
   return { keyspaceName: getNameInDatabase(container), bucketProperties: pick(container, keywords ?? []) };
 };
 
-export const readHome = (id: Id, { keyspaceName = '', bucketProperties }: Home): Container => ({
+export const readContainer = (id: Id, { keyspaceName = '', bucketProperties }: ContainerData): Container => ({
   name: keyspaceName,
   ...bucketProperties,
   id,
@@ -119,7 +119,7 @@ const describeNeighbour = (
     id: item.id,
     collectionName: textOf(item.collectionName) ?? item.name ?? '',
     properties: fields.map((field) => pick(field, keywordsOfNeighbour) as unknown as Field),
-    compMod: { newProperties: [], ...(isEmpty && { isEmpty }), ...describeHome(target, model, item) },
+    compMod: { newProperties: [], ...(isEmpty && { isEmpty }), ...describeContainer(target, model, item) },
   };
 };
 

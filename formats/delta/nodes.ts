@@ -12,7 +12,7 @@ import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
 import { gatherCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { type Changes, type Delta, type DeltaGroups, sortChanges, type Versions } from './delta.ts';
-import { describeEnds, describeHome, describeSources, describeUsers, type Home } from './neighbours.ts';
+import { describeEnds, describeContainer, describeSources, describeUsers, type ContainerData } from './neighbours.ts';
 
 /** The difference between the two versions of an object. */
 export interface Difference {
@@ -48,7 +48,7 @@ type Marks = Readonly<Record<string, unknown>>;
 export const listNodes = (writing: Writing) => {
   const { added, deleted, modified } = sortChanges(writing.delta[writing.group] as Changes<TreeItem>);
   const { apart = [], together = [] } = Object.groupBy(modified, (each) =>
-    losesHome(writing, each) ? 'apart' : 'together',
+    losesContainer(writing, each) ? 'apart' : 'together',
   );
   const createWholes = (side: Side, items: readonly TreeItem[]) =>
     [...items, ...apart.map((each) => each[side])].map((item) => createWhole(writing, side, item));
@@ -71,7 +71,7 @@ const createWhole = (writing: Writing, side: Side, item: TreeItem): Field =>
   });
 
 /** Whether an object counts as deleted or new because its container does. */
-const losesHome = ({ group, delta: { containers } }: Writing, { old, new: item }: Versions<TreeItem>): boolean => {
+const losesContainer = ({ group, delta: { containers } }: Writing, { old, new: item }: Versions<TreeItem>): boolean => {
   const isOnlyIn = (side: Side, other: Side, id: unknown): boolean =>
     typeof id === 'string' && indexById(containers[side]).has(id) && !indexById(containers[other]).has(id);
   return group === 'entities' && (isOnlyIn('old', 'new', old.bucketId) || isOnlyIn('new', 'old', item.bucketId));
@@ -194,11 +194,11 @@ type Describe = (writing: Writing, side: Side, item: TreeItem) => object;
 const surroundings: Readonly<Record<keyof DeltaGroups, Describe>> = {
   containers: () => ({}),
   entities: ({ target, delta, isMatchedByName }, side, item) => ({
-    ...describeHome(target, delta[side], item),
+    ...describeContainer(target, delta[side], item),
     ...(isMatchedByName && { [`${side}IdToNameHashTable`]: getTechnicalNames(item) }),
   }),
   views: ({ target, delta }, side, item) => ({
-    ...describeHome(target, delta[side], item),
+    ...describeContainer(target, delta[side], item),
     ...describeSources(target, delta[side], item as View),
   }),
   relationships: ({ target, delta }, side, item) =>
@@ -217,7 +217,7 @@ const getTechnicalNames = (item: TreeItem): Marks => {
 const nameApart = (nodes: readonly Field[]): readonly Field[] => {
   const taken = new Set<string>();
   return nodes.map((node) => {
-    const { keyspaceName } = node['compMod'] as Home;
+    const { keyspaceName } = node['compMod'] as ContainerData;
     let name = node.name ?? '';
     if (taken.has(name) && keyspaceName) name = `${keyspaceName}.${name}`;
     for (let count = 2; taken.has(name); count += 1) name = `${node.name} (${count})`;

@@ -10,7 +10,14 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import type { View } from '../../model/view.ts';
 import { type Delta, deltaGroups, type DeltaGroups, type Versions } from './delta.ts';
-import { type Home, type Neighbour, readHome, type RelationshipEnds, type Sources, type Users } from './neighbours.ts';
+import {
+  type ContainerData,
+  type Neighbour,
+  readContainer,
+  type RelationshipEnds,
+  type Sources,
+  type Users,
+} from './neighbours.ts';
 
 /**
  * Reads a delta model. Both models contain the changed objects, and of all others only what a script needs to name
@@ -114,7 +121,7 @@ const buildSide = (delta: Model, seen: ReadonlyMap<string, SeenObjects>, side: S
   ]
     .flat()
     .filter((each) => each !== undefined);
-  const homes = [
+  const contained = [
     ...list('entities'),
     ...views,
     ...neighbours.map((item): Seen => ({ item, marks: { ...item.compMod } })),
@@ -126,7 +133,9 @@ const buildSide = (delta: Model, seen: ReadonlyMap<string, SeenObjects>, side: S
     ...omit(delta, ['compMode']),
     buckets: unite(
       itemsOf<Container>('containers'),
-      homes.flatMap(({ item, marks }) => (item.bucketId ? readHome(String(item.bucketId), marks as Home) : [])),
+      contained.flatMap(({ item, marks }) =>
+        item.bucketId ? readContainer(String(item.bucketId), marks as ContainerData) : [],
+      ),
     ),
     collections: unite(itemsOf<Entity>('entities'), joinNeighbours(neighbours)),
     views: itemsOf<View>('views'),

@@ -91,8 +91,8 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   // source says otherwise.
   const known = kind === 'document' ? { additionalProperties: true, ...values } : values;
   const filled = fillField({ target, schemaDraft, field: created, values: known });
-  const isTold = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
-  const field = isTold ? filled : { ...filled, _fallbackType: true };
+  const isTypeKnown = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
+  const field = isTypeKnown ? filled : { ...filled, _fallbackType: true };
   if (kind !== 'document' && kind !== 'array') return field;
 
   if (!found) {

@@ -15,7 +15,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { arrangeChoice, renameChoice } from './arrangeChoices.ts';
 import { findPartners } from './findPartners.ts';
-import { keysOfAnyType, tellsType } from './mergeItems.ts';
+import { keysOfAnyType, hasKnownType } from './mergeItems.ts';
 
 /**
  * Moves the model's fields to where the file has them. A field of several types has a part for each type, one of a
@@ -49,7 +49,7 @@ export const arrangeAsRead = <Item extends TreeItem>(
 };
 
 export const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Field => {
-  if (!read.type || read.type === 'any' || isReference(read) || !tellsType(read)) return own;
+  if (!read.type || read.type === 'any' || isReference(read) || !hasKnownType(read)) return own;
   if (own.type !== 'multiple' && read.type !== 'multiple') return arrangeType(target, own, read);
 
   const ownTypes = listTypes(own);

@@ -5,7 +5,7 @@ import { omit, pick } from '../../model/objects.ts';
 import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
-import { keysOfPlace, tellsType } from './mergeItems.ts';
+import { keysOfPlace, hasKnownType } from './mergeItems.ts';
 
 /**
  * Fits a field to a choice in the file, or a choice to a plain field, so that their fields aren't there twice. Mostly
@@ -13,7 +13,7 @@ import { keysOfPlace, tellsType } from './mergeItems.ts';
  * alternative of its type; where the file has a plain field, that alternative becomes the field.
  */
 export const arrangeChoice = (target: TargetConfigs, own: Field, read: Field): Field => {
-  if (!tellsType(read)) return own;
+  if (!hasKnownType(read)) return own;
   if (getOnlyChoice(read)) {
     if (own.properties?.some(({ choice }) => choice)) return own;
     const isOther = listAlternatives(target, read, own).length === 0;
@@ -56,7 +56,7 @@ const listAlternatives = (target: TargetConfigs, field: Field, plain: Field): re
 
 /** If the field is of one type or null, the field with only that type. */
 export const withoutNull = (field: Field): Field => {
-  const [only, ...others] = field.multipleTypes?.filter(tellsType) ?? [];
+  const [only, ...others] = field.multipleTypes?.filter(hasKnownType) ?? [];
   return only && others.length === 0 && !getOnlyChoice(field) ? convertMultipleToRegularField(field, only) : field;
 };
 

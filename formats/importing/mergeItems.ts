@@ -28,11 +28,11 @@ export interface Merging {
  */
 export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, merging: Merging): Item => {
   const { target, category, mergeSourceId } = merging;
-  const isTold = tellsType(read);
+  const isTyped = hasKnownType(read);
   // Length, mode and the path to a definition have no meaning for another type.
-  const isSameType = !isTold || typeOf(existing) === typeOf(read);
-  const known = isTold ? read : (pick(read, ['id', ...keysOfAnyType]) as Item);
-  const hasSizes = category === 'field' && isTold && isSameType;
+  const isSameType = !isTyped || typeOf(existing) === typeOf(read);
+  const known = isTyped ? read : (pick(read, ['id', ...keysOfAnyType]) as Item);
+  const hasSizes = category === 'field' && isTyped && isSameType;
   const { incoming, lost } = hasSizes ? replaceSizesTogether(existing, known, merging) : { incoming: known, lost: [] };
   const merged: Record<string, unknown> = isSameType ? { ...existing } : pick(existing, keysOfAnyType);
   for (const keyword of lost) delete merged[keyword];
@@ -44,7 +44,7 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   }
   const notes = { ...existing.quorvelanMeta, ...incoming.quorvelanMeta };
   // A schema without a type doesn't remove one that is known.
-  const isStandIn = !isTold || read.quorvelanMeta?.untoldType !== undefined;
+  const isStandIn = !isTyped || read.quorvelanMeta?.untoldType !== undefined;
   const typeNotes = (isStandIn && isSameType ? existing : read).quorvelanMeta ?? {};
   const meta = { ...omit(notes, notesOfType), ...pick(typeNotes, notesOfType) };
   if (!isBlank(meta)) merged['quorvelanMeta'] = meta;
@@ -101,9 +101,9 @@ export const replaceSizesTogether = <Item extends TreeItem>(
   const ofNewField = getTypeSizes(target, typeOf(read));
   const keywords = Object.keys(ofNewField);
   const saysSize = (item: TreeItem, keyword: string): boolean => !isBlank(item[keyword]) && item[keyword] !== false;
-  const isTold =
+  const givesSizes =
     isOfDatabase || keywords.some((keyword) => saysSize(read, keyword) && read[keyword] !== ofNewField[keyword]);
-  if (!isTold) return { incoming: omit(read, keywords) as Item, lost: [] };
+  if (!givesSizes) return { incoming: omit(read, keywords) as Item, lost: [] };
   return {
     incoming: read,
     lost: keywords.filter((keyword) => saysSize(existing, keyword) && !saysSize(read, keyword)),
@@ -153,7 +153,7 @@ export const saysNothing = (keyword: string, value: unknown): boolean =>
 const keysOfDefault: ReadonlySet<string> = new Set(['isActivated', 'additionalProperties']);
 
 /** Whether the type is known. A field that happens to be null in all documents may have any type. */
-export const tellsType = ({ type = '', _fallbackType }: TreeItem): boolean =>
+export const hasKnownType = ({ type = '', _fallbackType }: TreeItem): boolean =>
   !_fallbackType && type !== 'null' && type !== jsonTextTypeNames.null;
 
 /** Notes on what the source didn't say about a type. */

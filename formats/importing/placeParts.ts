@@ -66,20 +66,20 @@ export const placeAsInModel = (
     (model.collections ?? []).flatMap((entity) => namesOf(entity).map((name) => ({ name, entity }))),
     ({ name }) => name,
   );
-  const homes = new Map<Id, Container>();
+  const addedContainers = new Map<Id, Container>();
   const outsideIds = new Set<Id>();
   const collections = parts.collections?.map((entity) => {
     const [own, ...others] = known.get(getObjectName(entity, 'technical')) ?? [];
-    const home = indexById(model.buckets).get(own?.entity.bucketId ?? '');
+    const destination = indexById(model.buckets).get(own?.entity.bucketId ?? '');
     if (entity.bucketId || !own || others.length > 0 || !isSame(own.entity, entity)) return entity;
-    if (!home) outsideIds.add(entity.id);
-    if (!home || home.name === containerName) return entity;
-    homes.set(home.id, home);
-    openContainerIds.add(home.id);
-    return { ...entity, bucketId: home.id };
+    if (!destination) outsideIds.add(entity.id);
+    if (!destination || destination.name === containerName) return entity;
+    addedContainers.set(destination.id, destination);
+    openContainerIds.add(destination.id);
+    return { ...entity, bucketId: destination.id };
   });
-  const buckets = [...(parts.buckets ?? []), ...homes.values()];
-  return { parts: homes.size > 0 ? { ...parts, collections, buckets } : parts, outsideIds };
+  const buckets = [...(parts.buckets ?? []), ...addedContainers.values()];
+  return { parts: addedContainers.size > 0 ? { ...parts, collections, buckets } : parts, outsideIds };
 };
 
 /** Creates a container of this name for the objects that the file puts into none. */

@@ -23,7 +23,7 @@ import type { ObjectDecisions } from './decideObjects.ts';
 import { findPartners, isAlternative, pairFields } from './findPartners.ts';
 import { isSampled, type Joining } from './joining.ts';
 import { canHold } from './withTypesOf.ts';
-import { mergeItem, saysNothing, replaceSizesTogether, tellsType } from './mergeItems.ts';
+import { mergeItem, saysNothing, replaceSizesTogether, hasKnownType } from './mergeItems.ts';
 import { getAlternatives, pairIds } from './pairIds.ts';
 
 interface Scope {
@@ -209,7 +209,7 @@ const contains = (scope: Scope, known: TreeItem, found: TreeItem): boolean => {
   if (isReference(found)) return found.$ref === known.$ref;
   const own = findShown(scope, known);
   if (!own) return false;
-  if (!tellsType(found)) return true;
+  if (!hasKnownType(found)) return true;
   // A few documents may show only one of the types that a field can have.
   const isOneOfSeveral = own.type === 'multiple' && found.type !== 'multiple';
   return isOneOfSeveral

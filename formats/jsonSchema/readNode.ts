@@ -30,7 +30,7 @@ import {
   getKindOfValue,
   getTypeNames,
   needsLong,
-  tellsTypes,
+  hasEvidentTypes,
   untoldTypes,
 } from './readType.ts';
 import { withNoneOfOthers } from './noneOfOthers.ts';
@@ -109,7 +109,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   // If the target has no type for null, a field that may be null becomes one that isn't required.
   const mayBeNull = types.length > 1 && types.includes('null') && own.type !== 'multiple';
   const isOnlyNull = types.length === 1 && types[0] === 'null' && getStandardType(reading.target, own).type !== 'null';
-  const isUntold = reading.isForMerge && !role['subschema'] && !tellsTypes(content) && !typeless.has(typeOf(own));
+  const isUntold = reading.isForMerge && !role['subschema'] && !hasEvidentTypes(content) && !typeless.has(typeOf(own));
   const notes = { ...(isUntold && { untoldType: typeOf(own) }), ...(isMarked && { mayBeNull: true }) };
   return {
     ...own,

@@ -89,7 +89,7 @@ const getKnownTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSchem
 };
 
 /** Whether a schema itself says which type its values have. */
-export const tellsTypes = (schema: JsonSchema): boolean => getEvidentTypes(schema).length > 0;
+export const hasEvidentTypes = (schema: JsonSchema): boolean => getEvidentTypes(schema).length > 0;
 
 const getEvidentTypes = (schema: JsonSchema): readonly string[] => {
   const named = getNamedTypes(schema);

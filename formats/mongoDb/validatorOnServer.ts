@@ -21,12 +21,12 @@ interface Deviation {
 }
 
 /** Compares what a model says of a collection with the validator that was read from the server. */
-export const compareWithServer = (written: Values, told: Values): ValidatorOnServer => {
-  if (Object.keys(told).length === 0) return { isMissing: true };
+export const compareWithServer = (written: Values, onServer: Values): ValidatorOnServer => {
+  if (Object.keys(onServer).length === 0) return { isMissing: true };
 
-  const deviations = isQueryValidator(told)
-    ? [{ path: [], written: digest(written), told }]
-    : listDeviations(written, told, []);
+  const deviations = isQueryValidator(onServer)
+    ? [{ path: [], written: digest(written), told: onServer }]
+    : listDeviations(written, onServer, []);
   return { deviations };
 };
 
@@ -34,8 +34,8 @@ export const compareWithServer = (written: Values, told: Values): ValidatorOnSer
  * Conditions on fields have become part of the model's schema, and stay or go with it. Other queries are stored beside
  * it.
  */
-export const isQueryValidator = (told: Values): boolean =>
-  Object.keys(told).some((key) => !key.startsWith('$') || key === '$and' || key === '$or');
+export const isQueryValidator = (onServer: Values): boolean =>
+  Object.keys(onServer).some((key) => !key.startsWith('$') || key === '$and' || key === '$or');
 
 /** The validator with the server's own words wherever nobody has edited the model since it was read. */
 export const restoreServerValues = (written: unknown, { deviations = [] }: ValidatorOnServer = {}): unknown => {
@@ -54,14 +54,16 @@ export const restoreServerValues = (written: unknown, { deviations = [] }: Valid
   return changed;
 };
 
-const listDeviations = (written: unknown, told: unknown, path: readonly string[]): readonly Deviation[] => {
-  const isTold = told !== undefined;
-  if (written !== undefined && isTold && print(written) === print(toShellValue(told))) return [];
+const listDeviations = (written: unknown, onServer: unknown, path: readonly string[]): readonly Deviation[] => {
+  const isOnServer = onServer !== undefined;
+  if (written !== undefined && isOnServer && print(written) === print(toShellValue(onServer))) return [];
 
   const own = listMembers(written);
-  const others = listMembers(toShellValue(told)) && listMembers(told);
+  const others = listMembers(toShellValue(onServer)) && listMembers(onServer);
   if (!own || !others)
-    return [{ path, ...(written !== undefined && { written: digest(written) }), ...(isTold && { told }) }];
+    return [
+      { path, ...(written !== undefined && { written: digest(written) }), ...(isOnServer && { told: onServer }) },
+    ];
   return [...new Set([...own.keys(), ...others.keys()])].flatMap((key) =>
     listDeviations(own.get(key), others.get(key), [...path, key]),
   );

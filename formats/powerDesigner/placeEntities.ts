@@ -85,15 +85,15 @@ const gatherFamilies = ({ target, warnings }: PdReading, entities: readonly Enti
     const roots = members.filter((member) => getParentIds(member).length === 0);
     const [container, ...others] = new Set(roots.map(({ bucketId }) => bucketId));
     const destination = others.length > 0 ? undefined : container;
-    const strangers = members.filter(({ bucketId }) => bucketId !== destination);
-    for (const { id } of strangers) moved.set(id, destination);
+    const misplaced = members.filter(({ bucketId }) => bucketId !== destination);
+    for (const { id } of misplaced) moved.set(id, destination);
 
     if (others.length > 0) {
       const superTypesNames = roots.map(({ collectionName }) => collectionName).join(', ');
       warnings.push({ message: getTargetText(target, movedOut, { superTypesNames }) });
       continue;
     }
-    const supertypes = new Set(strangers.flatMap(getParentIds));
+    const supertypes = new Set(misplaced.flatMap(getParentIds));
     for (const { id, collectionName: superTypeName } of members) {
       if (supertypes.has(id)) warnings.push({ message: getTargetText(target, movedAlong, { superTypeName }) });
     }

@@ -30,8 +30,8 @@ export const readColumn = (reading: PdReading, { object, owner, code }: Column):
   const choices = readChoices(texts.get('ListOfValues') || listValues(written));
   const targetType = found ? { values: {}, ...found } : { type: getDefaultType(target), values: {} };
   const hasEnum = declares(getFieldDescriptors(target, targetType), 'enum');
-  const isTold = hasEnum && choices.every(({ label }) => !label);
-  const comments = [notes.comments, ...(isTold ? [] : choices.map(describeChoice))];
+  const isInEnum = hasEnum && choices.every(({ label }) => !label);
+  const comments = [notes.comments, ...(isInEnum ? [] : choices.map(describeChoice))];
   if (!found) {
     const words = {
       name: nameOf(object),

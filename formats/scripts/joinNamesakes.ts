@@ -22,14 +22,14 @@ export const joinNamesakes = (given: Delta, defaultSchemaName: string | undefine
   const objects = createJoining();
   objects.join(placed.containers, () => '');
   objects.join(placed.definitions, () => '');
-  const getHome = ({ bucketId }: TreeItem): unknown => objects.idMap[String(bucketId)] ?? bucketId;
-  const defaultHomes = indexById(
+  const getContainerId = ({ bucketId }: TreeItem): unknown => objects.idMap[String(bucketId)] ?? bucketId;
+  const defaultSchemas = indexById(
     [placed.old, placed.new].flatMap(({ buckets = [] }) => buckets.filter(isDefaultSchema)),
   );
   for (const group of [placed.entities, placed.views] as readonly Changes<TreeItem>[]) {
-    objects.join(group, getHome);
+    objects.join(group, getContainerId);
     // A script that names no schema means a different one in each dialect.
-    objects.join(group, (item) => (defaultHomes.has(String(item.bucketId)) ? '' : (getHome(item) ?? '')));
+    objects.join(group, (item) => (defaultSchemas.has(String(item.bucketId)) ? '' : (getContainerId(item) ?? '')));
   }
   const delta = replaceOldIds(placed, objects.idMap);
 
@@ -52,25 +52,26 @@ const isNamed = (bucket: Container, name: string): boolean =>
  * the two models may name it.
  */
 const nameDefaultSchema = (delta: Delta, name: string): Delta => {
-  const findHome = ({ buckets }: Model): Container | undefined => buckets?.find((bucket) => isNamed(bucket, name));
-  const known = findHome(delta.old) ?? findHome(delta.new);
+  const findDefaultSchema = ({ buckets }: Model): Container | undefined =>
+    buckets?.find((bucket) => isNamed(bucket, name));
+  const known = findDefaultSchema(delta.old) ?? findDefaultSchema(delta.new);
   if (!known) return delta;
 
   const withDefaultSchema = (side: 'old' | 'new') => {
     const { [side]: model, containers, entities, views } = delta;
-    const home = findHome(model);
+    const ownSchema = findDefaultSchema(model);
     const place = <Item extends TreeItem>(item: Item): Item =>
-      item.bucketId ? item : { ...item, bucketId: (home ?? known).id };
-    const withHome = (buckets: readonly Container[] = []) => (home ? buckets : [...buckets, known]);
+      item.bucketId ? item : { ...item, bucketId: (ownSchema ?? known).id };
+    const withSchema = (buckets: readonly Container[] = []) => (ownSchema ? buckets : [...buckets, known]);
     const isChanged = [...containers.old, ...containers.new].includes(known);
     return {
       model: {
         ...model,
-        buckets: withHome(model.buckets),
+        buckets: withSchema(model.buckets),
         collections: mapList(model.collections ?? [], place),
         views: mapList(model.views ?? [], place),
       },
-      containers: isChanged ? withHome(containers[side]) : containers[side],
+      containers: isChanged ? withSchema(containers[side]) : containers[side],
       entities: mapList(entities[side], place),
       views: mapList(views[side], place),
     };
@@ -91,10 +92,10 @@ const createJoining = () => {
   const idMap: Record<Id, Id> = {};
   const joined = new Set<TreeItem>();
   const isFree = (item: TreeItem): boolean => !joined.has(item);
-  const join = <Item extends TreeItem>(changes: Changes<Item>, getHome: (item: Item) => unknown): void => {
+  const join = <Item extends TreeItem>(changes: Changes<Item>, getOwner: (item: Item) => unknown): void => {
     const { added, deleted } = sortChanges(changes);
     for (const spell of spellings) {
-      const keyOf = (item: Item): string => JSON.stringify([getHome(item), spell(getObjectName(item, 'technical'))]);
+      const keyOf = (item: Item): string => JSON.stringify([getOwner(item), spell(getObjectName(item, 'technical'))]);
       for (const [namesake, item] of pair(added.filter(isFree), deleted.filter(isFree), keyOf)) {
         pairIds(namesake, item, { idMap, displayName: 'technical', ignoresCase: true });
         joined.add(namesake).add(item);

@@ -24,15 +24,15 @@ export const moveFieldsFromOthers = (step: SheetStep): SheetStep => {
   const { applying, rows } = step;
   const { target } = applying;
   const staying = new Set(rows.flatMap(({ id, existing }) => (existing && id) || []));
-  const strangers = rows.filter(({ id, ownerId, existing }) => id && ownerId && !existing && !staying.has(id));
-  if (strangers.length === 0) return step;
+  const rowsFromOthers = rows.filter(({ id, ownerId, existing }) => id && ownerId && !existing && !staying.has(id));
+  if (rowsFromOthers.length === 0) return step;
 
   const owners = new Map(
     (step.model.collections ?? []).flatMap((entity) => [...indexFields(entity).keys()].map((id) => [id, entity.id])),
   );
   let { model } = step;
   const brought = new Map<ReadRow, ReadRow>();
-  for (const row of strangers) {
+  for (const row of rowsFromOthers) {
     const { id = '', ownerId = '' } = row;
     const path = findPath(model, ownerId, id) ?? findPath(model, owners.get(id), id);
     if (!path) continue;

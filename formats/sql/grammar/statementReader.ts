@@ -203,13 +203,13 @@ export class StatementReader<Tree extends ParserRuleContext> {
     tokens.seek(start);
     parser.interpreter.predictionMode = PredictionMode.LL;
     // Describing a failure takes a walk through the script, and only the first one is reported.
-    const isTold = !this.#firstFailure || !this.#canPassOver(start);
-    if (!isTold) parser.errorHandler = this.#quickErrorHandler;
+    const isReported = !this.#firstFailure || !this.#canPassOver(start);
+    if (!isReported) parser.errorHandler = this.#quickErrorHandler;
     try {
       const tree = parse();
       const next = parser.getCurrentToken();
       if (this.#isEnded(start) || beginnings.has(next.type) || !this.#canPassOver(start)) return tree;
-      if (isTold) parser.notifyErrorListeners(`extraneous input '${next.text}'`, next, null);
+      if (isReported) parser.notifyErrorListeners(`extraneous input '${next.text}'`, next, null);
       return undefined;
     } finally {
       parser.errorHandler = this.#carefulErrorHandler;

@@ -36,12 +36,12 @@ export const createScannedParser = (typeOfDb: string): GetCommands => {
 const readScript = (script: string, reading: Reading, skip?: Skip): readonly DdlCommand[] => {
   const commands: DdlCommand[] = [];
   const getLine = createLineCounter(script);
-  let stranger: Token | undefined;
+  let unknownToken: Token | undefined;
 
   scanStatements(script, reading.dialect.text, ({ tokens, delimiter, openBracket }) => {
     const [first] = tokens;
     if (!first) return;
-    if (!verbs.test(first.word)) stranger ??= first;
+    if (!verbs.test(first.word)) unknownToken ??= first;
     reading.delimiter = delimiter;
     const read = readStatement(new Cursor(script, tokens), reading);
     for (const command of read) commands.push(command);
@@ -51,8 +51,12 @@ const readScript = (script: string, reading: Reading, skip?: Skip): readonly Ddl
     commands.push({ type: 'warn', data: { message, place: { line: getLine(openBracket) } } });
   });
 
-  if (stranger && commands.every(({ type }) => type === 'warn')) {
-    throw createScanningError(script, stranger.start, `no statement begins with '${stranger.value.slice(0, 40)}'`);
+  if (unknownToken && commands.every(({ type }) => type === 'warn')) {
+    throw createScanningError(
+      script,
+      unknownToken.start,
+      `no statement begins with '${unknownToken.value.slice(0, 40)}'`,
+    );
   }
   return commands;
 };

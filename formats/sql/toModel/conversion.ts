@@ -34,7 +34,7 @@ export interface Conversion extends ConversionRequest {
   readonly types: Map<string, Definition>;
   readonly warnings: ReadWarning[];
   /** The names of objects that the target has no place for, by their kind. */
-  readonly homeless: Map<string, string[]>;
+  readonly leftOut: Map<string, string[]>;
   /** Objects that differ from the script, since keys and indexes require it. */
   readonly changed: string[];
   /** How often an option of a column or a table had no place, by its words in SQL. */
@@ -54,7 +54,7 @@ export const beginConversion = (request: ConversionRequest, known = nameKnownObj
     views: new NamedObjects(defaultSchemaName),
     types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),
     warnings: [],
-    homeless: new Map(),
+    leftOut: new Map(),
     changed: [],
     lostOptions: new Map(),
   };
@@ -89,23 +89,23 @@ export const findEntity = (
 export const findView = ({ views, knownViews }: Conversion, name: ObjectName): View | undefined =>
   views.find(name) ?? knownViews.find(name);
 
-export const leaveOut = ({ homeless }: Conversion, what: string, name: unknown): void => {
-  const names = homeless.get(what) ?? [];
-  homeless.set(what, names);
+export const leaveOut = ({ leftOut }: Conversion, what: string, name: unknown): void => {
+  const names = leftOut.get(what) ?? [];
+  leftOut.set(what, names);
   names.push(String(name));
 };
 
 export const getWarnings = ({
   parsed,
   warnings,
-  homeless,
+  leftOut,
   changed,
   lostOptions,
 }: Conversion): readonly ReadWarning[] => {
   const options = [...lostOptions].map(([words, count]) => (count > 1 ? `${words} ${count} times` : words));
   const optionCount = [...lostOptions.values()].reduce((sum, each) => sum + each, 0);
   const losses: readonly Loss[] = [
-    ...[...homeless].map(([skipped, names]) => ({ skipped, count: names.length, names: [...new Set(names)] })),
+    ...[...leftOut].map(([skipped, names]) => ({ skipped, count: names.length, names: [...new Set(names)] })),
     ...(optionCount > 0 ? [{ skipped: 'option', count: optionCount, names: options }] : []),
     ...(changed.length > 0 ? [{ changed }] : []),
   ];

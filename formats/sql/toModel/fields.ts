@@ -160,9 +160,9 @@ const referTo = ({ target, model }: Conversion, definition: Definition, row: Par
 const asList = (target: TargetConfigs, row: ParsedRow): ParsedRow | undefined => {
   if (isBlank(row['array_type'])) return undefined;
   const list = { ...pick(row, ['required', 'description']), name: row.name, type: 'array' };
-  const isTold = declares(getFieldDescriptors(target, getBlankField(target, row)), 'array_type');
+  const hasArrayType = declares(getFieldDescriptors(target, getBlankField(target, row)), 'array_type');
   const { type } = findColumnType(target, list);
-  if (isTold || !(isArray(target, type) || isDocument(target, type))) return undefined;
+  if (hasArrayType || !(isArray(target, type) || isDocument(target, type))) return undefined;
   return { ...list, itemType: omit(row, ['array_type', 'required', 'description', 'default']) };
 };
 

@@ -124,10 +124,10 @@ const writeContainers = async (job: DdlJob, containers: readonly ChosenContainer
   const ids = containers.flatMap(({ entities, views }) => [...entities, ...views].map(({ id }) => id));
   const progress: Progress = { pending: new Set(ids), written: new Set(), late: [] };
   const parts: string[] = [];
-  const homeOfTypes = containers.find(({ container }) => container?.isActivated !== false) ?? containers[0];
+  const containerOfTypes = containers.find(({ container }) => container?.isActivated !== false) ?? containers[0];
   let databaseName = '';
   for (const chosen of containers) {
-    const { head, steps } = writeHead(job, chosen, chosen === homeOfTypes ? unusedTypes : []);
+    const { head, steps } = writeHead(job, chosen, chosen === containerOfTypes ? unusedTypes : []);
     const tables = await writeTables(job, chosen, progress);
     const rest = placeSteps([...tables.steps, ...steps, ...(await writeViews(job, chosen))], progress);
     parts.push(joinStatements([head, ...tables.statements, ...rest]));

@@ -193,14 +193,14 @@ export const findSourcesOfQuery = (job: DdlJob, query: string, own: Schema): rea
 
 export const findObjectsCalled = (job: DdlJob, source: QuerySource, own: Schema): readonly SchemaObject[] => {
   const namesakes = (groupByName(job.model).get(source.name) ?? []).map((item) => describeObject(job, item));
-  return findMeant(source, { namesakes, home: own.name, getHome: ({ schema }) => schema });
+  return findMeant(source, { namesakes, querySchema: own.name, getSchema: ({ schema }) => schema });
 };
 
 interface Namesakes<Item> {
   readonly namesakes: readonly Item[];
   /** The schema of the view. */
-  readonly home: string;
-  readonly getHome: (item: Item) => Pick<Schema, 'name' | 'databaseName'>;
+  readonly querySchema: string;
+  readonly getSchema: (item: Item) => Pick<Schema, 'name' | 'databaseName'>;
 }
 
 /**
@@ -209,17 +209,17 @@ interface Namesakes<Item> {
  */
 export const findMeant = <Item>(
   { schemaName, databaseName = '' }: QuerySource,
-  { namesakes, home, getHome }: Namesakes<Item>,
+  { namesakes, querySchema, getSchema }: Namesakes<Item>,
 ): readonly Item[] => {
-  const lyingIn = (name: string) =>
+  const listInSchema = (name: string) =>
     namesakes.filter((item) => {
-      const schema = getHome(item);
+      const schema = getSchema(item);
       const isElsewhere = databaseName && schema.databaseName && schema.databaseName.toLowerCase() !== databaseName;
       return schema.name.toLowerCase() === name && !isElsewhere;
     });
-  const found = lyingIn(schemaName ?? home.toLowerCase());
+  const found = listInSchema(schemaName ?? querySchema.toLowerCase());
   if (found.length > 0) return found;
-  return schemaName ? lyingIn('') : namesakes;
+  return schemaName ? listInSchema('') : namesakes;
 };
 
 /** Several schemas may have a table of the same name. */

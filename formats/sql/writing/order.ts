@@ -15,9 +15,9 @@ export const sortContainersByRelationships = (
   containers: readonly ChosenContainer[],
   relationships: readonly RelationshipRecord[] = [],
 ): readonly ChosenContainer[] => {
-  const homes = new Map<Id, ChosenContainer>();
-  for (const chosen of containers) for (const { id } of chosen.entities) homes.set(id, chosen);
-  const byChild = Map.groupBy(relationships, ({ childCollection = '' }) => homes.get(childCollection));
+  const containersByEntity = new Map<Id, ChosenContainer>();
+  for (const chosen of containers) for (const { id } of chosen.entities) containersByEntity.set(id, chosen);
+  const byChild = Map.groupBy(relationships, ({ childCollection = '' }) => containersByEntity.get(childCollection));
   const byName = new Map(
     containers.flatMap((chosen) =>
       chosen.container ? [[getNameInDatabase(chosen.container).toLowerCase(), chosen] as const] : [],
@@ -25,7 +25,7 @@ export const sortContainersByRelationships = (
   );
   const sorted = sortByDependencies(containers, (chosen) => [
     ...chosen.entities.map((entity) => byName.get(getHistoryPath(entity).at(-2) ?? '')),
-    ...(byChild.get(chosen) ?? []).map(({ parentCollection = '' }) => homes.get(parentCollection)),
+    ...(byChild.get(chosen) ?? []).map(({ parentCollection = '' }) => containersByEntity.get(parentCollection)),
   ]);
 
   return [...sorted.filter(({ container }) => !container), ...sorted.filter(({ container }) => container)];

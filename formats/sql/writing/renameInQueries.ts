@@ -84,22 +84,26 @@ interface Renaming {
 
 const renameInView = (view: View, { model, before }: Renaming): View => {
   const { query, sources } = readQuery(view);
-  const home = getSchemaName(before, indexById(before.views).get(view.id) ?? view);
-  const newHome = getSchemaName(model, view);
+  const oldSchema = getSchemaName(before, indexById(before.views).get(view.id) ?? view);
+  const newSchema = getSchemaName(model, view);
   const tables = sources.flatMap((source) => {
     const namesakes = groupByName(before).get(source.name) ?? [];
-    const [old, ...others] = findMeant(source, { namesakes, home, getHome: (item) => getHome(before, item) });
+    const [old, ...others] = findMeant(source, {
+      namesakes,
+      querySchema: oldSchema,
+      getSchema: (item) => getSchema(before, item),
+    });
     const now = old && findInLists<TreeItem>([model.collections, model.views], old.id);
     if (!now || others.length > 0 || !hasOwnName(now, listNamesakes(model, now))) return [];
     const from = getSchemaName(before, old);
     const to = getSchemaName(model, now);
     return { source, old: asOwnItem(before, old), now: asOwnItem(model, now), from, to };
   });
-  if (home === newHome && tables.every(({ old, now, from, to }) => old === now && from === to)) return view;
+  if (oldSchema === newSchema && tables.every(({ old, now, from, to }) => old === now && from === to)) return view;
 
   const named = tables.map(({ source, old, now, from, to }) => {
     // Without a schema, a query finds tables in the schema of the view, in none, or in the database's default schema.
-    const isLost = to !== newHome && (from !== to || from === home);
+    const isLost = to !== newSchema && (from !== to || from === oldSchema);
     const isElsewhere = source.schemaName === undefined ? isLost : from !== to;
     return {
       old: source,
@@ -122,9 +126,9 @@ const readQuery = memoize((view: View) => {
   return { query, sources: getDependentEntityNames(query) };
 });
 
-const getSchemaName = (model: Model, item: TreeItem): string => getHome(model, item).name;
+const getSchemaName = (model: Model, item: TreeItem): string => getSchema(model, item).name;
 
-const getHome = (model: Model, item: TreeItem) => {
+const getSchema = (model: Model, item: TreeItem) => {
   const schema = indexById(model.buckets).get(textOrEmpty(item.bucketId));
   return {
     name: schema ? getNameInDatabase(schema) : '',

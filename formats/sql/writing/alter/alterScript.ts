@@ -71,7 +71,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
   const schemas = changeSchemas(jobs, delta, ({ id }) => {
     const movesOut = (entity: Entity): boolean =>
       entity.bucketId === id && indexById(delta.new.collections).has(entity.id);
-    if (types.homes.has(id) || delta.old.collections?.some(movesOut)) return 'is emptied later';
+    if (types.schemaIds.has(id) || delta.old.collections?.some(movesOut)) return 'is emptied later';
     emptied.add(id);
     return dropped.filter(({ bucketId }) => bucketId === id).flatMap((entity) => drop(jobs.old, entity, delta));
   });

@@ -28,12 +28,12 @@ export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[]): re
   const tables = changed.filter(({ old }) => ids.has(old.id));
   const columns = [...changed.flatMap((table) => expectColumns(table, ids)), ...distinguishTables(tables)];
 
-  const homes = Map.groupBy(
+  const schemasByDatabase = Map.groupBy(
     [...schemas, ...tables.map(({ old }) => old.schema), ...columns.map(({ table }) => table.schema)],
     ({ databaseName }) => databaseName,
   );
-  return [...homes.values()].flatMap(([home]) => {
-    const isHere = ({ databaseName }: Schema): boolean => databaseName === home?.databaseName;
+  return [...schemasByDatabase.values()].flatMap(([first]) => {
+    const isHere = ({ databaseName }: Schema): boolean => databaseName === first?.databaseName;
     const expected = {
       schemas: schemas.filter(isHere),
       tables: tables.flatMap(({ old }) => (isHere(old.schema) ? old : [])),
@@ -45,7 +45,7 @@ export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[]): re
       ...expected.columns.map(({ table, name }) => `${nameFully(table)}.${name}`),
     ];
     const message = getText('SCRIPTS___OTHER_DATABASE', { names: shortenList(names).join(', ') });
-    return home ? at(home, jobs.present.provider.refuseOtherDatabase({ ...expected, message })) : [];
+    return first ? at(first, jobs.present.provider.refuseOtherDatabase({ ...expected, message })) : [];
   });
 };
 

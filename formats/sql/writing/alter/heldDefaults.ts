@@ -28,10 +28,10 @@ export const freeDefaultNames = (present: Model): ((entity: Entity) => Entity) =
   );
   const isTaken = (key: string, id: Id): boolean => (holders.get(key) ?? id) !== id;
   return (entity) => {
-    const homes = [entity.bucketId, now.get(entity.id)?.bucketId];
+    const bucketIds = [entity.bucketId, now.get(entity.id)?.bucketId];
     const properties = mapList(entity.properties ?? [], (field): Field => {
       const name = getDefaultName(field);
-      return name && homes.some((home) => isTaken(toKey(home, name), field.id))
+      return name && bucketIds.some((bucketId) => isTaken(toKey(bucketId, name), field.id))
         ? { ...field, defaultConstraintName: `deleted_${name}` }
         : field;
     });

@@ -10,7 +10,7 @@ import { renameInQueries } from '../renameInQueries.ts';
 import { joinFilled } from '../values.ts';
 
 /** The place of a table without a schema. */
-const noHome: Container = { id: '', name: '' };
+const noSchema: Container = { id: '', name: '' };
 
 /**
  * For databases that can't move a table to another schema: such tables stay, and so do their schemas. They also keep
@@ -20,26 +20,26 @@ export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readon
   const { buckets = [], collections = [] } = delta.new;
   // The models also contain what views read, which may be other views.
   const before = indexById(delta.entities.old);
-  const homes = indexById(delta.old.buckets);
-  const findHome = (entity: Entity): Container | undefined => {
+  const oldSchemas = indexById(delta.old.buckets);
+  const findOldSchema = (entity: Entity): Container | undefined => {
     const old = before.get(entity.id);
-    const home = old && isItemActivated(old) ? (homes.get(old.bucketId ?? '') ?? noHome) : undefined;
-    return home && isItemActivated(home) && home.id !== (entity.bucketId ?? noHome.id) ? home : undefined;
+    const schema = old && isItemActivated(old) ? (oldSchemas.get(old.bucketId ?? '') ?? noSchema) : undefined;
+    return schema && isItemActivated(schema) && schema.id !== (entity.bucketId ?? noSchema.id) ? schema : undefined;
   };
-  const staying = delta.entities.new.filter(findHome);
+  const staying = delta.entities.new.filter(findOldSchema);
   if (staying.length === 0) return { delta, note: '' };
 
   const withOldPlace = (entity: Entity): Entity => {
-    const home = findHome(entity);
-    return home ? { ...entity, bucketId: home.id } : entity;
+    const schema = findOldSchema(entity);
+    return schema ? { ...entity, bucketId: schema.id } : entity;
   };
   const known = indexById(buckets);
-  const kept = [...new Set(staying.flatMap((entity) => findHome(entity) ?? []))].filter(
-    ({ id }) => id !== noHome.id && !known.has(id),
+  const kept = [...new Set(staying.flatMap((entity) => findOldSchema(entity) ?? []))].filter(
+    ({ id }) => id !== noSchema.id && !known.has(id),
   );
   const tables = staying.map((entity) =>
     joinFilled(
-      [findHome(entity), before.get(entity.id)].map((item) => getNameInDatabase(item ?? {})),
+      [findOldSchema(entity), before.get(entity.id)].map((item) => getNameInDatabase(item ?? {})),
       '.',
     ),
   );

@@ -28,27 +28,27 @@ export const createComment = (key: TextKey, statement: string): readonly Change[
 
 /** The statements of a script. It switches to another database where that is needed. */
 export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly string[] => {
-  const homes = new Map(
+  const schemasByDatabase = new Map(
     steps.flatMap(({ schema, change }) =>
       change.isActivated && schema.databaseName ? [[schema.databaseName, schema] as const] : [],
     ),
   );
   // A schema without a database belongs to that of all others.
-  const [onlyHome] = homes.size === 1 ? homes.values() : [];
+  const [onlySchema] = schemasByDatabase.size === 1 ? schemasByDatabase.values() : [];
   let databaseName = '';
   let databaseOfComments = '';
   return steps.flatMap(({ schema, change }) => {
     const statement = provider.commentIfDeactivated(change.statement, change).trim();
     if (!statement) return [];
-    const home = schema.databaseName ? schema : onlyHome;
+    const databaseSchema = schema.databaseName ? schema : onlySchema;
     // A deactivated change that loses no data is only a comment.
     if (!change.isActivated && !change.losesData) return [statement];
     const places = change.isActivated ? [databaseName, databaseOfComments] : [databaseOfComments];
-    if (!home || places.every((place) => place === home.databaseName)) return [statement];
+    if (!databaseSchema || places.every((place) => place === databaseSchema.databaseName)) return [statement];
     // If a person activates such a comment, it must run in the right database, and so must the statements behind it.
-    databaseOfComments = home.databaseName;
-    if (change.isActivated) databaseName = home.databaseName;
-    const enter = provider.enterDatabase(provider.hydrateDatabase(home));
+    databaseOfComments = databaseSchema.databaseName;
+    if (change.isActivated) databaseName = databaseSchema.databaseName;
+    const enter = provider.enterDatabase(provider.hydrateDatabase(databaseSchema));
     return [enter.startsWith('--') ? enter : provider.commentIfDeactivated(enter, change), statement];
   });
 };

@@ -18,23 +18,23 @@ export interface TypeChanges {
   /** The types in `remade`, and all that are dropped. Tables that are only left in the database keep the plain type. */
   readonly released: ReadonlySet<Id>;
   /** The schemas that have user-defined types before the change. */
-  readonly homes: ReadonlySet<Id | undefined>;
+  readonly schemaIds: ReadonlySet<Id | undefined>;
 }
 
 export const changeTypes = (standing: DdlJob, present: DdlJob, delta: Delta): TypeChanges => {
   const { definitions, containers } = delta;
   const before = listTypes(standing, definitions.old);
   const now = listTypes(present, definitions.new);
-  const remade = [...before].filter(([home, { statement }]) => now.has(home) && isOther(now.get(home), statement));
-  const created = [...now].filter(([home, type]) => {
-    const known = before.get(home);
+  const remade = [...before].filter(([key, { statement }]) => now.has(key) && isOther(now.get(key), statement));
+  const created = [...now].filter(([key, type]) => {
+    const known = before.get(key);
     return isOther(known, type.statement) || (known?.isActivated === false && type.isActivated);
   });
 
   const goneSchemas = new Set<Id | undefined>(sortChanges(containers).deleted.map(({ id }) => id));
-  const gone = [...before].flatMap(([home, type]) => {
+  const gone = [...before].flatMap(([key, type]) => {
     const isSchemaGone = goneSchemas.has(type.bucketId);
-    return now.has(home) || (indexById(definitions.new).has(type.id) && !isSchemaGone) ? [] : type;
+    return now.has(key) || (indexById(definitions.new).has(type.id) && !isSchemaGone) ? [] : type;
   });
   const names = new Set(created.map(([, { name }]) => name));
   const { inTheWay = [], last = [] } = Object.groupBy(gone, ({ name }) => (names.has(name) ? 'inTheWay' : 'last'));
@@ -58,7 +58,7 @@ export const changeTypes = (standing: DdlJob, present: DdlJob, delta: Delta): Ty
       ...created.flatMap(([, { schema, statement, isActivated }]) => at(schema, [{ statement, isActivated }])),
     ],
     drop: last.flatMap((type) => at(type.schema, withDrops(type.drop, isHeldByColumn(type)))),
-    homes: new Set([...before.values()].map(({ bucketId }) => bucketId)),
+    schemaIds: new Set([...before.values()].map(({ bucketId }) => bucketId)),
     remade: new Set(replaced.map(({ id }) => id)),
     released: new Set([...replaced, ...last].map(({ id }) => id)),
   };
@@ -86,8 +86,8 @@ const listTypes = (job: DdlJob, definitions: readonly Definition[]): ReadonlyMap
     // Types of other files are written as plain ones.
     if (!types.has(definition.id)) return [];
     const users = indexUsers(job.model).get(definition.id) ?? new Map<Id, ReadonlySet<Id>>();
-    const homes = new Set([...users.keys()].map((id) => entities.get(id)?.bucketId));
-    return [...homes].flatMap((bucketId) => {
+    const bucketIds = new Set([...users.keys()].map((id) => entities.get(id)?.bucketId));
+    return [...bucketIds].flatMap((bucketId) => {
       const described = describeSchema(job, bucketId);
       const type = describeColumn(job, definition);
       // The type may be in the schema already: a script of the whole model also creates types that no table uses.

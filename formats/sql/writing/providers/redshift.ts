@@ -126,13 +126,13 @@ const createView = (view: SqlView): string => {
   const { materialized, autoRefresh, orReplace, withNoSchema, description } = view.properties;
   const name = standard.writeViewName(view);
   const query = standard.writeQuery(view);
-  const isAtHome = isInPath(view);
+  const findsTables = isInPath(view);
   return joinLines([
-    when(!isAtHome, `SET search_path TO ${quote(view.schema.name)}, public;`),
+    when(!findsTables, `SET search_path TO ${quote(view.schema.name)}, public;`),
     materialized
       ? `CREATE MATERIALIZED VIEW ${name}${when(autoRefresh, '\nAUTO REFRESH YES')}\nAS ${query};`
       : `CREATE${when(orReplace, ' OR REPLACE')} VIEW ${name}\nAS ${query}${when(withNoSchema, '\nWITH NO SCHEMA BINDING')};`,
-    when(!isAtHome, 'RESET search_path;'),
+    when(!findsTables, 'RESET search_path;'),
     describe(`VIEW ${standard.getFullName(view)}`, description),
   ]);
 };
