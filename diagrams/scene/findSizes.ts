@@ -1,4 +1,4 @@
-import { atOnce, type Sliced } from '../../common/breathe.ts';
+import { atOnce, mapSliced, type Sliced } from '../../common/breathe.ts';
 import type { Id } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { ErdBox, Size } from '../../model/layout.ts';
@@ -52,10 +52,11 @@ export function* findSizesInSlices({
     return picked;
   }
   const boxes = yield* pickWanted(scene.boxes, before.boxes);
+  const sizes = yield* mapSliced(boxes, (box) => ({ id: box.id, ...calculateLimitedSize(box, ruler) }));
   const annotations = yield* pickWanted(scene.annotations, before.annotations);
 
   return [
-    ...boxes.map((box) => ({ id: box.id, ...calculateLimitedSize(box, ruler) })),
+    ...sizes,
     ...annotations
       .filter(({ symbol }) => symbol.type !== 'rectangle')
       .map(({ id, text, width }) => ({

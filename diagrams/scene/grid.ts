@@ -1,3 +1,4 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { getSections } from '../geometry/line.ts';
 import { enlarge, getBoundaries, getPointBoundaries, intersects, isInside } from '../geometry/rectangles.ts';
 import type { Rectangle } from '../../model/layout.ts';
@@ -20,6 +21,8 @@ export const joinChanges = (one: Change, other: Change): Change => {
 export interface Grid<Item = SceneItem> {
   /** Replaces the items, and returns the area where they differ from the previous ones. */
   readonly update: (items: readonly Item[]) => Change;
+  /** The same in slices, so that the window can respond in between. Nothing may use the grid until it is complete. */
+  readonly updateInSlices: (items: readonly Item[]) => Sliced<Change>;
   /** Finds items, in the order in which they were given. */
   readonly find: (area: Rectangle) => readonly Item[];
   /** Returns approximately how many items `find` would return, which is much faster for thousands of them. */
@@ -63,7 +66,7 @@ export const createGridOf = <Item>(
   /** The number of items in all cells. Items in several cells are counted in each. */
   let held = 0;
 
-  const update: Grid<Item>['update'] = (items) => {
+  function* updateInSlices(items: readonly Item[]): Sliced<Change> {
     // After an edit, nearly all items have the same position in the list, so only the others must be searched.
     const displaced = new Map<Item, Entry<Item>>();
     for (const entry of entries) if (items[entry.order] !== entry.item) displaced.set(entry.item, entry);
@@ -72,20 +75,24 @@ export const createGridOf = <Item>(
     const changed: Rectangle[] = [];
     let lastOrder = -1;
     let isReordered = false;
-    entries = items.map((item, order) => {
+    const next: Entry<Item>[] = [];
+    for (const [order, item] of items.entries()) {
       const before = entries[order];
       const known = before?.item === item ? before : displaced.get(item);
       if (!known) {
         const added = add({ item, area: getArea(item), cells: getCells(item), order });
         changed.push(added.area);
-        return added;
+        next.push(added);
+        yield;
+        continue;
       }
       displaced.delete(item);
       isReordered ||= known.order < lastOrder;
       lastOrder = known.order;
       known.order = order;
-      return known;
-    });
+      next.push(known);
+    }
+    entries = next;
     for (const entry of displaced.values()) {
       remove(entry);
       changed.push(entry.area);
@@ -94,7 +101,7 @@ export const createGridOf = <Item>(
     covered = getBoundaries(entries.map(({ area }) => area));
     // The order has changed, so overlapping items may look different everywhere.
     return isReordered ? 'everything' : (getBoundaries(changed) ?? 'nothing');
-  };
+  }
 
   const add = (entry: Entry<Item>): Entry<Item> => {
     for (const key of entry.cells) {
@@ -133,7 +140,7 @@ export const createGridOf = <Item>(
     return found === 0 ? 0 : (found * all.length) / held;
   };
 
-  return { update, find, count };
+  return { update: (items) => atOnce(updateInSlices(items)), updateInSlices, find, count };
 };
 
 /** Whether the areas touch. Lines may have no width or no height. */

@@ -19,7 +19,7 @@ import { loadEntityImages, type CanvasPen } from '../stage/canvasPen.tsx';
 import type { DiagramKind } from '../stage/kind.tsx';
 import { getBoxNames } from './boxNames.tsx';
 import { createErdLook } from './erdLook.ts';
-import { createErdScene, getScrollToRow } from './erdScene.ts';
+import { createErdScene, getScrollToRow, type DrawnAhead } from './erdScene.ts';
 import { createFailureReport } from './failures.tsx';
 import type { OverlayContent } from './gesture.ts';
 import { createKeyboard } from './keyboard.tsx';
@@ -33,7 +33,7 @@ export interface ErdProps {
   readonly texts: DiagramTexts;
   readonly content: DiagramContent;
   /** The same content, or nearly the same, as a scene that was made in slices. */
-  readonly drawnAhead?: Scene | undefined;
+  readonly drawnAhead?: DrawnAhead | undefined;
   readonly selection: DiagramSelection;
   /** On: dragging on the empty canvas selects with a frame. Off: it moves the view. */
   readonly isPointerMode: boolean;
@@ -83,8 +83,8 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     fitBoxes(before);
   };
 
-  const updateScene = (similar?: Scene): Change => {
-    const changed = scene.update(getShown().content, similar);
+  const updateScene = (drawnAhead?: DrawnAhead): Change => {
+    const changed = scene.update(getShown().content, drawnAhead);
     const hovered = hover && scene.findBox(hover.box.id);
     hover = hover && hovered ? { ...hover, box: hovered } : undefined;
     void loadEntityImages(scene.get().boxes).then((isNew) => {
@@ -99,7 +99,7 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     const changedLook = look.update(shown, getShown());
     stage.setPainting(
       {
-        grid: scene.grid,
+        grid: scene.getGrid(),
         items: scene.getItems(),
         boundaries: shown.boundaries,
         paint: (sheet, some) => paintItems({ ...sheet, ...look.get() }, some, getPaintSettings()),
@@ -141,7 +141,15 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
   const getHit = (point: Point): Hit => {
     const selected = new Set(props?.selection.itemIds);
     const { zoom } = stage.getView();
-    return hitTest({ grid: scene.grid, point, ruler, zoom, selected, hoveredId: hover?.box.id, hasDots: hasDots() });
+    return hitTest({
+      grid: scene.getGrid(),
+      point,
+      ruler,
+      zoom,
+      selected,
+      hoveredId: hover?.box.id,
+      hasDots: hasDots(),
+    });
   };
 
   const showArea = (area: Rectangle): void => stage.setView(revealBetweenBars(stage.getView(), area, stage.getSize()));

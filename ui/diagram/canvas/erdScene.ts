@@ -7,18 +7,24 @@ import type { Id } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Rectangle } from '../../../model/layout.ts';
 
+/** A scene that was made in slices, and the grid that finds its items. */
+export interface DrawnAhead {
+  readonly scene: Scene;
+  readonly grid: Grid;
+}
+
 /** Where everything in a diagram of entities stands, and how far its boxes are scrolled. */
 export interface ErdScene {
-  readonly grid: Grid;
+  readonly getGrid: () => Grid;
   readonly get: () => Scene;
   /** From back to front. */
   readonly getItems: () => readonly SceneItem[];
   /**
-   * Takes over from a similar scene what is still the same.
+   * Takes over from the previous scene, or from one that was drawn ahead, what is still the same.
    *
    * @returns where the diagram no longer looks as before
    */
-  readonly update: (content: DiagramContent, similar?: Scene) => Change;
+  readonly update: (content: DiagramContent, drawnAhead?: DrawnAhead) => Change;
   readonly findBox: (id: Id) => SceneBox | undefined;
   readonly findItem: (id: Id) => SceneBox | SceneContainer | SceneAnnotation | undefined;
   readonly getArea: (itemId: Id, row?: number) => Rectangle | undefined;
@@ -27,7 +33,7 @@ export interface ErdScene {
 }
 
 export const createErdScene = (): ErdScene => {
-  const grid = createGrid();
+  let grid = createGrid();
   let scene = emptyScene;
   let items: readonly SceneItem[] = [];
   let scrolls: ReadonlyMap<Id, number> = new Map();
@@ -36,13 +42,16 @@ export const createErdScene = (): ErdScene => {
     findInLists<SceneBox | SceneContainer | SceneAnnotation>([scene.boxes, scene.containers, scene.annotations], id);
 
   return {
-    grid,
+    getGrid: () => grid,
     get: () => scene,
     getItems: () => items,
-    update: (content, similar = scene) => {
-      scene = createScene(content, { scrolls, before: similar });
-      items = [...scene.containers, ...scene.lines, ...scene.boxes, ...scene.annotations];
-      return grid.update(items);
+    update: (content, drawnAhead) => {
+      scene = createScene(content, { scrolls, before: drawnAhead?.scene ?? scene });
+      items = listItems(scene);
+      if (!drawnAhead) return grid.update(items);
+      grid = drawnAhead.grid;
+      grid.update(items);
+      return 'everything';
     },
     findBox: (id) => indexById(scene.boxes).get(id),
     findItem,
@@ -55,6 +64,14 @@ export const createErdScene = (): ErdScene => {
     },
   };
 };
+
+/** The items of a scene, from back to front. */
+export const listItems = ({ containers, lines, boxes, annotations }: Scene): readonly SceneItem[] => [
+  ...containers,
+  ...lines,
+  ...boxes,
+  ...annotations,
+];
 
 /** How far a box has to be scrolled so that a row is in sight; its present place if it is already. */
 export const getScrollToRow = (box: SceneBox, row: number): number => {

@@ -7,12 +7,14 @@ import { fontRuler } from '../../../diagrams/scene/fonts.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { ErdBox } from '../../../model/layout.ts';
-import { createSceneInSlices, emptyScene, type DiagramContent, type Scene } from '../../../diagrams/scene/scene.ts';
+import { createGrid } from '../../../diagrams/scene/grid.ts';
+import { createSceneInSlices, emptyScene, type DiagramContent } from '../../../diagrams/scene/scene.ts';
+import { listItems, type DrawnAhead } from './erdScene.ts';
 
 interface Drawn {
   /** Nothing until the first scene is there. */
   readonly content: DiagramContent | undefined;
-  readonly drawnAhead: Scene | undefined;
+  readonly drawnAhead: DrawnAhead | undefined;
   /** Boxes that have been given the size of their content since. */
   readonly fitted?: readonly Id[] | undefined;
 }
@@ -20,8 +22,8 @@ interface Drawn {
 /** So many boxes and lines are drawn without a delay that anybody notices. */
 const mostAtOnce = 500;
 
-/** A box that shows definitions has hundreds of rows to measure. */
-const mostMeasuredAtOnce = 100;
+/** A box that shows definitions has hundreds of rows to make and to measure. */
+const mostUnfoldedAtOnce = 100;
 
 interface Shown {
   readonly content: DiagramContent;
@@ -38,12 +40,14 @@ export const useDrawnAhead = ({ content, boxesToFit, actions }: Shown): Drawn & 
   const [drawn, setDrawn] = useState<Drawn>({ content: undefined, drawnAhead: undefined });
   const isDrawing =
     content !== drawn.content &&
-    ((boxesToFit?.length ?? 0) > mostMeasuredAtOnce || countNew(content, drawn.content) > mostAtOnce);
+    ((boxesToFit?.length ?? 0) > mostUnfoldedAtOnce ||
+      (isReadAnew(content, drawn.content) && content.boxes.length > mostUnfoldedAtOnce) ||
+      countNew(content, drawn.content) > mostAtOnce);
 
   const isCurrent = useEffectEvent((measured: DiagramContent) => measured === content);
   const draw = useEffectEvent(async (signal: AbortSignal) => {
     const breathe = createBreather(signal);
-    const before = drawn.drawnAhead ?? emptyScene;
+    const before = drawn.drawnAhead?.scene ?? emptyScene;
     try {
       const sizes = drawn.fitted === boxesToFit ? [] : await measureBoxes(content, boxesToFit, breathe);
       if (sizes.length > 0) {
@@ -56,7 +60,9 @@ export const useDrawnAhead = ({ content, boxesToFit, actions }: Shown): Drawn & 
       const scene = await inSlices(createSceneInSlices(content), breathe);
       // The diagram will ask which boxes need another size now. With long boxes, that takes longer than the scene.
       await inSlices(findSizesInSlices({ scene, before, boxesToFit: undefined, ruler: fontRuler }), breathe);
-      setDrawn({ content, drawnAhead: scene });
+      const grid = createGrid();
+      await inSlices(grid.updateInSlices(listItems(scene)), breathe);
+      setDrawn({ content, drawnAhead: { scene, grid } });
     } catch (error) {
       if (!signal.aborted) throw error;
     }
@@ -82,10 +88,13 @@ const measureBoxes = async (content: DiagramContent, ids: readonly Id[] | undefi
   return measured.flatMap(({ id, size }) => (size ? [{ id, ...size }] : []));
 };
 
-const countNew = ({ model, boxes, reader }: DiagramContent, before: DiagramContent | undefined): number => {
-  if (!before || reader.getFieldReader(anyItem) !== before.reader.getFieldReader(anyItem)) {
-    return boxes.length + (model.relationships?.length ?? 0);
-  }
+/** Whether all boxes need new rows, since a definition has changed or names are shown in another way. */
+const isReadAnew = ({ reader }: DiagramContent, before: DiagramContent | undefined): boolean =>
+  reader.getFieldReader(anyItem) !== before?.reader.getFieldReader(anyItem);
+
+const countNew = (content: DiagramContent, before: DiagramContent | undefined): number => {
+  const { model, boxes } = content;
+  if (!before || isReadAnew(content, before)) return boxes.length + (model.relationships?.length ?? 0);
   return (
     countOthers(model.collections, before.model.collections) +
     countPlaced(boxes, before.boxes) +
