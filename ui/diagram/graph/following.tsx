@@ -1,7 +1,7 @@
 import type { View } from '../../../diagrams/view.ts';
 import type { StageTools } from '../stage/kind.tsx';
 
-/** What a view was set to show, it goes on showing while forces move it, until somebody moves the view or presses. */
+/** Keeps in sight what a view was set to show, while forces move it, until a person moves the view or presses. */
 export interface Following {
   readonly begin: (getView: () => View) => void;
   readonly catchUp: () => void;

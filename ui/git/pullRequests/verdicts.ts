@@ -42,7 +42,7 @@ export const listSubmissions = (state: WindowState): readonly SubmissionOption[]
 
   const isPossible = (type: ReviewType) =>
     (traits.canJudgeOwn || !isOwn) && !verdictOptions?.some((option) => option.type === type && option.isDisabled);
-  const judge = (value: ReviewType): SubmissionOption => ({
+  const toOption = (value: ReviewType): SubmissionOption => ({
     value,
     label: getTargetText(wording, texts[value]),
     isDisabled: !isPossible(value),
@@ -53,7 +53,7 @@ export const listSubmissions = (state: WindowState): readonly SubmissionOption[]
     { value: 'comment', label: getTargetText(wording, texts.comment), isDisabled: false },
     ...(pullRequest.state === 'open'
       ? [
-          ...traits.verdicts.map(judge),
+          ...traits.verdicts.map(toOption),
           {
             value: 'close' as const,
             label: getTargetText(wording, texts.close),
