@@ -145,7 +145,7 @@ export type DiagramType = 'erd' | 'graph' | 'diagramView' | 'graphDiagramView' |
 
 export type Side = 'top' | 'right' | 'bottom' | 'left';
 
-/** What the rules below need to know of the target's diagram constants (`erdConfig`). */
+/** What the rules for boxes need to know of the target's diagram constants (`erdConfig`). */
 export interface ErdMeasures {
   readonly width: number;
   readonly height: number;

@@ -21,13 +21,13 @@ export const resolveDiff = <Item extends TreeItem>(item: Item, difference: Refer
   // The differences that a reference holds tell about its definition, also about its type and its children.
   const staysReference = resolved['type'] === 'reference' || difference === item.referenceDiff;
   if (item.type === 'reference' && staysReference) return Object.assign(resolved, { type: 'reference' }) as Item;
-  // Here it was made a reference, which has no children.
+  // In this reference, the item was made a reference itself, which has no children.
   if (resolved['type'] === 'reference') {
-    // What it only lacks is its own definition's to say.
+    // An empty text only says that the former value is gone. The item now shows the value of its own definition there.
     const lacking = Object.keys(difference).filter((key) => difference[key] === '');
     return omit(resolved, ['properties', ...lacking]) as Item;
   }
-  // Here it was given content of its own.
+  // In this reference, the item was given content of its own.
   if (item.type === 'reference') for (const key of pointingKeys) Reflect.deleteProperty(resolved, key);
 
   const { definitions } = item;

@@ -63,7 +63,9 @@ const categories = {
   definitions: 'field',
 } as const satisfies Readonly<Record<keyof DeltaGroups, ItemCategory>>;
 
-/** The delta shows all content of polyglot definitions: whoever reads it knows nothing of such models. */
+/**
+ * The delta shows all content of polyglot definitions, since the writers of scripts know nothing of polyglot models.
+ */
 const withOwnItems = (target: TargetConfigs, model: Model): Model => {
   const { buckets, collections, views, relationships, definitions, vodaravoDefinitions } = model;
   const isDerived = Boolean(vodaravoDefinitions?.properties?.length);

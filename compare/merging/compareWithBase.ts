@@ -110,10 +110,11 @@ const decide = (
   const name = identify(row, ofLeft.modelId);
   const isMovedBy = ({ movedIds, reordered }: SideChanges): boolean =>
     hasOtherHolder(row) ? movedIds.has(item.id) : reordered.has(name);
-  // Where both have changed the order, each object stands where it was put by whoever moved it.
+  // Where both sides have changed the order, an object stands where the side that has moved it has put it.
   const isMovedHere =
     isMovedBy(ofLeft) && (!isMovedBy(ofRight) || (ofLeft.shifted.has(name) && !ofRight.shifted.has(name)));
-  // An object that has two places stands where the side has put it that moved it, unless the other one needs it there.
+  // An object with another parent stands where the side that has moved it has put it, unless the other side needs it in
+  // its former place.
   if (elsewhere !== undefined) {
     const staysOnLeft = losses.right.has(item.id) || (isMovedHere && !losses.left.has(item.id));
     return staysOnLeft ? { resolution: left !== undefined } : undefined;
@@ -168,7 +169,7 @@ const decideLinkedParts = (
   return lacksOnly(isLost.left, oldValue, currentValue) ? [[decidedBy, 'right']] : [];
 };
 
-/** The side that still needs what the other one has deleted. */
+/** Finds the side that still needs an object which the other side has deleted. */
 const findKeeper = ({ item }: ComparedRow, { losses }: Pick<BothChanges, 'losses'>): 'left' | 'right' | undefined => {
   if (losses.left.has(item.id)) return 'right';
   return losses.right.has(item.id) ? 'left' : undefined;

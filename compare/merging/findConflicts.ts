@@ -83,7 +83,10 @@ const findCircles = (changes: BothChanges, left: Model, right: Model): readonly 
   });
 };
 
-/** Each field is marked for itself, but a key is one thing: two people's marks together make one that nobody wanted. */
+/**
+ * Finds the fields that only one side has in the key, where both have changed it. Each field is marked by itself, so
+ * merging the marks of both sides would make a key that nobody wanted.
+ */
 const listKeyClashes = (own: ComparedRow, other: ComparedRow): readonly Id[] => {
   if (own.category !== 'collection' || !own.left || !own.right || !other.right) return [];
 
@@ -116,7 +119,7 @@ const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boo
   if (other.properties.flatMap(listNewValues).some(isOther) || haveNoRoom(own, other)) return true;
   if (own.properties.length === 0 || other.properties.length === 0 || !own.right || !other.right) return false;
 
-  // What can only be decided together makes one change.
+  // Properties that a person can only decide together count as one change.
   const category = described[own.category] ?? (own.category as ItemCategory);
   return compareProperties({ target, category, left: own.right, right: other.right }).some(
     ({ key, decidedBy }) =>

@@ -57,9 +57,9 @@ export const inlineLostDefinitions = (merged: Merged): Model => {
 interface Way {
   /** The definitions that were passed on the way to this field: one that contains itself would never end. */
   readonly passed?: readonly Id[];
-  /** The entity that the field belongs to. It can refer to the internal definitions of that. */
+  /** The entity that the field belongs to. The field can refer to the internal definitions of this entity. */
   readonly ownerId?: Id | undefined;
-  /** Other owners of internal definitions that it can refer to, if it is among the differences of an entity. */
+  /** Other owners of internal definitions that the field can refer to, if it is among the differences of an entity. */
   readonly homes?: readonly Id[] | undefined;
   /** The definitions whose differences the field is among. A definition may contain itself, with differences. */
   readonly opened?: readonly Id[] | undefined;

@@ -66,7 +66,7 @@ const findStandIns = (root: ComparedRow, decisions: Decisions): ReadonlySet<stri
     if (row.category === 'collection') {
       const side = row.right && getPropertyResolution(decisions, row, 'refPath') !== 'left' ? 'right' : 'left';
       const entity = row.stored?.[side] ?? row[side] ?? row.item;
-      // One that has become an object of its own may still name the definition that it stood for.
+      // An entity that no longer refers to a definition may still name the one that it stood for.
       const refIdPath = isReference(entity) ? entity.refIdPath : undefined;
       if (refIdPath && ((row.left && row.right) || getDifferenceResolution(decisions, row)))
         found.add(nameDefinition(refIdPath));

@@ -9,7 +9,10 @@ import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { collectItemIds, getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 
-/** What stands elsewhere already can only be here as a copy. The same item comes back when there is nothing like that. */
+/**
+ * Gives new ids to those parts of an item that the model already has elsewhere. Without such parts, the same item is
+ * returned.
+ */
 export const separateCopy = <Item extends TreeItem>(item: Item, taken: ReadonlySet<Id>): Item => {
   if (taken.size === 0 || ![...collectItemIds(item, new Set())].some((id) => taken.has(id))) return item;
 

@@ -51,7 +51,7 @@ export const listChanges = (comparison: Comparison): SideChanges => {
   const visit = (row: ComparedRow): void => {
     const { types, below, item, elsewhere, movedTo, left, children = [] } = row;
     if (movedTo === undefined && types.length + below.length > 0) {
-      // One that has another parent now was in one place before.
+      // An object that has another parent now has two rows. Only the one at its former place counts here.
       if (elsewhere === undefined || left) {
         for (const name of [row.key, identify(row, modelId)]) changes.rows.set(name, row);
       }
@@ -79,7 +79,10 @@ export const listChanges = (comparison: Comparison): SideChanges => {
   return changes;
 };
 
-/** What has another parent now, in its new place beside what it was before: both sides may have put it there. */
+/**
+ * Compares each object that has another parent now with what it was in its former place: both sides may have put it
+ * into the same one.
+ */
 const compareMoved = ({ root, target, left, right }: Comparison): readonly ComparedRow[] => {
   const former = new Map<Id, ComparedRow>();
   const added: ComparedRow[] = [];
@@ -142,7 +145,8 @@ const noteNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   const areNeeded = children.map((child) => note(child, needed));
   const isChanged = types.includes('added') || types.includes('modified') || hasOtherHolder(row);
   const isContentNeeded = areNeeded.includes(true);
-  // Whoever deletes all of it needn't ask, but elsewhere it would have its old order, and what was deleted.
+  // If the other side deletes the whole object, nobody has to be asked about the order in it. But if that side has
+  // replaced the content, the old order and the deleted objects would come back with it.
   const isArranged =
     category !== 'heading' && children.some(({ types }) => types.includes('moved') || types.includes('deleted'));
   if (isContentNeeded || isArranged) needed.add(nameContent(item.id));
@@ -165,7 +169,10 @@ const noteMember = ({ types, item }: ComparedRow, needed: Set<Id>): boolean => {
   return isNew;
 };
 
-/** A field stays where it gets another type, but what it had in it doesn't. */
+/**
+ * Names the content of an object. A field that gets another type is still there, but its content is gone. So both are
+ * listed apart.
+ */
 const nameContent = (id: Id): string => `in ${id}`;
 
 /** All texts in a value, and its lists of texts: ids and the ways to items are among them, each through some content. */

@@ -41,7 +41,7 @@ export function* alignIds({ left, right, matching = 'id' }: Sides): Sliced<Docum
   return isSame ? right : replaceIdsByMap(idMap, right);
 }
 
-/** They belong to their models and entities, whatever their ids are. */
+/** Pairs the models and their blocks of definitions, whatever their ids are: each model has only one of each. */
 const pairBlocks = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
   const pair = (own: TreeItem | undefined, other: TreeItem | undefined): void => {
     if (own && other) idMap[other.id] = own.id;

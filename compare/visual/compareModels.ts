@@ -128,7 +128,9 @@ function* compareList(
   return rows;
 }
 
-/** One that was put into another container is still the same, with whatever else has been changed in it. */
+/**
+ * An object that was put into another container is still the same object, with whatever else has been changed in it.
+ */
 const findInOtherContainer = (
   comparing: Comparing,
   list: 'collections' | 'views',

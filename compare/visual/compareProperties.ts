@@ -43,7 +43,10 @@ export const compareProperties = (pair: ItemPair): readonly PropertyDifference[]
   return tieToType(pair, tieTogether(pair.marksExtraProperties ? markExtra(pair, differences) : differences, category));
 };
 
-/** Nobody chooses between two notes that aren't shown: the left one stays, and the right one where there is none. */
+/**
+ * Properties that the comparison doesn't show, such as notes, are merged without a question: the left value stays, and
+ * the right one is taken where the left side has none.
+ */
 const markExtra = ({ target, category }: ItemPair, differences: readonly PropertyDifference[]) => {
   const shown = getComparedProperties(target, true)(category);
   return differences.map((difference): PropertyDifference =>

@@ -54,7 +54,7 @@ export const gatherBlocks = memoizeWith(
   },
 );
 
-/** They describe a model to people, or make up data. A database doesn't know them. */
+/** Properties that describe a model to people, or make up data. They change nothing in a database. */
 const negligibleProperties: ReadonlySet<string> = new Set([
   'comments',
   'author',
@@ -83,9 +83,12 @@ const negligibleProperties: ReadonlySet<string> = new Set([
 
 const ofReferences = ['$ref', 'refType'];
 
-/** They have rows of their own, follow from other items, or tell where a reference leads, which is one difference. */
+/**
+ * Properties that have rows of their own, follow from other items, or tell where a reference leads, which is one
+ * difference.
+ */
 const comparedElsewhere: Readonly<Partial<Record<ItemCategory, readonly string[]>>> = {
-  // Both have the same target, and with it the same vendor.
+  // Both models have the same target, and with it the same vendor.
   model: ['vodaravoModelPaths', 'dbVendor'],
   bucket: ofReferences,
   collection: [...ofReferences, 'bucketId', 'childCollection'],

@@ -57,7 +57,7 @@ const findProperty = (properties: readonly PropertyDifference[], key: string): P
   return found && found.key !== key ? findProperty(found.parts ?? [], key) : found;
 };
 
-/** One box. A decision about the whole object takes back those about its properties. */
+/** Decides about one box. A decision about the whole object replaces those about its properties. */
 export const changeDifference = (
   decisions: Decisions,
   row: ComparedRow,
@@ -74,7 +74,10 @@ export const changeDifference = (
   return changed;
 };
 
-/** What was decided to come with the content of one side turns with that, wherever only one side has it. */
+/**
+ * Where a person now takes the content of the other side, the objects that only one side has turn with it, as long as
+ * they were decided as the content was.
+ */
 const turnContent = (changed: Map<string, Decision>, before: Decisions, row: ComparedRow): void => {
   const { key } = row.properties.find((each) => contentKeys.has(each.key)) ?? {};
   if (key === undefined) return;

@@ -48,7 +48,7 @@ export const tieToType = (
   });
 };
 
-/** Whoever says how large a type is says all of it: `DECIMAL(10)` has no scale, and `VARCHAR(MAX)` no length. */
+/** A type that names its size names all of it: `DECIMAL(10)` has no scale, and `VARCHAR(MAX)` no length. */
 const withWholeSize = (
   target: TargetConfigs,
   right: Field,
