@@ -23,7 +23,7 @@ const plainMark = '=';
 /** Throws at a value that JSON can't hold. What was written of it until then is taken back first. */
 export function* writePortions(value: unknown): Generator<string> {
   try {
-    for (const portion of isLarge(value) ? take(value, undefined, {}) : [{ whole: value }]) {
+    for (const portion of isLarge(value) ? splitValue(value, undefined, {}) : [{ whole: value }]) {
       const isPlain = 'add' in portion && typeof portion.add === 'string' && portion.add.isWellFormed();
       yield isPlain ? `${plainMark}${portion.add}` : JSON.stringify(portion);
     }
@@ -38,11 +38,11 @@ interface Crossed {
   firstText?: string | undefined;
 }
 
-function* take(value: unknown, at: string | undefined, crossed: Crossed): Generator<Portion> {
+function* splitValue(value: unknown, at: string | undefined, crossed: Crossed): Generator<Portion> {
   if (typeof value === 'string') {
     yield { open: 'text', at };
-    yield* takeParts(findRepeats(value, crossed.firstText));
-    noteText(value, crossed);
+    yield* groupParts(findRepeats(value, crossed.firstText));
+    rememberFirstText(value, crossed);
   } else if (Array.isArray(value)) {
     yield { open: 'list', at };
     yield* group(value.entries(), (members) => members.map(([, member]) => member), crossed);
@@ -53,7 +53,7 @@ function* take(value: unknown, at: string | undefined, crossed: Crossed): Genera
   yield { close: true };
 }
 
-function* takeParts(parts: Iterable<Part>): Generator<Portion> {
+function* groupParts(parts: Iterable<Part>): Generator<Portion> {
   let small: Part[] = [];
   for (const part of parts) {
     const isLong = typeof part === 'string' && part.length > longestEscaped;
@@ -68,7 +68,7 @@ function* takeParts(parts: Iterable<Part>): Generator<Portion> {
 }
 
 /** Versions of a file are compared with the first of them. */
-const noteText = (text: string, crossed: Crossed): void => {
+const rememberFirstText = (text: string, crossed: Crossed): void => {
   if (text.length > portionSize) crossed.firstText ??= text;
 };
 
@@ -89,7 +89,7 @@ function* group<Key extends string | number>(
       size = 0;
     }
     if (memberSize > portionSize) {
-      yield* take(member, String(key), crossed);
+      yield* splitValue(member, String(key), crossed);
     } else {
       waiting.push([key, member]);
       size += memberSize;
@@ -160,7 +160,7 @@ export const createPortionReader = (): ((text: string) => { readonly value: unkn
       if (!closed) throw new Error('A portion closes what was never opened');
       if (!closed.isText) return attach(closed.content, closed.at);
       const text = (closed.content as string[]).join('');
-      noteText(text, crossed);
+      rememberFirstText(text, crossed);
       return attach(text, closed.at);
     }
     const { content, isText } = open.at(-1) ?? { content: [], isText: false };

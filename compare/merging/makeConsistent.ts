@@ -63,8 +63,8 @@ export function* makeConsistent({ target, model, gone, hasOtherContents, sides }
     { target, model: resolved },
     owners.map(({ id }) => id),
   );
-  const settled = yield* updateKeyMarks({ target, model: linked }, { assembled: model, sides });
-  return separateDefinitions(withoutUnusedDefinitions(settled, sides));
+  const marked = yield* updateKeyMarks({ target, model: linked }, { assembled: model, sides });
+  return separateDefinitions(withoutUnusedDefinitions(marked, sides));
 }
 
 /**
@@ -173,18 +173,18 @@ const removeFormerChildren = (model: Model): Model => {
     const child = indexById(collections).get(id);
     return child !== undefined && getParentIds(child).includes(parentId);
   };
-  const forget = (entity: Entity): Entity => {
+  const withoutFormerChildren = (entity: Entity): Entity => {
     const childCollection = entity.childCollection?.filter((id) => isNested(id, entity.id));
     return childCollection?.length === entity.childCollection?.length ? entity : { ...entity, childCollection };
   };
-  return withChanges(model, { ...(collections && { collections: mapList(collections, forget) }) });
+  return withChanges(model, { ...(collections && { collections: mapList(collections, withoutFormerChildren) }) });
 };
 
 /** A relationship that ends at a field that wasn't taken gets the ends that it has on the other side. */
 const restoreLostEnds = (model: Model, sides: readonly Model[]): Model => {
   const hasFields = ({ parentField, childField }: RelationshipRecord): boolean =>
     [parentField, childField].flatMap(getFieldPaths).every((path) => isThere(model, path));
-  const keep = (relationship: RelationshipRecord): RelationshipRecord => {
+  const restoreEnds = (relationship: RelationshipRecord): RelationshipRecord => {
     const { id, parentCollection, childCollection } = relationship;
     if (!parentCollection || !childCollection || hasFields(relationship)) return relationship;
 
@@ -192,7 +192,9 @@ const restoreLostEnds = (model: Model, sides: readonly Model[]): Model => {
     const other = others.find((each) => each.parentField?.length && each.childField?.length && hasFields(each));
     return other ? { ...relationship, ...pick(other, endKeys) } : relationship;
   };
-  return withChanges(model, { ...(model.relationships && { relationships: mapList(model.relationships, keep) }) });
+  return withChanges(model, {
+    ...(model.relationships && { relationships: mapList(model.relationships, restoreEnds) }),
+  });
 };
 
 const endKeys = ['parentCollection', 'parentField', 'childCollection', 'childField'] as const;

@@ -74,8 +74,8 @@ export const listChanges = (comparison: Comparison): SideChanges => {
     changes.rows.set(row.key, { ...(changes.rows.get(row.key) ?? row), properties: row.properties });
     row.children?.forEach(visit);
   }
-  noteRemoved(target, root, changes.removed);
-  noteNeeded(root, changes.needed);
+  collectRemoved(target, root, changes.removed);
+  collectNeeded(root, changes.needed);
   return changes;
 };
 
@@ -118,7 +118,7 @@ const listShifted = (siblings: readonly ComparedRow[]): readonly ComparedRow[] =
     return between.length === 1 ? [row, ...between] : row;
   });
 
-const noteRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, Id>): void => {
+const collectRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, Id>): void => {
   const stillThere = new Set<Id>();
   const visit = (row: ComparedRow, retyped: Id | undefined): void => {
     const { item, left, right, properties, types, movedTo, elsewhere, path } = row;
@@ -137,12 +137,12 @@ const noteRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, 
   for (const id of stillThere) removed.delete(id);
 };
 
-const noteNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
+const collectNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   const { types, category, item, right, properties, children = [] } = row;
   if (types.includes('added')) collectTexts(right, needed);
-  for (const difference of properties) noteMentioned(difference, needed);
-  const note = category === 'diagramView' ? noteMember : noteNeeded;
-  const areNeeded = children.map((child) => note(child, needed));
+  for (const difference of properties) collectMentioned(difference, needed);
+  const collectChild = category === 'diagramView' ? collectNewMember : collectNeeded;
+  const areNeeded = children.map((child) => collectChild(child, needed));
   const isChanged = types.includes('added') || types.includes('modified') || hasOtherHolder(row);
   const isContentNeeded = areNeeded.includes(true);
   // If the other side deletes the whole object, nobody has to be asked about the order in it. But if that side has
@@ -155,15 +155,15 @@ const noteNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
 };
 
 /** A new or changed index needs its columns, also where it, or another one of the same table, had them before. */
-const noteMentioned = ({ oldValue, currentValue, parts }: PropertyDifference, needed: Set<Id>): void => {
-  for (const part of parts ?? []) noteMentioned(part, needed);
+const collectMentioned = ({ oldValue, currentValue, parts }: PropertyDifference, needed: Set<Id>): void => {
+  for (const part of parts ?? []) collectMentioned(part, needed);
   const isKey = !parts && Array.isArray(currentValue) && currentValue.every(isRecord);
   const before = isKey ? new Set() : collectTexts(oldValue);
   for (const text of collectTexts(currentValue)) if (!before.has(text)) needed.add(text);
 };
 
 /** A diagram view needs what it shows now, whatever there is in that. */
-const noteMember = ({ types, item }: ComparedRow, needed: Set<Id>): boolean => {
+const collectNewMember = ({ types, item }: ComparedRow, needed: Set<Id>): boolean => {
   const isNew = types.includes('added');
   if (isNew) needed.add(item.id);
   return isNew;

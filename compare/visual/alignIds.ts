@@ -41,7 +41,7 @@ export function* alignIds({ left, right, matching = 'id' }: Sides): Sliced<Docum
   return isSame ? right : replaceIdsByMap(idMap, right);
 }
 
-/** Pairs the models and their blocks of definitions, whatever their ids are: each model has only one of each. */
+/** Pairs the models and all blocks of definitions, whatever their ids are: each model or entity has one of a kind. */
 const pairBlocks = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
   const pair = (own: TreeItem | undefined, other: TreeItem | undefined): void => {
     if (own && other) idMap[other.id] = own.id;

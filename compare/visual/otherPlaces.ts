@@ -9,13 +9,13 @@ import type { ComparedRow } from './comparison.ts';
  */
 export const findOtherPlaces = (root: ComparedRow): ComparedRow => {
   const added = new Map<Id, string>();
-  const note = (item: TreeItem, key: string): void => {
+  const collectAdded = (item: TreeItem, key: string): void => {
     added.set(item.id, key);
-    for (const below of [...(item.properties ?? []), ...(item.definitions?.properties ?? [])]) note(below, key);
+    for (const below of [...(item.properties ?? []), ...(item.definitions?.properties ?? [])]) collectAdded(below, key);
   };
   const deleted = new Map<Id, string>();
   const collect = (row: ComparedRow): void => {
-    if (row.types.includes('added')) note(row.stored?.right ?? row.item, row.key);
+    if (row.types.includes('added')) collectAdded(row.stored?.right ?? row.item, row.key);
     if (row.types.includes('deleted')) deleted.set(row.item.id, row.key);
     for (const child of row.children ?? []) if (isChanged(child) && row.heading !== 'diagramViews') collect(child);
   };
