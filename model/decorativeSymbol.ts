@@ -1,3 +1,4 @@
+import type { ReferenceType } from './field.ts';
 import type { Id } from './ids.ts';
 import type { SystemData } from './systemData.ts';
 
@@ -8,6 +9,10 @@ export interface DecorativeSymbolRecord {
   readonly name: string;
   /** The container that it belongs to; without one it belongs to the model. */
   readonly bucketId?: Id;
+  /** The text of an annotation. */
+  readonly value?: unknown;
+  /** What a symbol refers to that stands for an item of another model. */
+  readonly refType?: ReferenceType;
   readonly quorvelanMeta?: SystemData;
   readonly [property: string]: unknown;
 }

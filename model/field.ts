@@ -152,6 +152,8 @@ export interface Definitions extends TreeItem {
 /** Where one use of a polyglot definition differs from it. Mirrors the definition's tree and holds only differences. */
 export interface ReferenceDiff {
   readonly id?: Id;
+  readonly type?: unknown;
+  readonly referenceDiff?: unknown;
   readonly properties?: readonly ReferenceDiffEntry[];
   readonly definitions?: { readonly id?: Id; readonly properties?: readonly ReferenceDiffEntry[] };
   readonly referenceDiffDeleted?: boolean;

@@ -164,14 +164,14 @@ const findStoredItem = (
     const [next = '', ...rest]: IdPath = below;
     const above: ReferenceDiff | undefined = difference;
     const entry: ReferenceDiff | undefined = isReference(item)
-      ? ((difference?.['referenceDiff'] as ReferenceDiff | undefined) ?? item.referenceDiff)
+      ? ((difference?.referenceDiff as ReferenceDiff | undefined) ?? item.referenceDiff)
       : indexById(difference?.properties).get(next);
     difference = entry;
     if (isReference(item)) {
       item = findDefinition(model, item, through);
       difference ??= item && getModelDefinitionReferenceDiff(model, item);
-    } else if (isAddedInReference(entry) || entry?.['type'] === 'reference') item = entry as TreeItem;
-    else if (entry?.['type'] && isReference(indexById(item.properties).get(next))) item = entry as TreeItem;
+    } else if (isAddedInReference(entry) || entry?.type === 'reference') item = entry as TreeItem;
+    else if (entry?.type && isReference(indexById(item.properties).get(next))) item = entry as TreeItem;
     else if (item.definitions?.id === next) [item, difference] = [item.definitions, above?.definitions];
     else if (item.properties) item = indexById(item.properties).get(next);
     else return item;

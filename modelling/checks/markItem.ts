@@ -47,7 +47,7 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
   if (isField(category) && isSecondPrimaryKey(check)) marks['primaryKey'] = true;
   // A query stays as it was written when its source is removed or renamed, so the view is marked.
   if (category === 'view' && !isBlank(item.pipeline)) {
-    if (isBlank(item['viewOn'])) marks['viewOn'] = true;
+    if (isBlank(item.viewOn)) marks['viewOn'] = true;
     if (item.quorvelanMeta?.hasOldNames) marks['pipeline'] = oldNamesMark;
   }
   return marks;

@@ -143,7 +143,7 @@ const moveDifference = (
   const mayHold = holdsFields(target, shown);
   // The field has a plain value or several types in the derived model, so what the source has added inside of it is
   // hidden.
-  const isPlain = values['type'] !== undefined && !isReference(shown) && !mayHold;
+  const isPlain = values.type !== undefined && !isReference(shown) && !mayHold;
   const { properties: given = [] } = isPlain ? now.item : {};
   const homeless = given.map((child) => ({ item: child, path: [...now.path, child.id], values: deleted }));
   const holder = getHolder(model, now);
