@@ -1,36 +1,42 @@
-/** Plugins bring targets. They lie in a folder each, and take part from the next reading on. */
+/**
+ * Plugins bring targets. Each lies in a folder of its own. A new or changed plugin takes part from the next
+ * `plugins:read` on.
+ */
 export interface PluginChannels {
-  /** All that a window builds its targets from. With a target's key or name, only the plugin of that target. */
+  /**
+   * Returns all that a window builds its targets from. With a target's key or name, it reads only the plugin of that
+   * target.
+   */
   'plugins:read': (request: PluginReading) => PluginsContent;
   'plugins:list': () => PluginsOverview;
-  /** What the registry offers; nothing as long as none is set. Rejects when it can't be reached. */
+  /** Lists the plugins of the registry; none as long as no registry is set. Rejects when it can't be reached. */
   'plugins:listAvailable': () => readonly RegisteredPlugin[];
-  /** What an archive on this computer holds. Nothing is installed. */
+  /** Describes the plugin in an archive on this computer, without installing it. */
   'plugins:readArchive': (request: { readonly path: string }) => PluginDescription;
-  /** From an archive on this computer, or what is available. An installed version is replaced. */
+  /** Installs a plugin from an archive on this computer, or one that is available. It replaces an installed version. */
   'plugins:install': (source: { readonly path: string } | { readonly plugin: AvailablePlugin }) => InstalledPlugin;
-  /** The window's installation ends with a cancellation, unless the plugin is in its place already. */
+  /** Ends the window's installation with a cancellation, unless the plugin is in its place already. */
   'plugins:cancel': () => void;
-  /** The registry's other addresses stay. */
+  /** Changes the address of the registry's list. Its other addresses stay. */
   'plugins:setRegistry': (request: { readonly listAddress: string }) => void;
   'plugins:remove': (request: { readonly path: string }) => void;
   'plugins:switch': (request: { readonly path: string; readonly isDisabled: boolean }) => void;
-  /** The folder in which a person changes a target, made ready where it isn't there. */
+  /** Returns the folder in which a person changes a target, and creates it if it is missing. */
   'plugins:prepareCustomization': (request: {
     readonly target: string;
     readonly customPropertiesPath?: string;
-    /** Each level that has no file yet gets one to start from. */
+    /** Whether each level without a file gets one to start from. */
     readonly withTemplates?: boolean;
   }) => string;
-  /** To the window that installs: how far the download is. */
+  /** Tells the window that installs how far the download is. */
   'plugins:downloading': (progress: { readonly received: number; readonly total?: number }) => void;
 }
 
 export interface PluginReading {
   readonly target?: string;
-  /** Those that come with the application, whether they are installed or not. */
+  /** Whether only the plugins that come with the application are read, installed or not. */
   readonly isIncluded?: true;
-  /** Holds a folder for each target that the person changed. The application's own place where nothing is said. */
+  /** The folder that holds a folder for each target that the person has changed. Without it, the application's own. */
   readonly customPropertiesPath?: string;
 }
 
@@ -38,7 +44,7 @@ export interface PluginsContent {
   readonly plugins: readonly PluginFolder[];
   /** A sentence for each plugin that is made for other versions of the application. */
   readonly incompatible?: readonly string[];
-  /** By the target's key: what a person's own folder for it holds. */
+  /** By the target's key, the content of the person's own folder for it. */
   readonly customizations: Readonly<Record<string, FolderContent>>;
   readonly optionFiles?: OptionFiles;
 }

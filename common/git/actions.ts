@@ -6,16 +6,19 @@ import { splitRemoteBranch } from './remoteAddress.ts';
 
 /** A command line, for the main process to run and for a person to read: `printCommand`. */
 export interface GitCommand {
-  /** What comes after "git", without the files that it is about. */
+  /** The words after "git", without the files that the command is about. */
   readonly args: readonly string[];
-  /** They are taken by their names, whatever signs these have. How they reach git is up to who runs it. */
+  /**
+   * The files of the command. Git takes these names literally, whatever signs they have. Whoever runs the command
+   * decides how they reach git.
+   */
   readonly paths?: readonly string[];
 }
 
 export interface GitStep {
-  /** The key of its text. */
+  /** The key of the step's text. */
   readonly label: GitStepLabel;
-  /** None where the step has nothing to do. */
+  /** An empty list where the step has nothing to do. */
   readonly commands: readonly GitCommand[];
 }
 
@@ -31,9 +34,9 @@ export const gitActions = {
         step('COMMIT', withPaths(['commit', '--only', `--message=${commitMessage}`], filePaths)),
   ],
 
-  /** `isNewFolder`: nothing of the folder of the subtree is committed yet. */
+  /** With `isNewFolder`, nothing in the folder of the subtree has been committed yet. */
   pullCommits: ({ remoteNames, ...words }: Merging & { readonly remoteNames: readonly string[] }) => {
-    // Another remote may be out of reach.
+    // Only the branch's own remote is fetched, since another one may be out of reach.
     const ofBranch = splitRemoteBranch(words.sourceBranch ?? '', remoteNames);
     const asked = ofBranch ? [ofBranch.remoteName] : remoteNames;
     return [
@@ -55,7 +58,7 @@ export const gitActions = {
     }),
   ],
 
-  /** Never all that there is: since the person was asked, somebody may have written another file. */
+  /** Names each file: since the person was asked, another program may have written more files, which must stay. */
   discardChanges: ({ addedFilePaths = [], modifedFilePaths = [] }: Words<'git:discardChanges'>) => [
     step('RESET', withPaths(['reset', '--quiet'], [...addedFilePaths, ...modifedFilePaths])),
     ...(modifedFilePaths.length > 0 ? [step('CHECKOUT_PATH', withPaths(['checkout'], modifedFilePaths))] : []),
@@ -111,7 +114,7 @@ export const gitActions = {
   ],
 } as const;
 
-/** As a person would type it. */
+/** Prints the command as a person would type it. */
 export const printCommand = ({ args, paths }: GitCommand): string =>
   ['git', ...args, ...(paths ? ['--', ...paths] : [])].map(quote).join(' ');
 
@@ -124,7 +127,7 @@ interface RemoteBranch extends InRemote {
 }
 
 interface Stopped {
-  /** What ends with the commit, where that isn't a merge. */
+  /** The operation that the commit ends, where that isn't a merge. */
   readonly stoppedOperation?: StoppedOperation | null;
 }
 
@@ -139,7 +142,7 @@ const step = (name: string, ...commands: readonly (GitCommand | undefined)[]): G
 
 const deletion = (label: GitStepLabel, args: readonly string[]): GitStep => ({ label, commands: [{ args }] });
 
-/** An empty list would mean all files to git. */
+/** Without paths, git would take all files, so there is no command then. */
 const withPaths = (args: readonly string[], paths: readonly string[]): GitCommand | undefined =>
   paths.length > 0 ? { args, paths } : undefined;
 
@@ -162,7 +165,7 @@ const mergeCommands = (words: Merging): readonly GitCommand[] => {
   if (!sourceBranch) return [];
   if (!subtreeFolderPath) return [{ args: ['merge', '--commit', sourceBranch] }];
   const join = ['merge', '--allow-unrelated-histories'];
-  // Git would put the files of the other repository beside the folder that it doesn't know.
+  // Git doesn't know the folder yet, and would put the files of the other repository beside it.
   if (isNewFolder) {
     return [
       { args: [...join, '--strategy=ours', '--no-commit', sourceBranch] },
@@ -174,7 +177,7 @@ const mergeCommands = (words: Merging): readonly GitCommand[] => {
   return [{ args: [...join, '--commit', `--strategy-option=subtree=${subtreeFolderPath}`, sourceBranch] }];
 };
 
-/** Folders too: a new one would stay otherwise. */
+/** With `-d`, new folders are removed too. */
 const removeUntracked = ['clean', '--force', '-d'] as const;
 
 const quote = (word: string): string =>

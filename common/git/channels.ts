@@ -29,25 +29,31 @@ export interface GitChannels
   'git:askCredentials': (question: CredentialQuestion) => CredentialAnswer | undefined;
   /** Asked of the window by the main process, before it runs git in a folder that wasn't cloned here. */
   'git:askTrust': (question: { readonly folder: string }) => boolean;
-  /** To the window whose repository it is, after branches, commits or the state of a merge have changed. */
+  /** Tells a window that branches, commits or the state of a merge have changed in its repository. */
   'git:statusChanged': (update: GitStatusUpdate) => void;
-  /** To the window whose repository it is, after files have changed. */
+  /** Tells a window that files of its repository have changed. */
   'git:filesChanged': (update: GitFilesUpdate) => void;
 }
 
-/** Branches and tags go by their names, or by their references where there are two of one name (`references.ts`). */
+/**
+ * A request about one repository. It calls branches and tags by their names, or by their references where two have the
+ * same name (`references.ts`).
+ */
 interface InRepository {
   /** The root of the repository. */
   readonly repositoryFolderPath: string;
 }
 
-/** For whatever may reach a remote: of the connection to the provider that serves it. */
+/** A request that may reach a remote. Its options come from the connection to the provider of that remote. */
 interface WithRemote extends InRepository {
   readonly connectionOptions?: ConnectionOptions | undefined;
 }
 
 export interface ConnectionOptions {
-  /** Whose certificates the authority signs: "git.example.com:8443". Other remotes may be elsewhere. */
+  /**
+   * The server whose certificates the authority signs, such as "git.example.com:8443". Other remotes may be on other
+   * servers.
+   */
   readonly domain: string;
   readonly useCustomCa?: boolean | undefined;
   readonly sslCustomCaPath?: string | undefined;
@@ -63,12 +69,12 @@ interface ClientChannels {
   'git:checkGitClient': (request: {
     readonly useSystemGitClient: boolean;
     readonly gitBinaryPath?: string | undefined;
-    /** At the start of the application: looks for a git that the system doesn't name. */
+    /** At the start of the application, also looks for a git that the system doesn't name. */
     readonly isInit?: boolean | undefined;
   }) => GitClient;
-  /** Which git runs from now on. Nothing stands for that of the system. */
+  /** Chooses the git that runs from now on. Without a path, it is that of the system. */
   'git:setGitBinaryPath': (request: { readonly gitBinaryPath?: string | null | undefined }) => void;
-  /** What git's own store of passwords knows, without asking anybody. */
+  /** Reads a login from git's own store of passwords, without asking anybody. */
   'git:extractGitCredentialsFromCredentialsStore': (request: {
     readonly repoRemoteUrl: string;
   }) => { readonly username: string; readonly token: string } | undefined;
@@ -79,7 +85,7 @@ export interface GitClient {
   /** "2.43.0" */
   readonly gitVersion: string;
   readonly systemGitBinaryPath?: string;
-  /** Only when the system names no git, and one was found all the same. */
+  /** The path of a git that was found although the system names none. */
   readonly gitBinaryCustomFoundPath?: string;
 }
 
@@ -92,18 +98,18 @@ interface RepositoryChannels {
   'git:getLocalRepositoryData': (
     request: WithRemote & {
       readonly quorvelanModelDetectionType: ModelDetectionType;
-      /** The repository is open already. */
+      /** Whether the repository is open already. */
       readonly isRefresh?: boolean | undefined;
     },
   ) => LocalRepository;
   'git:clearSubscriptionsBeforeClosingRepository': () => void;
-  /** Into a folder that is empty or missing; else it fails with "notEmptyRepoCloneDestinationFolder". */
+  /** Clones into a folder that is empty or missing. Fails with "notEmptyRepoCloneDestinationFolder" for any other. */
   'git:cloneRepository': (request: {
     readonly repositoryUrl: string;
     readonly destinationFolderPath: string;
     readonly connectionOptions?: ConnectionOptions | undefined;
   }) => void;
-  /** Nothing of the copy that is under way stays. */
+  /** Ends the cloning, and removes what was already copied. */
   'git:cancelCloning': () => void;
   /** Also says how models are told from other files in this window from now on. */
   'git:getRepositoryFiles': (
@@ -114,7 +120,7 @@ interface RepositoryChannels {
   'git:fetch': (
     request: WithRemote & {
       readonly silent?: boolean | undefined;
-      /** Used once, in place of the first question. */
+      /** The first question for a login is answered with this one, without asking the person. */
       readonly gitCredentialsToSetUp?: Credentials | undefined;
     },
   ) => void;
@@ -127,9 +133,11 @@ interface RepositoryChannels {
       readonly remoteBranch?: boolean | undefined;
     },
   ) => void;
-  /** Of the current branch where none is named. */
+  /** Returns the hash of the branch's last commit; of the current branch where none is named. */
   'git:getBranchHeadCommitHash': (request: InRepository & { readonly branchName?: string | undefined }) => string;
-  /** What is lost with a branch, and what with the branch of the remote besides. */
+  /**
+   * Counts the commits that would be lost with a branch, and those that would be lost if the remote's branch went too.
+   */
   'git:countOwnCommits': (
     request: InRepository & { readonly branchName: string; readonly remoteBranch?: string | undefined },
   ) => OwnCommits;
@@ -142,7 +150,7 @@ interface RepositoryChannels {
     request: InRepository & { readonly baseBranch: string; readonly headBranch: string },
   ) => boolean;
 
-  /** Replaces a remote of that name, and fetches it. */
+  /** Adds a remote and fetches it. One that has the name already is replaced. */
   'git:addNewRemote': (request: WithRemote & { readonly remoteName: string; readonly remoteUrl: string }) => Remotes;
   'git:removeRemote': (request: InRepository & { readonly remoteName: string }) => Remotes;
 
@@ -157,7 +165,7 @@ interface RepositoryChannels {
     },
   ) => { readonly commits: readonly HistoryCommit[]; readonly hasMore: boolean };
   'git:getCommitsAuthors': (request: InRepository) => readonly string[];
-  /** The commits that `to` has and `from` lacks, the newest first. Without `from`, those that no remote has. */
+  /** Lists the commits that `to` has and `from` lacks, the newest first. Without `from`, those that no remote has. */
   'git:getCommitDetails': (
     request: InRepository & {
       readonly from?: string | undefined;
@@ -167,21 +175,24 @@ interface RepositoryChannels {
   ) => readonly CommitDetails[];
   /** `commit` is any revision: a hash, a branch, a hash with "^". */
   'git:getCommitInfo': (request: InRepository & { readonly commit: string }) => CommitDetails;
-  /** Without `from`, what `to` changed against its first parent; the first commit of all has everything added. */
+  /**
+   * Lists the files that differ between `from` and `to`. Without `from`, `to` is compared with its first parent; in the
+   * very first commit, all files are new.
+   */
   'git:getCommitChangedFiles': (
     request: InRepository & { readonly from?: string | undefined; readonly to: string },
   ) => readonly RepositoryFile[];
-  /** The last commit of each file. A file that none has is missing. */
+  /** Finds the last commit of each file. A file without one is missing in the answer. */
   'git:getRecentCommitForFiles': (
     request: InRepository & { readonly filePaths: readonly string[] },
   ) => readonly { readonly filePath: string; readonly commit: CommitDetails }[];
 
-  // For files and folders of any repository. They find it themselves.
+  // Takes a file or folder of any repository, open or not, and finds the repository by itself.
   'git:getRepositoryRemoteUrl': (request: { readonly folderPath: string }) => {
     readonly isRepository: boolean;
     readonly originRemoteUrl?: RemoteRecord;
     readonly repositoryRootFolderPath?: string;
-    /** "crm/eu/", and nothing at the root. */
+    /** The folder within the repository, such as "crm/eu/". Empty at the root. */
     readonly pathInRepository?: string;
   };
   'git:checkRepositoryFileForUncommittedChanges': (request: { readonly filePath: string }) => boolean;
@@ -190,14 +201,14 @@ interface RepositoryChannels {
     readonly branchName: string;
     readonly detachedState: { readonly latestCommitHash: string } | null;
   };
-  /** By path, whether the file and its folder lie in a repository. */
+  /** Says of each path whether the file, and whether its folder, lies in a repository. */
   'git:getRecentFilesVersionedGit': (request: { readonly recentFiles: readonly string[] }) => {
     readonly recentFilesVersionedGit: Readonly<Record<string, boolean>>;
     readonly recentPlacesVersionedGit: Readonly<Record<string, boolean>>;
   };
 }
 
-/** Commits that no other branch has, nor a tag. */
+/** How many commits only one branch has: no other branch and no tag leads to them. */
 export interface OwnCommits {
   readonly here: number;
   readonly everywhere: number;
@@ -209,7 +220,7 @@ export interface Remotes {
 }
 
 interface FileVersionChannels {
-  /** The files that differ, models first. `filesData` narrows those of the kind "commit". */
+  /** Lists the files that differ, models first. For comparisons of the kind "commit", `filesData` can narrow them. */
   'git:retrieveFilesForReview': (
     request: WithRemote &
       Comparison & { readonly filesData?: readonly Pick<RepositoryFile, 'filePath' | 'fileStatus'>[] | undefined },
@@ -221,9 +232,14 @@ interface ConflictChannels {
   'git:retrieveConflictedModels': (
     request: InRepository & { readonly unresolvableConflicts?: readonly string[] | undefined },
   ) => readonly ConflictedModel[];
-  /** What "git:getRepositoryFileVersions" answers for a file in conflict, of one with an `incomingName`. */
+  /**
+   * Returns the versions of a file in conflict that has an `incomingName`, as "git:getRepositoryFileVersions" does for
+   * others.
+   */
   'git:getUnjoinedVersions': (request: InRepository & { readonly filePath: string }) => FileVersions;
-  /** Of those with an `incomingName`. Answers with the paths of those in which no line of one side meets one of the other. */
+  /**
+   * Merges the lines of the files that have an `incomingName`. Returns the paths of those without overlapping changes.
+   */
   'git:joinLines': (request: InRepository & { readonly files: readonly RepositoryFile[] }) => readonly string[];
   /** Takes one side of each file as it is, and stages it. */
   'git:autoSolveConflicts': (
@@ -232,7 +248,7 @@ interface ConflictChannels {
       readonly corruptedModelResolutionStrategy: ConflictSide;
     },
   ) => void;
-  /** Something else has been written into these files in the place of their conflicts. */
+  /** Stages files after something else was written in the place of their conflicts. */
   'git:stageSolvedFiles': (request: InRepository & { readonly filePaths: readonly string[] }) => void;
   /**
    * Ends the merge, or what applying a stash has left. With "markAsResolved", files that still have the marks of their
@@ -241,7 +257,7 @@ interface ConflictChannels {
   'git:resolveConflicts': (
     request: WithRemote & {
       readonly mergeType: Exclude<MergeType, 'solveConflicts'>;
-      /** In place of the one that git has, which a hook may have refused. */
+      /** Replaces the message that git has for the commit, which a hook may have refused. */
       readonly commitMessage?: string | undefined;
       /** Nobody had to decide anything: the repository's hooks take it for a merge without conflicts. */
       readonly isUnasked?: boolean;
@@ -260,9 +276,11 @@ export interface ActionChannels {
     request: InRepository & {
       readonly filePaths: readonly string[];
       readonly commitMessage: string;
-      /** What the commit has of some of the files. Whatever else has changed in them stays in the folder. */
+      /**
+       * The texts that some of the files have in the commit. All other changes in them stay in the folder, uncommitted.
+       */
       readonly versions?: readonly FileVersion[] | undefined;
-      /** Ends the merge, or whatever else is stopped; git then has the message. */
+      /** The commit ends a merge or another stopped operation, and git has its message already. */
       readonly isMergeCommit?: boolean | undefined;
     },
   ) => ChainAnswer & { readonly committedFiles?: readonly RepositoryFile[] };
@@ -273,7 +291,7 @@ export interface ActionChannels {
       readonly subtreeFolderPath?: string | undefined;
     },
   ) => ChainAnswer;
-  /** Only the merge: nothing is fetched. */
+  /** Merges without fetching anything. */
   'git:mergeBranch': (
     request: InRepository & {
       readonly sourceBranch: string;
@@ -290,7 +308,7 @@ export interface ActionChannels {
   ) => ChainAnswer;
   'git:stashFiles': (
     request: InRepository & {
-      /** Nothing stands for all. */
+      /** Without it, all files are stashed. */
       readonly filePaths?: readonly string[] | undefined;
       readonly stashMessage?: string | undefined;
     },
@@ -342,9 +360,9 @@ export interface TagChannels {
 }
 
 interface CredentialQuestionBase {
-  /** Missing while a repository is being cloned. */
+  /** Left out while a repository is being cloned. */
   readonly repositoryFolderPath?: string;
-  /** What the server said to the answer before. */
+  /** What the server replied to the previous answer. */
   readonly errorMessage?: string;
   /** The window may know the answer, but the person isn't disturbed. */
   readonly isInBackground?: boolean;

@@ -41,17 +41,17 @@ export interface ProviderOperations extends CommonOperations, SpecialOperations 
 /** Every provider has these. */
 export interface CommonOperations {
   openPullRequest(request: { readonly pullRequest: NewPullRequest }): PullRequest;
-  /** The open ones between two branches. */
+  /** Lists the open pull requests between two branches. */
   getSimplePullRequests(request: {
     readonly headBranch?: string;
     readonly baseBranch?: string;
-    /** Of a fork's branch. */
+    /** The owner of the fork, where the head branch is in one. */
     readonly headBranchOwner?: string;
   }): readonly PullRequest[];
   getPullRequests(request: PullRequestQuery): PullRequestPage;
   getOpenPullRequestCounts(request: object): OpenPullRequestCounts;
   getPullRequestByNumber(request: { readonly prNumber: number }): PullRequest;
-  /** Title and description, and how it is merged where the provider keeps that. */
+  /** Changes title and description, and also the way of merging, where the provider stores that. */
   updatePR(request: { readonly pullRequest: PullRequest }): PullRequest;
   closePR(request: { readonly pullRequest: SeenPullRequest }): PullRequest;
   mergePR(request: {
@@ -62,9 +62,9 @@ export interface CommonOperations {
   }): PullRequest;
   getDefaultMergeMethod(request: {
     readonly targetBranchName: string;
-    /** What the person chose last. */
+    /** The method that the person chose last. */
     readonly recentMergeMethod?: MergeMethod;
-    /** What the provider allows where a repository has no rule of its own. */
+    /** The methods that the provider allows where a repository has no rule of its own. */
     readonly defaultEnabledMethods: readonly MergeMethod[];
   }): {
     readonly defaultMergeMethod?: MergeMethod;
@@ -76,7 +76,7 @@ export interface CommonOperations {
 
   getReviewEvents(request: {
     readonly prNumber: number;
-    /** From 1. */
+    /** Counts from 1. */
     readonly reviewEventsPage: number;
     readonly elementsPerPage: number;
   }): {
@@ -93,10 +93,10 @@ export interface CommonOperations {
   createPRComment(request: {
     readonly pullRequest: SeenPullRequest;
     readonly body: string;
-    /** Of the comment that this one replies to. */
+    /** The thread of the comment that this one replies to. */
     readonly threadId?: string;
   }): void;
-  /** The comment as it is now; one of a thread comes as a `commented` event, too. */
+  /** Returns the changed comment. For a comment in a thread, that is a `commented` event, too. */
   updatePRComment(request: {
     readonly comment: PRComment & { readonly body: string };
     readonly prNumber: number;
@@ -106,7 +106,7 @@ export interface CommonOperations {
   getAssignableUsers(request: {
     readonly searchQuery?: string;
     readonly elementsPerPage: number;
-    /** What the page before has given as `nextPage`. */
+    /** The `nextPage` of the page before. */
     readonly after?: string;
   }): {
     readonly assignableUsers: readonly AssignableUser[];
@@ -146,7 +146,7 @@ export interface CommonOperations {
       readonly fileTextContent: string;
       readonly commitMessage: string;
       readonly changeType: 'add' | 'edit';
-      /** What the person has seen last. */
+      /** The last commit that the person has seen. */
       readonly parentCommitSHA?: string;
       /** GitHub only, as `getRepositoryFile` has given it. */
       readonly parentFileSHA?: string;
@@ -221,7 +221,7 @@ export interface AssigneeChange {
 
 export interface GroupQuery {
   readonly searchName?: string;
-  /** What the part of the list before has given as `nextPage`. */
+  /** The `nextPage` of the part before. */
   readonly page?: ListPage;
 }
 
