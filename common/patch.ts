@@ -21,7 +21,7 @@ interface ListPatch {
   readonly parts: readonly Part[];
 }
 
-/** Some entries of the first list as they are, one that becomes another, or a new one. */
+/** A part of the second list: entries of the first one that are the same, an entry that was changed, or a new one. */
 type Part = { readonly start: number; end: number } | { readonly at: number; readonly patch: Patch };
 
 type PlainRecord = Readonly<Record<string, unknown>>;

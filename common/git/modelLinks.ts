@@ -3,12 +3,12 @@ import type { ModelSourceMeta, RepositorySource } from './modelSource.ts';
 import { cloudDomains, parseDomain } from './providerAddress.ts';
 import { gitProviderIds, type GitProviderId } from './providers.ts';
 
-/** What addresses of this application begin with. The desktop opens them with it (`main/desktop/`). */
+/** The protocol of links to models. The desktop opens them with this application (`main/desktop/`). */
 export const modelLinkProtocol = 'quorvelan';
 
 const placeNames = ['organizationName', 'repoOwner', 'repoName', 'filePath', 'branchName'] as const;
 
-/** For a colleague, who is asked before anything is opened. It holds no secret, and leads to no version but a fixed one. */
+/** Makes a link that a colleague can open after a question. It holds no secret, and names only a fixed version. */
 export const buildModelLink = (source: ModelSourceMeta): string => {
   const words = new URLSearchParams();
   const add = (name: string, value: string | undefined) => value && words.set(name, value);
@@ -21,14 +21,14 @@ export const buildModelLink = (source: ModelSourceMeta): string => {
     for (const name of placeNames) add(name, source[name]);
     add('versionRef', source.commitHash);
   }
-  // A blank as "+" is a plus for some of the programs on the way.
+  // Some programs that pass a link on would take a "+" for a plus, and not for a blank.
   return `${modelLinkProtocol}://open?${words.toString().replaceAll('+', '%20')}`;
 };
 
 /** What is wrong with a link. */
 export type ModelLinkFault = 'invalidUrl' | 'invalidMetadata';
 
-/** A stranger may have written it: nothing in it is more than a name to ask for. */
+/** Reads a link that a stranger may have written: its words only name what to ask for, and allow nothing. */
 export const readModelLink = (link: string): ModelSourceMeta | ModelLinkFault => {
   const address = URL.parse(link.trim());
   if (!address) return 'invalidUrl';
@@ -37,9 +37,10 @@ export const readModelLink = (link: string): ModelSourceMeta | ModelLinkFault =>
   const modelUrl = get('modelUrl');
   if (modelUrl !== undefined) {
     const file = isAddress(modelUrl) ? URL.parse(modelUrl) : null;
-    // A name before the host would pass for the host.
+    // A name before the host, as in "github.com@evil.example", could be mistaken for the host.
     if (!file || file.username !== '') return 'invalidUrl';
-    // Whoever agrees reads it, so no letter of the host may only look like another.
+    // The person reads this address before agreeing. `href` has the host in plain letters, so none can only look like
+    // another.
     const shareableModelParams = { downloadUrl: file.href, host: toProvider(get('host')) };
     return { type: 'shareableModelLink', shareableModelParams };
   }

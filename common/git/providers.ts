@@ -1,4 +1,7 @@
-/** The hosting providers, as connections, links and models name them. Connections last, so a name never changes. */
+/**
+ * The hosting providers, as connections, links and models name them. Connections are stored, so these names never
+ * change.
+ */
 export const gitProviderIds = [
   'github',
   'githubServer',
@@ -27,9 +30,9 @@ export interface GitProviderConnection {
   readonly refreshToken?: string;
   /** Of an `oAuth` connection: when its access token is replaced, in seconds since 1970. */
   readonly accessTokenExpiration?: number;
-  /** Of a personal access token, as an ISO date, where the provider tells it. */
+  /** The day on which a personal access token ends, as an ISO date, where the provider tells it. */
   readonly tokenExpirationDate?: string;
-  /** What the provider calls the account inside, where it tells. */
+  /** The id that the provider gives to the account, where it tells it. */
   readonly userId?: string;
   readonly displayName?: string;
   /** Azure DevOps only. */
@@ -37,7 +40,7 @@ export interface GitProviderConnection {
   /** Trusts the certificate authority in the file at `sslCustomCaPath` beside those that the system trusts. */
   readonly useCustomCa?: boolean;
   readonly sslCustomCaPath?: string;
-  /** The provider has refused it. */
+  /** Whether the provider has refused the login. */
   readonly error?: boolean;
 }
 
@@ -49,7 +52,7 @@ export interface ProviderRepository {
   readonly organizationName?: string;
 }
 
-/** Who asks, and about which repository. */
+/** The person's connection, and the repository that a request is about. */
 export interface ConnectionData extends GitProviderConnection {
   /** The repository of the open clone. */
   readonly currentRepo?: ProviderRepository;
@@ -59,16 +62,16 @@ export interface ConnectionData extends GitProviderConnection {
 
 /** Somebody who can review a pull request, or have it assigned. */
 export interface AssignableUser {
-  /** Tells two of them apart. */
+  /** Tells two people with the same name apart. */
   readonly userId: string;
   readonly login: string;
   readonly displayName: string;
   readonly avatarUrl?: string;
-  /** Of a reviewer: the pull request can't be merged without this one's approval. */
+  /** Whether the pull request can't be merged without the approval of this reviewer. */
   readonly isRequired?: boolean;
-  /** Of a reviewer who has voted already. */
+  /** Whether the reviewer has voted already, and can't be removed any more. */
   readonly disableRemoval?: boolean;
-  /** Has voted without being asked for it. */
+  /** Whether the person has voted without being asked to review. */
   readonly participant?: boolean;
 }
 
@@ -77,7 +80,7 @@ export type PullRequestState = 'open' | 'closed' | 'merged';
 /** Where the target branch stood before the merge, if that has brought it more than one commit. */
 export interface MergeBase {
   readonly mergeBaseSha?: string;
-  /** The provider doesn't tell enough to say whether it has. */
+  /** Whether the provider tells too little to say if the merge has brought more than one commit. */
   readonly isUnclear?: boolean;
 }
 
@@ -109,7 +112,10 @@ export interface PullRequest {
   readonly squashCommits?: boolean;
   /** GitHub only: conflicts keep its commits from being put on top of the target branch. */
   readonly hasRebaseConflicts?: boolean;
-  /** Of a fork's branch. Empty where the branch lives in the repository that the pull request goes to. */
+  /**
+   * The owner of the fork that the source branch is in. Empty where it is in the repository that the pull request goes
+   * to.
+   */
   readonly sourceBranchOwner: string;
   readonly sourceBranchRepoUrl?: { readonly ssh: string; readonly https: string };
 }
@@ -120,7 +126,7 @@ export interface NewPullRequest {
   readonly description: string;
   readonly currentBranch: string;
   readonly targetBranch: string;
-  /** Of a fork's branch. */
+  /** The owner of the fork, where the branch is in one. */
   readonly currentBranchOwner?: string;
   readonly deleteSourceBranch?: boolean;
   readonly squashCommits?: boolean;
@@ -213,7 +219,7 @@ export type MergeMethod =
 /** The lists in which a person looks for pull requests. */
 export type PullRequestList = 'openByMe' | 'assignedToMe' | 'myReviews' | 'allReviews';
 
-/** Where counting is dear, 26 stands for any number above 25. */
+/** Where counting takes long, 26 stands for any number above 25. */
 export type OpenPullRequestCounts = Readonly<Record<PullRequestList, number>>;
 
 /** One page of a list, after or before an entry that an earlier page has given. */

@@ -11,7 +11,10 @@ export interface RepositoryFile {
   readonly isBinary?: boolean;
   /** How many places of the file are in conflict. */
   readonly conflictsNumber?: number;
-  /** Of a model whose lines git hasn't joined yet: it holds all versions as a whole. Its marks call the incoming one so. */
+  /**
+   * The name of the incoming version in the marks of conflicts, for a model whose lines git hasn't merged yet: the file
+   * holds all versions as a whole.
+   */
   readonly incomingName?: string | undefined;
 }
 
@@ -39,14 +42,16 @@ export type StoppedOperation = 'merge' | 'rebase' | 'cherry-pick' | 'revert' | '
 
 export interface LocalBranch {
   readonly name: string;
-  /** The branch of a remote that it follows: "origin/main". */
+  /** The remote's branch that this one follows: "origin/main". */
   readonly upstream?: string;
 }
 
 export interface CurrentBranch extends LocalBranch {
-  /** The branch of a remote that pushes go to, once it is there. It may follow another one: "work", made of "main". */
+  /**
+   * The remote's branch that pushes go to, once it exists. The branch may follow another one: "work", made of "main".
+   */
   readonly published?: string;
-  /** No branch is checked out but a commit, and `name` is the short hash of that. */
+  /** Whether a commit is checked out and no branch. `name` is then the short hash of the commit. */
   readonly isDetached?: boolean;
 }
 
@@ -58,7 +63,7 @@ export interface LocalRepository extends RepositoryStatus {
 
 export interface RemoteRecord {
   readonly name: string;
-  /** Its address, or a folder. Whoever shows it masks the password that it may hold (`maskAddress`). */
+  /** The address of the remote, or a folder. It may hold a password, which `maskAddress` hides before it is shown. */
   readonly ref: string;
   /** Missing where the remote is a folder. */
   readonly refData?: RemoteAddress;
@@ -85,7 +90,7 @@ export interface Stash {
 
 export interface TagRecord {
   readonly name: string;
-  /** Of the commit that is tagged, not of the tag. */
+  /** The commit that is tagged, not the tag's own object. */
   readonly commitHash: string;
   readonly commitAuthor: string;
   readonly commitCreationDate: string;
@@ -162,7 +167,7 @@ export interface ChainAnswer {
   /** Where the failure is one of conflicts, or a rebase has gone on to those of its next commit. */
   readonly mergeConflicts?: readonly RepositoryFile[];
   readonly isMergeInProgress?: boolean;
-  /** What the last commit was to say, where a hook of the repository has refused that. Another message may pass. */
+  /** The message of the last commit, where a hook of the repository has refused it. Another message may pass. */
   readonly refusedMessage?: string;
 }
 

@@ -36,7 +36,10 @@ const withReason = (message: string, cause: unknown): string => {
   return `${message}: ${cause['message'] || cause['code']}`;
 };
 
-/** Whatever walks through what a plugin answered, or through a stranger's file, may never reach its end. */
+/**
+ * Whether the code ran out of stack: the answer of a plugin, or a file from outside, may contain itself or be nested
+ * too deeply.
+ */
 export const isStackOverflow = (error: unknown): boolean =>
   error instanceof RangeError && error.message.includes('call stack');
 
