@@ -1,9 +1,11 @@
 import type { AnyTreeItem, ObjectPlace } from './field.ts';
 import type { Id } from './ids.ts';
+import type { PlainRecord } from './plainRecord.ts';
 import type { IndexProperties, TableProperties } from './namedProperties.ts';
 
 /** A table, a collection or a document kind. */
-export interface Entity extends AnyTreeItem, ObjectPlace, TableProperties {
+export type Entity = PlainRecord<EntityMembers>;
+export interface EntityMembers extends AnyTreeItem, ObjectPlace, TableProperties {
   readonly collectionName: string;
   readonly bucketId?: Id;
   /** "reference" when its content comes from a polyglot model, otherwise "object". */
@@ -11,6 +13,7 @@ export interface Entity extends AnyTreeItem, ObjectPlace, TableProperties {
   readonly entityType?: string;
   readonly parentCollection?: Id;
   readonly parentCollections?: readonly Id[];
+  readonly dbRef?: boolean;
   readonly childCollection?: readonly Id[];
   /** Rows of a constraint, where a field only has a mark. */
   readonly primaryKey?: unknown;

@@ -1,5 +1,6 @@
 import type { Id, IdPath } from './ids.ts';
 import type { ColumnProperties, TableProperties, ViewProperties } from './namedProperties.ts';
+import type { PlainRecord } from './plainRecord.ts';
 import type { SystemData } from './systemData.ts';
 
 export type ReferenceType = 'internal' | 'model' | 'external' | 'vodaravo' | 'collectionReference';
@@ -32,8 +33,6 @@ export interface AnyTreeItem extends ReferenceKeys {
   /** The other side of a compared item. */
   readonly role?: Role;
   readonly quorvelanMeta?: SystemData;
-  /** What the target declares, or another tool: it is carried along. */
-  readonly [property: string]: unknown;
 }
 
 /** Where an entity or a view stands. */
@@ -49,7 +48,8 @@ export interface ObjectPlace {
  * A node of the trees that a model is made of. Whoever has one doesn't know yet whether it is an entity, a view or a
  * field, and may ask for what only some of them have. `primaryKey` isn't among that: it means something else on each.
  */
-export interface TreeItem
+export type TreeItem = PlainRecord<TreeItemMembers>;
+export interface TreeItemMembers
   extends
     AnyTreeItem,
     ObjectPlace,
@@ -69,7 +69,8 @@ export interface Role {
  * A node of a field tree. All children stand in `properties`, in the order in which they are shown; flags on a child
  * tell its role: `isPatternField`, `arrayItem`, `subschema`, `choice`, `conditional`.
  */
-export interface Field extends AnyTreeItem, FieldMarks, ColumnProperties {
+export type Field = PlainRecord<FieldMembers>;
+export interface FieldMembers extends AnyTreeItem, FieldMarks, ColumnProperties {
   readonly type: string;
 }
 
@@ -119,7 +120,8 @@ interface FieldMarks {
 type FieldErrors = Readonly<Record<string, unknown>> & { readonly enums?: readonly unknown[] };
 
 /** A reusable field. `definitionRefs` lists the references that point to it. */
-export interface Definition extends Field, DefinitionMarks {
+export type Definition = PlainRecord<DefinitionMembers>;
+export interface DefinitionMembers extends Field, DefinitionMarks {
   /** Of a copy from another model: the id that the item has there, by which it is found under another name. */
   readonly externalItemId?: Id;
 }
@@ -141,7 +143,8 @@ export type DefinitionEntityType =
   | 'field';
 
 /** Reusable fields of one scope: of an entity, of the model, of other files or of polyglot models. */
-export interface Definitions extends TreeItem {
+export type Definitions = PlainRecord<DefinitionsMembers>;
+export interface DefinitionsMembers extends TreeItem {
   readonly type?: 'definitions';
   readonly properties?: readonly Definition[];
   /** External definitions only: files that could not be read, and references whose target was not found. */
@@ -169,4 +172,7 @@ export interface ReferenceDiffEntry extends ReferenceDiff {
 }
 
 /** What every item has: properties, by keyword. */
-export type AnyItem = TreeItem & Readonly<Record<string, unknown>>;
+export type AnyItem = Extended<TreeItem>;
+
+/** An item together with properties that only its target declares. */
+export type Extended<Item> = Item & Readonly<Record<string, unknown>>;

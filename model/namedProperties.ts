@@ -1,20 +1,24 @@
 /**
  * The properties of a model's items that this code itself names. What their values are like is up to the target and to
  * whoever wrote the file, so whoever reads one checks it. All others belong to a target or a plugin alone, and are read
- * by their keywords: `item[keyword]`.
+ * by `getProperty(item, keyword)`.
  */
 
 /** What a field may say beside its name and type: most of it becomes part of a column, or of a schema. */
 export interface ColumnProperties {
+  readonly _dependencies?: unknown;
   readonly _fallbackType?: unknown;
   readonly additionalItems?: unknown;
   readonly autoIncrement?: unknown;
   readonly autoincrement?: unknown;
   readonly collation?: unknown;
+  readonly compMod?: unknown;
   readonly compositeSortKey?: unknown;
   readonly const?: unknown;
   readonly contains?: unknown;
+  readonly content?: unknown;
   readonly contentEncoding?: unknown;
+  readonly customProperties?: Readonly<Record<string, unknown>>;
   readonly defaultConstraintName?: unknown;
   readonly dependentSchemas?: unknown;
   readonly discoveryRelationshipsMeta?: unknown;
@@ -30,6 +34,7 @@ export interface ColumnProperties {
   readonly exclusiveMinimum?: unknown;
   readonly expression?: unknown;
   readonly fakerFunction?: unknown;
+  readonly foreignFieldPath?: unknown;
   readonly format?: unknown;
   readonly fractSecPrecision?: unknown;
   readonly hasMaxLength?: unknown;
@@ -42,6 +47,7 @@ export interface ColumnProperties {
   readonly keySubtype?: unknown;
   readonly keyType?: unknown;
   readonly length?: unknown;
+  readonly localFieldPath?: unknown;
   readonly maskedWithFunction?: unknown;
   readonly maximum?: unknown;
   readonly maxItems?: unknown;
@@ -67,6 +73,7 @@ export interface ColumnProperties {
   readonly primaryKeyStructure?: unknown;
   readonly propertyNames?: unknown;
   readonly refDescription?: unknown;
+  readonly refusal?: unknown;
   readonly sample?: unknown;
   readonly scale?: unknown;
   readonly sortKey?: unknown;
@@ -81,6 +88,7 @@ export interface ColumnProperties {
   readonly unique?: unknown;
   readonly uniqueItems?: unknown;
   readonly uniqueKeyOptions?: unknown;
+  readonly value?: unknown;
   readonly xml_schema_collection?: unknown;
   readonly XMLconstraint?: unknown;
 }
@@ -94,9 +102,11 @@ export interface TableProperties {
   readonly capped?: unknown;
   readonly chkConstr?: unknown;
   readonly clusteringKey?: unknown;
+  readonly compMod?: unknown;
   readonly compositePartitionKey?: unknown;
   readonly configString?: unknown;
   readonly copyGrants?: unknown;
+  readonly customProperties?: Readonly<Record<string, unknown>>;
   readonly dataConsistencyCheck?: unknown;
   readonly distribution?: unknown;
   readonly DISTSTYLE?: unknown;

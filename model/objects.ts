@@ -1,5 +1,9 @@
 import { isRecordOrList } from '../common/records.ts';
 
+/** The value of a property that only a target or a plugin declares. The code's own ones are members of the types. */
+export const getProperty = (item: object | undefined, keyword: string): unknown =>
+  (item as Readonly<Record<string, unknown>> | undefined)?.[keyword];
+
 /** The keys that no object of the type lacks. */
 type RequiredKey<Value> = keyof {
   [Key in keyof Value as string extends Key ? never : object extends Pick<Value, Key> ? never : Key]: never;

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import type { Definition, Field, ReferenceDiff } from './field.ts';
+import type { Extended, Definition, Field, ReferenceDiff } from './field.ts';
 import { resolveDiff, resolveDiffOfTree } from './referenceDiff.ts';
 
 const city: Field = { id: 'city', type: 'string', description: 'Where' };
 const street: Field = { id: 'street', type: 'string' };
-const address: Definition = {
+const address: Extended<Definition> = {
   id: 'address',
   type: 'document',
   name: 'Address',
@@ -12,7 +12,7 @@ const address: Definition = {
   indexes: [{ id: 'by-city', unique: true, name: 'cities' }, { id: 'by-street' }],
 };
 
-test.each<[string, ReferenceDiff, Partial<Definition>]>([
+test.each<[string, ReferenceDiff, Partial<Extended<Definition>>]>([
   ['values replace, and cleared ones stay cleared', { name: '', required: false }, { name: '', required: false }],
   ['deleted children are gone', { properties: [{ id: 'city', referenceDiffDeleted: true }] }, { properties: [street] }],
   [

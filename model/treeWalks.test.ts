@@ -53,7 +53,7 @@ test('copies what changes and shares the rest', () => {
 test('goes on in the children that the change put there', () => {
   const fill = (field: Field) => (field.id === 'empty' ? group('empty', text('added')) : { ...field, seen: true });
 
-  expect(mapProperties([group('empty')], fill)).toEqual([group('empty', { ...text('added'), seen: true })]);
+  expect(mapProperties([group('empty')], fill)).toEqual([group('empty', { ...text('added'), seen: true } as Field)]);
 });
 
 test('enters a definition once when references were expanded into copies of it', () => {

@@ -1,10 +1,10 @@
 import type { Entity } from '../model/entity.ts';
-import type { Field } from '../model/field.ts';
+import type { Extended, Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 
 // Short functions that create models for tests. Names are used as ids.
 
-export const field = (id: string, type: string, others: Partial<Field> = {}): Field => ({
+export const field = (id: string, type: string, others: Partial<Extended<Field>> = {}): Field => ({
   id,
   name: id,
   type,
@@ -12,7 +12,7 @@ export const field = (id: string, type: string, others: Partial<Field> = {}): Fi
 });
 
 /** Creates a reference to one of the model's own definitions. */
-export const referTo = (definitionId: string, id: string, others: Partial<Field> = {}): Field =>
+export const referTo = (definitionId: string, id: string, others: Partial<Extended<Field>> = {}): Field =>
   field(id, 'reference', {
     refType: 'model',
     ref: definitionId,
@@ -20,14 +20,14 @@ export const referTo = (definitionId: string, id: string, others: Partial<Field>
     ...others,
   });
 
-export const itemOf = (id: string, type: string, others: Partial<Field> = {}): Field => ({
+export const itemOf = (id: string, type: string, others: Partial<Extended<Field>> = {}): Field => ({
   id,
   type,
   arrayItem: true,
   ...others,
 });
 
-export const entity = (id: string, properties: readonly Field[], others: Partial<Entity> = {}): Entity => ({
+export const entity = (id: string, properties: readonly Field[], others: Partial<Extended<Entity>> = {}): Entity => ({
   id,
   type: 'object',
   collectionName: id,

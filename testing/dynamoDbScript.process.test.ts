@@ -1,3 +1,4 @@
+import type { View } from '../model/view.ts';
 import { execFile } from 'node:child_process';
 import { once } from 'node:events';
 import type { Server } from 'node:http';
@@ -46,7 +47,9 @@ const orders = entity(
 const misnamed = entity('Order items', [field('id', 'string', { partitionKey: true })]);
 const model = modelOf([misnamed, orders, entity(awkwardName, [])], {
   appTarget: 'DYNAMODB',
-  views: [{ id: 'view', name: 'byNumber', bucketId: 'sales', viewOn: 'orders', partitionKey: ['orders', 'number'] }],
+  views: [
+    { id: 'view', name: 'byNumber', bucketId: 'sales', viewOn: 'orders', partitionKey: ['orders', 'number'] } as View,
+  ],
 });
 
 it('the DynamoDB script makes its table, with indexes and a sample item', { timeout: 60_000 }, async () => {

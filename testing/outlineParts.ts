@@ -1,3 +1,4 @@
+import { getProperty } from '../model/objects.ts';
 import type { ModelParts } from '../formats/reading/reader.ts';
 import type { TreeItem } from '../model/field.ts';
 import { getFieldPaths } from '../model/relationship.ts';
@@ -40,7 +41,9 @@ const outlineChildren = ({ properties = [] }: TreeItem): string =>
   properties.length > 0 ? ` { ${properties.map(outlineField).join(', ')} }` : '';
 
 const outlineField = (field: TreeItem): string => {
-  const name = field.choice ? '' : `${field.name ?? ''}${field.required ? '!' : ''}${field['primaryKey'] ? '*' : ''}`;
+  const name = field.choice
+    ? ''
+    : `${field.name ?? ''}${field.required ? '!' : ''}${getProperty(field, 'primaryKey') ? '*' : ''}`;
 
   return `${name} ${outlineType(field)}`.trim() + outlineChildren(field);
 };

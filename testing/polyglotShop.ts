@@ -2,14 +2,14 @@ import { atOnce } from '../common/breathe.ts';
 import { polyglotTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import type { Entity } from '../model/entity.ts';
-import type { Field } from '../model/field.ts';
+import type { Extended, Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 import { updateFromSource } from '../modelling/polyglot/updating/updateFromSource.ts';
 import type { UpdateRequest } from '../modelling/polyglot/updating/plan.ts';
 import { createLink, getLinks } from '../modelling/polyglot/links.ts';
 import { prepareSource } from '../modelling/polyglot/source.ts';
 
-export const text = (id: string, values: Partial<Field> = {}): Field => ({
+export const text = (id: string, values: Partial<Extended<Field>> = {}): Field => ({
   id,
   name: id,
   type: 'string',
@@ -17,7 +17,7 @@ export const text = (id: string, values: Partial<Field> = {}): Field => ({
   ...values,
 });
 
-const key = (id: string, values: Partial<Field> = {}): Field => ({
+const key = (id: string, values: Partial<Extended<Field>> = {}): Field => ({
   id,
   name: id,
   type: 'numeric',

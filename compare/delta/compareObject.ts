@@ -6,7 +6,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { textOrEmpty } from '../../model/objects.ts';
+import { getProperty, textOrEmpty } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -70,7 +70,9 @@ const listKeywords = (
   const own = compareProperties({ ...comparing, category, left: old, right: present }).map(({ keyword }) => keyword);
   // These say where an object lies, what a field refers to, and which actions a key can't have beside others.
   const others = ['bucketId', 'refIdPath', 'refusedActions'].filter(
-    (keyword) => !own.includes(keyword) && describePlace(old[keyword]) !== describePlace(present[keyword]),
+    (keyword) =>
+      !own.includes(keyword) &&
+      describePlace(getProperty(old, keyword)) !== describePlace(getProperty(present, keyword)),
   );
   return others.length > 0 ? [...own, ...others] : own;
 };

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
@@ -153,7 +154,9 @@ const decide = (
 /** Whether a deleted object only went with an entity or a field that stays after all: then it stays, too. */
 const wentAlong = ({ item }: ComparedRow, { left, right }: BothChanges['losses']): boolean => {
   const shown = item.refType === 'collectionReference' ? item.refIdPath : undefined;
-  const ends = ['parentCollection', 'childCollection', 'parentField', 'childField'].map((key) => item[key]);
+  const ends = ['parentCollection', 'childCollection', 'parentField', 'childField'].map((key) =>
+    getProperty(item, key),
+  );
   return mentions([item.id, shown, ends], (id) => left.has(id) || right.has(id));
 };
 

@@ -2,7 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { inOrderOf, omit, pick, textOf, withChanges } from '../../model/objects.ts';
+import { getProperty, inOrderOf, omit, pick, textOf, withChanges } from '../../model/objects.ts';
 import { withContainer } from '../../modelling/entities/membership.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -79,7 +79,7 @@ const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
 const pickDifferent = (content: TreeItem, definition: Definition, keys: readonly string[]): object =>
   pick(
     content,
-    keys.filter((key) => !isEqual(content[key], definition[key])),
+    keys.filter((key) => !isEqual(getProperty(content, key), getProperty(definition, key))),
   );
 
 export const isSameDefinition = (one: Definition, other: Definition | undefined): boolean =>
@@ -92,7 +92,7 @@ export const withContent = <Reference extends TreeItem>(
   definition: Definition,
 ): Reference => {
   // Names aren't part of the differences.
-  const ownNames = ['name', 'code'].filter((key) => content[key] !== definition[key]);
+  const ownNames = ['name', 'code'].filter((key) => getProperty(content, key) !== getProperty(definition, key));
   const held = [...Object.keys(omit(reference, structuralKeys)), ...ownNames, ...placeKeys];
   const updated = inOrderOf(reference, { ...omit(reference, held), ...pick(content, held) });
   const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...content };

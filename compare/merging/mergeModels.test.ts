@@ -6,7 +6,7 @@ import { completeViews } from '../../formats/mongoDb/pipeline/completeViews.ts';
 import { generateViewFromPipeline, updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
+import type { Extended, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -17,8 +17,8 @@ import { compareModelObjects } from '../visual/compareModels.ts';
 import { changeAllDifferences, changeDifference, takeSide } from '../visual/decisions.ts';
 import { mergeModels } from './mergeModels.ts';
 
-const field = (id: string, more: Partial<Field> = {}): Field => ({ id, name: id, type: 'string', ...more });
-const entity = (id: string, properties: readonly Field[], more: Partial<Entity> = {}): Entity => ({
+const field = (id: string, more: Partial<Extended<Field>> = {}): Field => ({ id, name: id, type: 'string', ...more });
+const entity = (id: string, properties: readonly Field[], more: Partial<Extended<Entity>> = {}): Entity => ({
   id,
   collectionName: id,
   type: 'object',
@@ -55,7 +55,7 @@ const listFields = ({ collections = [] }: Model) =>
 test('what a data dictionary calls an object is no difference, and no merge forgets it', () => {
   const more = { collibraMetadata: { domainId: 'shop', assetId: 'asset' } };
   const fresh = shop([entity('orders', [field('id')])]);
-  const published = shop([entity('orders', [field('id', more)], more as Partial<Entity>)]);
+  const published = shop([entity('orders', [field('id', more)], more as Partial<Extended<Entity>>)]);
   expect(compare(fresh, published).differences).toEqual([]);
   expect([merge(fresh, published), merge(published, fresh)].map(({ collections }) => collections)).toEqual([
     published.collections,
@@ -84,7 +84,7 @@ test('undecided, a merge loses nothing; each decision takes or leaves one thing'
 });
 
 test('what the right side says nothing of stays; whoever tells a size tells all of it', () => {
-  const columns = (note: Partial<Field>, code: Partial<Field>): Document => ({
+  const columns = (note: Partial<Extended<Field>>, code: Partial<Extended<Field>>): Document => ({
     model: shop([
       entity('orders', [field('note', { type: 'varchar', ...note }), field('code', { type: 'varchar', ...code })]),
     ]),
@@ -100,7 +100,7 @@ test('what the right side says nothing of stays; whoever tells a size tells all 
 });
 
 test('notes that aren’t compared stay, and come from one side where all is taken from that', () => {
-  const noted = (comments: Readonly<Record<string, string>>, more: Partial<Field> = {}): Document => ({
+  const noted = (comments: Readonly<Record<string, string>>, more: Partial<Extended<Field>> = {}): Document => ({
     model: shop([
       entity(
         'orders',
@@ -252,7 +252,7 @@ test('whoever takes the left side of a derived entity gets what it shows of the 
   const home = field('home', { type: 'reference', refType: 'internal', ref: 'address', refIdPath });
   const address = field('address', { type: 'document', properties: [field('street')] });
   const definition = { id: 'order', name: 'order', type: 'object', definitionEntityType: 'collection' } as const;
-  const shopWith = (more: Partial<Entity> = {}): Model => {
+  const shopWith = (more: Partial<Extended<Entity>> = {}): Model => {
     const reference = { type: 'reference', refType: 'vodaravo', ref: 'order', ...more } as const;
     const definitions = { ...inner, properties: [address] };
     return shop([entity('orders', [], { ...reference, refIdPath: [...blockPath, 'order'] })], {

@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
-import { omit, pick, recordOrEmpty } from '../../model/objects.ts';
+import { getProperty, omit, pick, recordOrEmpty } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
@@ -28,7 +28,8 @@ export const mergeValues = (target: TargetConfigs, decisions: Decisions, row: Sh
     if (difference === leader || (leader && decidedBy === leader.key)) continue;
     const together = decidedTogether.get(key);
     if (!together) setValue(merged, keyword, mergeValue(difference, sideOf));
-    else if (sideOf(difference) === 'left') for (const each of together) setValue(merged, each, left[each]);
+    else if (sideOf(difference) === 'left')
+      for (const each of together) setValue(merged, each, getProperty(left, each));
   }
   return merged as TreeItem;
 };

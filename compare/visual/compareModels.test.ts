@@ -4,7 +4,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Definition, Field } from '../../model/field.ts';
+import type { Extended, Definition, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
@@ -25,7 +25,12 @@ const compare = (left: Model, right: Model, options: ComparisonOptions = {}, tar
 const describe = ({ item, types, properties }: ComparedRow) =>
   [item.collectionName ?? item.name, ...types, ...properties.map(({ keyword }) => keyword)].join(' ');
 
-const field = (name: string, more: Partial<Field> = {}): Field => ({ id: name, name, type: 'string', ...more });
+const field = (name: string, more: Partial<Extended<Field>> = {}): Field => ({
+  id: name,
+  name,
+  type: 'string',
+  ...more,
+});
 const shop = (properties: readonly Field[], more: object = {}): Model => ({
   id: 'shop',
   appTarget: 'MONGODB',

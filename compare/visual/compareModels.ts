@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import type { Sliced } from '../../common/breathe.ts';
 import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -205,7 +206,9 @@ const listMembers = (model: Model, view: TreeItem | undefined): ReadonlyMap<Id, 
     ['view', model.views],
     ['decorativeSymbol', model.decorativeSymbols],
   ] as const;
-  const ids = [view?.['buckets'], view?.['entities']].flatMap((list) => (list ?? []) as readonly Id[]);
+  const ids = [getProperty(view, 'buckets'), getProperty(view, 'entities')].flatMap(
+    (list) => (list ?? []) as readonly Id[],
+  );
   return new Map(
     ids.flatMap((id) =>
       lists.flatMap(([category, list]) => {

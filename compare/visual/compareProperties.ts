@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { isBlank, isRecord, listRows, omit, recordOrEmpty } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, listRows, omit, recordOrEmpty } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { alignSiblings } from './alignSiblings.ts';
@@ -30,8 +30,8 @@ export const compareProperties = (pair: ItemPair): readonly PropertyDifference[]
   const compared = getComparedProperties(target, ignoreExtraProperties)(category);
   const differences: PropertyDifference[] = [];
   const compare = (keyword: string): void => {
-    const old = left[keyword];
-    const current = right[keyword];
+    const old = getProperty(left, keyword);
+    const current = getProperty(right, keyword);
     const descriptor = old === current ? undefined : compared.get(keyword);
     const difference = descriptor && compareValues(descriptor, old, current);
     if (difference) differences.push(difference);

@@ -3,7 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { getProperty, omit, pick } from '../../model/objects.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { typeKeys } from '../../modelling/convert/fieldType.ts';
 import { canAddType } from '../../modelling/convert/typeRules.ts';
@@ -56,7 +56,7 @@ const withWholeSize = (
 ): readonly PropertyDifference[] => {
   const sizes = Object.keys(getTypeSizes(target, typeOf(right)));
   const isSaid =
-    sizes.some((keyword) => !isAlike(right[keyword], undefined)) ||
+    sizes.some((keyword) => !isAlike(getProperty(right, keyword), undefined)) ||
     differences.some(({ keyword }) => typeKeys.includes(keyword));
   if (!isSaid) return differences;
   return differences.map((each) => (sizes.includes(each.keyword) ? { ...each, startsAs: 'right' } : each));
@@ -134,7 +134,7 @@ const findIncompatibleKeyword = (
   const nameKey = left.code || right.code ? 'code' : 'name';
   if (!rules || left[nameKey] !== right[nameKey]) return undefined;
 
-  const keyword = rules.keywords.find((key) => left[key] !== right[key]);
+  const keyword = rules.keywords.find((key) => getProperty(left, key) !== getProperty(right, key));
   const isAllowed = rules.compatibilityConfig.some(
     ({ from = [], to = [] }) => isEmpty(from) || isEmpty(to) || (satisfies(left, from) && satisfies(right, to)),
   );
@@ -146,4 +146,6 @@ type Condition = TypeNames | readonly TypeNames[];
 const isEmpty = (condition: Condition): boolean => Object.keys(condition).length === 0;
 
 const satisfies = (field: Field, condition: Condition): boolean =>
-  [condition].flat().some((names: TypeNames) => Object.entries(names).every(([key, name]) => field[key] === name));
+  [condition]
+    .flat()
+    .some((names: TypeNames) => Object.entries(names).every(([key, name]) => getProperty(field, key) === name));

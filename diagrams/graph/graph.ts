@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { checkFeature, hasNestedEntities } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
@@ -166,7 +167,7 @@ const describeNesting = ({ model, target }: DiagramSource): readonly LooseEdge[]
   if (!hasNestedEntities(target)) return [];
   const getName = (entity: Entity): string => {
     const definition = isReference(entity) ? getDefinitionByReference(entity, model, 'shown') : undefined;
-    const relationName = entity.relationName || definition?.['relationName'];
+    const relationName = entity.relationName || getProperty(definition, 'relationName');
     return typeof relationName === 'string' ? relationName : '';
   };
 

@@ -1,5 +1,5 @@
 import type { TreeItem } from '../../model/field.ts';
-import { ownValue, textOf } from '../../model/objects.ts';
+import { getProperty, ownValue, textOf } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
 import { toValueOfType, writePattern, writeSchemas } from '../mongoose/writeSchemas.ts';
@@ -11,7 +11,7 @@ export const ottomanWriter: ScriptWriter = {
   entity: (job, entity) => {
     const { name, statements } = writeSchemas(job, entity, { dialect: { describeScalar, isInnerBare: true } });
     const [idKey, modelKey] = ['key', 'documentKind'].map((mark) => {
-      const field = entity.properties?.find((each) => each[mark] === true);
+      const field = entity.properties?.find((each) => getProperty(each, mark) === true);
       return field && getNameInDatabase(field);
     });
     // All documents of a bucket are in one place: these servers have no scopes and collections.

@@ -1,8 +1,8 @@
 import { capitalize } from '../../common/capitalize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
-import type { TreeItem } from '../../model/field.ts';
-import { isBlank, omit } from '../../model/objects.ts';
+import type { AnyItem, TreeItem } from '../../model/field.ts';
+import { getProperty, isBlank, omit } from '../../model/objects.ts';
 import { isArray, isDocument, isExistingType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
@@ -11,7 +11,7 @@ import { type AttributeEntry, descriptionAttribute, otherProperties } from './op
 
 interface Describing {
   readonly target: TargetConfigs;
-  readonly item: TreeItem;
+  readonly item: AnyItem;
   readonly entries: readonly AttributeEntry[];
 }
 
@@ -29,7 +29,7 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
     isActivated: item.isActivated !== false,
     // The dictionary stores the opposite: whether a column may be empty.
     required: item.required !== true,
-    primaryKey: item['primaryKey'] === true,
+    primaryKey: getProperty(item, 'primaryKey') === true,
     [otherProperties.propertyKeyword]: {
       // In the dictionary, an object that derives from a polyglot model stands on its own. Only a field may still be a
       // reference to one.

@@ -3,7 +3,7 @@ import { shortenList } from '../../common/shortenList.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { AnyItem, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -95,7 +95,7 @@ const isWhole = ({ model, chosen }: PublicationRequest, isApi: boolean): boolean
 
 type Place = Omit<AssetRecord, 'id' | 'attributes' | 'parts'> & Partial<Pick<AssetRecord, 'parts'>>;
 
-const add = ({ request: { target, model }, attributes, assets }: Writing, item: TreeItem, place: Place): void => {
+const add = ({ request: { target, model }, attributes, assets }: Writing, item: AnyItem, place: Place): void => {
   const entries = attributes[levelOfKind[place.kind]];
   const { id: modelId, modelName } = model;
   const described = describeItem({ target, item: { ...item, modelId, modelName, assetKind: place.kind }, entries });

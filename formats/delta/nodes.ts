@@ -4,7 +4,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
-import { isBlank, omit, pick, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
@@ -111,7 +111,7 @@ const createChanged = (writing: Writing, change: Versions<TreeItem>): Field => {
 
 const pairValues = ({ old, new: item }: Versions<TreeItem>, keyword: string): Versions<unknown> => {
   const read = impliedValues[keyword] ?? ((value) => value);
-  return { old: read(old[keyword]), new: read(item[keyword]) };
+  return { old: read(getProperty(old, keyword)), new: read(getProperty(item, keyword)) };
 };
 
 /** Plugins may rely on both values of these properties, even if the item doesn't have them. */
@@ -217,7 +217,7 @@ const getTechnicalNames = (item: TreeItem): Marks => {
 const nameApart = (nodes: readonly Field[]): readonly Field[] => {
   const taken = new Set<string>();
   return nodes.map((node) => {
-    const { keyspaceName } = node['compMod'] as ContainerData;
+    const { keyspaceName } = getProperty(node, 'compMod') as ContainerData;
     let name = node.name ?? '';
     if (taken.has(name) && keyspaceName) name = `${keyspaceName}.${name}`;
     for (let count = 2; taken.has(name); count += 1) name = `${node.name} (${count})`;

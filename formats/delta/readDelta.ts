@@ -5,7 +5,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit, recordOrEmpty } from '../../model/objects.ts';
+import { getProperty, isRecord, omit, recordOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import type { View } from '../../model/view.ts';
@@ -63,7 +63,7 @@ const readGroup = (group: Field | undefined): SeenObjects => {
   ];
 };
 
-const getMarks = (node: Field): Marks => recordOrEmpty(node['compMod']);
+const getMarks = (node: Field): Marks => recordOrEmpty(getProperty(node, 'compMod'));
 
 const readWhole = (node: Field): Seen => ({
   item: { ...(readRole(node) as TreeItem), ...readFields(node.properties) },

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { expect, test } from 'vitest';
 import { couchbaseTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
@@ -431,7 +432,7 @@ test('a field finds the container and the definitions that a schema names in its
 
   const [a, b] = parts.collections![0]!.properties!;
   expect(a).toMatchObject({ home: 'c', shape: 'd', inside: { shape: 'd' }, rows: [{ shape: 'd' }] });
-  expect([b!['home'], b!['shape']]).toEqual([undefined, 'gone']);
+  expect([getProperty(b!, 'home'), getProperty(b!, 'shape')]).toEqual([undefined, 'gone']);
 });
 
 test('a value that may be null is an optional one where no type is for null, and limits that get lost are named', async () => {

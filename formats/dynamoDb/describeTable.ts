@@ -2,7 +2,7 @@ import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { listRows, ownValue, textOf } from '../../model/objects.ts';
+import { getProperty, listRows, ownValue, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findDocumentPath, getDocumentPath, isMember } from '../../modelling/keys/documentPaths.ts';
@@ -22,7 +22,7 @@ export interface DescribedTable {
 /** The input of CreateTable. Views become global indexes. */
 export const describeTable = (model: Model, table: Entity, views: readonly View[] = []): DescribedTable => {
   const [partitionKey, sortKey] = ['partitionKey', 'sortKey'].map((key) =>
-    table.properties?.find((field) => field[key] === true),
+    table.properties?.find((field) => getProperty(field, key) === true),
   );
   const need = (!namePattern.test(getNameInDatabase(table)) && neededName) || (!partitionKey && 'a partition key');
   if (!partitionKey || need) return { faults: [`The table "${getNameInDatabase(table)}" needs ${need}.`] };
@@ -145,7 +145,7 @@ const readView = (model: Model, table: Entity, view: View): Index => {
     item?.refIdPath?.[0] === table.id ? getDocumentPath(model, item.refIdPath)?.fields.find(isMember) : undefined;
   // A key names a field of the view, or one of the table.
   const [partitionKey, sortKey] = ['partitionKey', 'sortKey'].map((key) => {
-    const id = String([view[key]].flat().at(-1));
+    const id = String([getProperty(view, key)].flat().at(-1));
     return findShown(getItemByPath(model, [view.id, id])) ?? indexById(table.properties).get(id);
   });
   const keys = toKeys([partitionKey], [sortKey]);

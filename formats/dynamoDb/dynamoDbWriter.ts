@@ -1,5 +1,5 @@
 import type { Entity } from '../../model/entity.ts';
-import { isRecord } from '../../model/objects.ts';
+import { getProperty, isRecord } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toPlainValues } from '../jsonSchema/texts.ts';
@@ -87,10 +87,13 @@ const withBytes = (typed: unknown): unknown => {
 };
 
 const listScaledSides = (table: Entity): readonly string[] =>
-  isOnDemand(table) ? [] : ['Read', 'Write'].filter((side) => table[`${side.toLowerCase()}AutoscaleEnabled`]);
+  isOnDemand(table)
+    ? []
+    : ['Read', 'Write'].filter((side) => getProperty(table, `${side.toLowerCase()}AutoscaleEnabled`));
 
 const writeScaling = (table: Entity, side: string): string => {
-  const valueOf = (keyword: string): number | undefined => toCount(table[side.toLowerCase() + keyword]) || undefined;
+  const valueOf = (keyword: string): number | undefined =>
+    toCount(getProperty(table, side.toLowerCase() + keyword)) || undefined;
   const scaled = {
     ServiceNamespace: 'dynamodb',
     ResourceId: `table/${getNameInDatabase(table)}`,

@@ -4,7 +4,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { getProperty, omit, pick } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
@@ -132,7 +132,7 @@ test('a table has the primary key of its newest script, and the unique keys that
     return addUniqueKey({ target: exampleTarget, entity, name: 'bc', fieldIds }) ?? entity;
   };
   const listMarked = ({ collections: [table] = [] }: Model, mark: string) =>
-    table?.properties?.flatMap((field) => (field[mark] ? field.name : []));
+    table?.properties?.flatMap((field) => (getProperty(field, mark) ? field.name : []));
 
   const read = await merge(getEmptyModel(exampleTarget), 'a, b');
   let model: Model = { ...read, collections: read.collections?.map(addKey) };

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
+import type { Extended, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
@@ -16,7 +16,11 @@ import { importParts, type PartsImport } from './importParts.ts';
 import type { ModelParts } from '../reading/reader.ts';
 
 /** A container "sales" with these entities. Ids begin with the prefix; "orders.buyer" refers to "customers.id". */
-const sales = (prefix: string, entities: Record<string, readonly string[]>, more: Partial<Field> = {}): ModelParts => {
+const sales = (
+  prefix: string,
+  entities: Record<string, readonly string[]>,
+  more: Partial<Extended<Field>> = {},
+): ModelParts => {
   const collections = Object.entries(entities).map(([name, fields]): Entity => ({
     id: `${prefix}${name}`,
     type: 'object',
@@ -240,7 +244,7 @@ test('scripts get another name for a container where the target refuses the titl
 test('as definitions, an entity brings its own along, and its references follow a new name', async () => {
   const address: Field = { id: 'address', name: 'address', type: 'string' };
   const home = { id: 'home', name: 'home', type: 'reference', ref: 'address', refType: 'internal' } as const;
-  const person: Entity = {
+  const person: Extended<Entity> = {
     id: 'person',
     collectionName: 'person',
     minProperties: 1,
@@ -338,7 +342,7 @@ test('what is read follows the model’s draft of JSON Schema', async () => {
 });
 
 test('blocks and the alternatives of a field keep their ids in a merge, and what was written by hand', async () => {
-  const read = (prefix: string, more: Partial<Field>) =>
+  const read = (prefix: string, more: Partial<Extended<Field>>) =>
     sales(
       prefix,
       { orders: ['total'] },
@@ -359,7 +363,7 @@ test('blocks and the alternatives of a field keep their ids in a merge, and what
 });
 
 test('a list whose entries are of several types now has one item still', async () => {
-  const read = (id: string, item: Partial<Field>) =>
+  const read = (id: string, item: Partial<Extended<Field>>) =>
     sales(
       id,
       { orders: ['tags'] },
@@ -422,10 +426,10 @@ test.each([
   ['texts', documentOfZip, { type: 'string', properties: [] }, ['string']],
   ['null, in these documents', documentOfZip, { type: 'null' }, ['document', 'zip']],
 ])('a field whose values are now %s has the children of these, each once', async (_, before, after, expected) => {
-  const listIds = ({ properties = [] }: Partial<Field>): readonly string[] =>
+  const listIds = ({ properties = [] }: Partial<Extended<Field>>): readonly string[] =>
     properties.flatMap((field) => [field.id.replace(/^.{36}$/, 'part'), ...listIds(field)]);
   const own = await run(empty, sales('', { orders: ['address'] }, before));
-  const renamed = JSON.parse(JSON.stringify(after).replaceAll('"id":"', '"id":"+')) as Partial<Field>;
+  const renamed = JSON.parse(JSON.stringify(after).replaceAll('"id":"', '"id":"+')) as Partial<Extended<Field>>;
   const [field] =
     (await run(own, sales('+', { orders: ['address'] }, renamed), 'merge')).collections?.[0]?.properties ?? [];
 
@@ -433,12 +437,12 @@ test.each([
 });
 
 test('fields of a definition that may also be null now are there once, and what leads to them follows', async () => {
-  const read = (id: string, more: Partial<Field>): ModelParts => {
+  const read = (id: string, more: Partial<Extended<Field>>): ModelParts => {
     const definition = { id: `${id}place`, name: 'place', ...more } as Field;
     return { ...sales(id, { orders: ['buyer'] }), definitions: [definition] };
   };
   const nullable = { ...documentOrList, properties: [{ ...documentOrList.properties[0], id: 'part' }] };
-  const after = JSON.parse(JSON.stringify(nullable).replaceAll('"id":"', '"id":"+')) as Partial<Field>;
+  const after = JSON.parse(JSON.stringify(nullable).replaceAll('"id":"', '"id":"+')) as Partial<Extended<Field>>;
   const own = await run(empty, read('', documentOfZip));
   const reference = { type: 'reference', refType: 'model', refIdPath: ['model', 'block', 'place'], ref: 'place' };
   const collections = own.collections?.map((entity) => ({

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { inSlices } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import type { Container } from '../../model/container.ts';
@@ -148,7 +149,9 @@ const joinContent = (
   const successor = strategy === 'merge' && isSampled ? requireOnlyShared(merged, [existing, item]) : merged;
   // Links between nested entities stay, whatever the file says.
   const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {
-    const ids = new Set([existing[keyword], item[keyword]].flatMap((list) => (list ?? []) as Id[]));
+    const ids = new Set(
+      [getProperty(existing, keyword), getProperty(item, keyword)].flatMap((list) => (list ?? []) as Id[]),
+    );
     return ids.size > 0 ? [[keyword, [...ids].filter((id) => !removedIds.has(id))]] : [];
   });
   return nesting.length > 0 ? { ...successor, ...Object.fromEntries(nesting) } : successor;

@@ -6,7 +6,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { isBlank, omit, pick } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
@@ -54,8 +54,8 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
 
   const descriptors = getConfigStructureByItemAndCategory({ target, item: read as object, category });
   for (const { fieldType, fieldKeyword = '', limit } of descriptors) {
-    const own = existing[fieldKeyword];
-    const rows = incoming[fieldKeyword];
+    const own = getProperty(existing, fieldKeyword);
+    const rows = getProperty(incoming, fieldKeyword);
     if (fieldType === 'group' && isRows(own) && isRows(rows)) merged[fieldKeyword] = mergeRows(own, rows, limit);
   }
 
@@ -100,9 +100,11 @@ export const replaceSizesTogether = <Item extends TreeItem>(
 ): { readonly incoming: Item; readonly lost: readonly string[] } => {
   const ofNewField = getTypeSizes(target, typeOf(read));
   const keywords = Object.keys(ofNewField);
-  const saysSize = (item: TreeItem, keyword: string): boolean => !isBlank(item[keyword]) && item[keyword] !== false;
+  const saysSize = (item: TreeItem, keyword: string): boolean =>
+    !isBlank(getProperty(item, keyword)) && getProperty(item, keyword) !== false;
   const givesSizes =
-    isOfDatabase || keywords.some((keyword) => saysSize(read, keyword) && read[keyword] !== ofNewField[keyword]);
+    isOfDatabase ||
+    keywords.some((keyword) => saysSize(read, keyword) && getProperty(read, keyword) !== ofNewField[keyword]);
   if (!givesSizes) return { incoming: omit(read, keywords) as Item, lost: [] };
   return {
     incoming: read,

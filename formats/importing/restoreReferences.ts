@@ -7,7 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import { changeById, mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { findChild } from '../../modelling/edits/fieldTree.ts';
 import { replaceInternalReferences } from '../../modelling/edits/referenceUse.ts';
@@ -228,11 +228,11 @@ const containsType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => 
   if (canHold(scope.target, own, found) && isBlank(found.properties)) return true;
   // From documents, values other than types and fields are only the defaults of a new field.
   const isDefault = (keyword: string): boolean =>
-    scope.isSampled && (own[keyword] === undefined || keyword === 'additionalProperties');
+    scope.isSampled && (getProperty(own, keyword) === undefined || keyword === 'additionalProperties');
   const isSaid = ([keyword, value]: [string, unknown]): boolean =>
     ofThePlace.has(keyword) ||
     saysNothing(keyword, value) ||
-    isAlike(own[keyword] ?? false, value) ||
+    isAlike(getProperty(own, keyword) ?? false, value) ||
     isDefault(keyword);
   if (typeOf(own) !== typeOf(found)) return false;
   const { incoming, lost } = replaceSizesTogether(own, found, scope.joining);

@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit, pick } from '../../model/objects.ts';
+import { getProperty, isRecord, omit, pick } from '../../model/objects.ts';
 import { checkAllNames } from '../../modelling/checks/checkAllNames.ts';
 import { addReferencePathToDefinition, removeReferencePathFromDefinition } from '../../modelling/edits/referenceUse.ts';
 import { repairLinks } from '../../modelling/edits/repairLinks.ts';
@@ -216,7 +216,7 @@ interface ThreeWays<Known = TreeItem> {
 const mergeValues = ({ old, base, wanted }: ThreeWays): TreeItem => {
   const others = [...childKeys, 'id', ...listDerivedKeys(base), ...listDerivedKeys(wanted)];
   const keys = [...new Set([...Object.keys(base), ...Object.keys(wanted)])].filter(
-    (key) => !others.includes(key) && !isAlike(base[key], wanted[key]),
+    (key) => !others.includes(key) && !isAlike(getProperty(base, key), getProperty(wanted, key)),
   );
   const isRetyped = typeOf(base) !== typeOf(wanted);
   // A reference to another file may have been shown as its content.

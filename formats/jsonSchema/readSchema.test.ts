@@ -12,7 +12,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getField } from '../../modelling/items/newFields.ts';
@@ -222,7 +222,7 @@ test('a schema cannot set what holds a model together', () => {
   const request = modelOfSchema(hostile);
   const [first, second] = request.collection.properties!;
 
-  expect([first!.choice, first!['x'], first!.id === second!.id]).toEqual([undefined, undefined, false]);
+  expect([first!.choice, getProperty(first!, 'x'), first!.id === second!.id]).toEqual([undefined, undefined, false]);
   expect(Object.keys(convertEntityToJsonSchema(request)['properties'] as object)).toEqual(['__proto__', 'b']);
 });
 

@@ -4,7 +4,7 @@ import { parseJsonText } from '../../common/parseJson.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { breaksFormat } from '../../config/values/checks/formats.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
+import { getProperty, deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
@@ -39,12 +39,12 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
     const renamed = ownValue(renamedKeywords, key);
     const keyword = renamed && known.has(renamed) ? renamed : key;
     if (isOfLaterDraft(keyword, draft)) {
-      if (isLostLimit(keyword, values[key])) warnOfLoss(keyword, writing);
+      if (isLostLimit(keyword, getProperty(values, key))) warnOfLoss(keyword, writing);
       continue;
     }
     if (schemaType === 'standard' && !known.has(keyword) && !allowedCustomProperties.includes(keyword)) continue;
 
-    const value = isBlank(values[key]) ? undefined : writeValue(key, values, writing);
+    const value = isBlank(getProperty(values, key)) ? undefined : writeValue(key, values, writing);
     if (!isBlank(value)) node[keyword] ??= value;
   }
   if (schemaType !== 'extended' && hasLengthOfText(writing.target, item)) node['maxLength'] ??= toCount(item.length);
@@ -98,7 +98,7 @@ const nameKeyFields = (item: TreeItem, { target, model, root, schemaType }: Writ
 
 /** Nothing for a value that the keyword can't have: one wrong value makes validators refuse a whole schema. */
 const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
-  const value = item[key];
+  const value = getProperty(item, key);
   if (countKeywords.has(key)) return toCount(value);
   if (numberKeywords.has(key)) return key === 'multipleOf' && !(Number(value) > 0) ? undefined : toFullNumber(value);
   if (valueKeywords.has(key)) {

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Extended, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { sortPrimaryKeys } from '../../modelling/keys/sortPrimaryKeys.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -13,7 +13,7 @@ import { convertEntityToJsonSchema, getJsonSchemaOfDefinitions, type SchemaOptio
 
 const standard = { schemaType: 'standard', removeIds: true } as const;
 
-const write = (field: Partial<Field>, options: SchemaOptions & { readonly target?: TargetConfigs } = {}) => {
+const write = (field: Partial<Extended<Field>>, options: SchemaOptions & { readonly target?: TargetConfigs } = {}) => {
   const collection = { id: 'e', type: 'object', properties: [{ id: 'a', name: 'a', type: 'string', ...field }] };
   const model = { id: 'm', appTarget: 'JSON', modelName: 'm', dbVersion: '2019-09' };
   const { properties } = convertEntityToJsonSchema({
@@ -43,7 +43,7 @@ describe.each(jsonSchemaDrafts)('%s', (schemaDraftVersion) => {
   );
 });
 
-test.each<[string, Partial<Field>, unknown, SchemaOptions?]>([
+test.each<[string, Partial<Extended<Field>>, unknown, SchemaOptions?]>([
   [
     'typed texts become values',
     { type: 'numeric', childType: 'integer', default: '3', enum: ['3', '4'], multipleOf: '1' },
@@ -123,7 +123,7 @@ test.each<[string, Partial<Field>, unknown, SchemaOptions?]>([
   expect(write(field, options)).toEqual(expected);
 });
 
-test.each<[Partial<Field>, unknown, TargetConfigs]>([
+test.each<[Partial<Extended<Field>>, unknown, TargetConfigs]>([
   [
     { type: 'date', examples: ['2024-06-01'] },
     { format: 'date-time', examples: ['2024-06-01T00:00:00Z'] },

@@ -3,7 +3,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, omit, pick } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { createDerivedObject } from '../../modelling/polyglot/updating/derivedObjects.ts';
@@ -55,7 +55,11 @@ export const completeDerivedObjects = (model: Model): Model => {
     if (!definition) return object;
 
     const shown = resolveDiffOfTree(definition, object.referenceDiff) as ObjectDefinition;
-    const own = omit(object, ['type', 'referenceDiff', ...structuralKeys.filter((key) => isBlank(object[key]))]);
+    const own = omit(object, [
+      'type',
+      'referenceDiff',
+      ...structuralKeys.filter((key) => isBlank(getProperty(object, key))),
+    ]);
     return { ...createDerivedObject(shown, object.id, around), ...own };
   };
   return changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, complete) : objects));

@@ -1,3 +1,5 @@
+import type { View } from '../../model/view.ts';
+import type { Extended } from '../../model/field.ts';
 import { describe, expect, it } from 'vitest';
 import { isEqual } from '../../common/records.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
@@ -53,7 +55,7 @@ const byCity = {
   bits: 26,
   key: [{ keyId: 'town', type: 'descending' }, { keyId: 'tag' }],
 };
-const orders = (others: Partial<Entity> = {}): Entity => entity('orders', fields, others);
+const orders = (others: Partial<Extended<Entity>> = {}): Entity => entity('orders', fields, others);
 const optionsOf = async (collection: Entity, others?: Partial<Model>) =>
   (await run(modelOf([collection], others)))[1]?.[2];
 
@@ -78,7 +80,7 @@ it('creates a database with all that is in it', async () => {
           pipeline: '[{"$match":{"at":{"$date":"2020-01-01"}}}]',
           hasCollation: true,
           collation: { locale: 'de', variant: 'phonebook', strength: '2-Secondary', maxVariable: 'Null' },
-        },
+        } as View,
       ],
       users: [{ name: 'bob', readWrite: true, dbAnyDatabase: true }],
     },

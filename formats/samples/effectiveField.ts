@@ -1,5 +1,5 @@
 import type { Field, TreeItem } from '../../model/field.ts';
-import { isBlank, listOrEmpty, omit, pick, recordOrEmpty } from '../../model/objects.ts';
+import { getProperty, isBlank, listOrEmpty, omit, pick, recordOrEmpty } from '../../model/objects.ts';
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { isChoice } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
@@ -164,7 +164,7 @@ export const guessType = (field: TreeItem): TreeItem => {
     (each) => !isBlank(each),
   );
   const [child] = field.properties ?? [];
-  const has = (...keywords: string[]) => keywords.some((keyword) => !isBlank(field[keyword]));
+  const has = (...keywords: string[]) => keywords.some((keyword) => !isBlank(getProperty(field, keyword)));
   const byLimits = has('minimum', 'maximum', 'multipleOf') ? 'number' : has('minItems') ? 'array' : 'string';
   const byChildren = child && (child.arrayItem ? 'array' : 'object');
 

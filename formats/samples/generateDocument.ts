@@ -2,7 +2,7 @@ import { boundedMatch } from '../../common/boundedMatch.ts';
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { isBlank, isRecord, listOrEmpty, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, listOrEmpty, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
@@ -70,7 +70,8 @@ const pickType = (field: TreeItem, { target }: Sampling): TreeItem => {
   const [first = { id: field.id, type: 'null' }, ...others] = usable;
   if (first.type !== 'null') return withOwnChildren(first, target);
 
-  const isGiven = (each: TreeItem) => ['fakerFunction', 'sample', 'examples'].some((key) => !isBlank(each[key]));
+  const isGiven = (each: TreeItem) =>
+    ['fakerFunction', 'sample', 'examples'].some((key) => !isBlank(getProperty(each, key)));
   return withOwnChildren(others.find(isGiven) ?? omit(first, ['default']), target);
 };
 

@@ -1,5 +1,5 @@
 import type { Field, TreeItem } from '../../model/field.ts';
-import { isBlank, listOrEmpty, omit, pick } from '../../model/objects.ts';
+import { getProperty, isBlank, listOrEmpty, omit, pick } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 
@@ -29,12 +29,13 @@ export const getOnlyValues = ({ const: constant, enum: entries }: TreeItem): rea
   isBlank(constant) ? listOrEmpty(entries) : [constant];
 
 const findTighterLimits = (field: TreeItem, other: TreeItem): readonly string[] => {
-  const compare = (keyword: string): number => Number(toNumber(field[keyword])) - Number(toNumber(other[keyword]));
+  const compare = (keyword: string): number =>
+    Number(toNumber(getProperty(field, keyword))) - Number(toNumber(getProperty(other, keyword)));
 
   return [
     ...lowerLimits.filter((keyword) => compare(keyword) > 0),
     ...upperLimits.filter((keyword) => compare(keyword) < 0),
-    ...['required', 'uniqueItems'].filter((keyword) => field[keyword] === true),
+    ...['required', 'uniqueItems'].filter((keyword) => getProperty(field, keyword) === true),
   ];
 };
 

@@ -1,6 +1,6 @@
 import { toWholeNumber } from '../../config/values/checks/numbers.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { isBlank, ownValue } from '../../model/objects.ts';
+import { getProperty, isBlank, ownValue } from '../../model/objects.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { createRandom } from './random.ts';
 
@@ -107,16 +107,20 @@ interface Limit {
 }
 
 const getLimit = (field: TreeItem, inclusiveKey: string, exclusiveKey: string): Limit | undefined => {
-  const inclusive = toNumber(field[inclusiveKey]);
-  const exclusive = toNumber(field[exclusiveKey]);
+  const inclusive = toNumber(getProperty(field, inclusiveKey));
+  const exclusive = toNumber(getProperty(field, exclusiveKey));
   const sign = inclusiveKey === 'minimum' ? 1 : -1;
   if (exclusive !== undefined && (inclusive === undefined || exclusive * sign >= inclusive * sign)) {
-    return { value: exclusive, given: field[exclusiveKey], isExclusive: true };
+    return { value: exclusive, given: getProperty(field, exclusiveKey), isExclusive: true };
   }
 
   return inclusive === undefined
     ? undefined
-    : { value: inclusive, given: field[inclusiveKey], isExclusive: field[exclusiveKey] === true };
+    : {
+        value: inclusive,
+        given: getProperty(field, inclusiveKey),
+        isExclusive: getProperty(field, exclusiveKey) === true,
+      };
 };
 
 const getStep = (field: TreeItem): number => {

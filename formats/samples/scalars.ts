@@ -10,7 +10,7 @@ import { jsonSamples } from '../../config/values/samples.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { isBlank, listOrEmpty, ownValue, textOf } from '../../model/objects.ts';
+import { getProperty, isBlank, listOrEmpty, ownValue, textOf } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
@@ -37,7 +37,7 @@ export const getScalar = (field: TreeItem, sampling: Sampling, variant = 0): unk
 };
 
 /** Whether the values of two documents must differ. */
-const isKey = ({ primaryKey, unique }: TreeItem): boolean => Boolean(primaryKey || unique);
+const isKey = (item: TreeItem): boolean => Boolean(getProperty(item, 'primaryKey') || item.unique);
 
 /**
  * A value that a person has entered for the field: its fake data, its constant, its sample, an example, its default.

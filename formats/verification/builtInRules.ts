@@ -3,7 +3,7 @@ import { includesWord } from '../../config/values/checks/names.ts';
 import type { AnyItem, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { isBlank, isRecord } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
@@ -159,7 +159,9 @@ const joinsSameTypes: Judge = (subject) => {
 
 /** "varchar(20)". */
 const describeType = (field: Field): string => {
-  const details = ['mode', 'length', 'precision', 'scale'].map((keyword) => field[keyword]).filter(Boolean);
+  const details = ['mode', 'length', 'precision', 'scale']
+    .map((keyword) => getProperty(field, keyword))
+    .filter(Boolean);
   return (field.childType || field.type) + (details.length > 0 ? `(${details.join(', ')})` : '');
 };
 

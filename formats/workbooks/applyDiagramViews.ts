@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { isEqual } from '../../common/records.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
@@ -91,7 +92,7 @@ const readLooks = (step: SheetStep, diagramIds: ReadonlyMap<ReadRow, Id>): reado
     const changed = applyCells<TreeItem>(step, { ...existing?.look, id }, { ...row, changes });
     const look = changes.map((change) => {
       const { keyword } = change.column;
-      const value = changed[keyword];
+      const value = getProperty(changed, keyword);
       const key = keyword === 'color' ? `${diagramId}/${id}/color` : `${id}/${keyword}`;
       const other = known.get(key);
       if (other && !isEqual(other.value, value)) {

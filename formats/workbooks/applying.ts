@@ -4,7 +4,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, omit, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getShownContent, addDefinitionsToPaths } from '../importing/derivedEntities.ts';
 import type { BoxChange } from './boxLooks.ts';
@@ -124,7 +124,7 @@ interface CellsRequest {
 const isEnd = ({ column }: ReadCell): boolean => column.keyword in relationshipEnds;
 
 const setValue = (item: TreeItem, { keyword, parentObject }: Column, value: unknown): TreeItem => {
-  const holder = parentObject ? recordOrEmpty(item[parentObject]) : item;
+  const holder = parentObject ? recordOrEmpty(getProperty(item, parentObject)) : item;
   const changed = value === undefined ? omit(holder, [keyword]) : { ...holder, [keyword]: value };
   if (!parentObject) return changed as TreeItem;
   return { ...item, [parentObject]: 'id' in changed ? changed : { id: getNewGuid(), ...changed } };
@@ -144,7 +144,9 @@ const findReferred = ({ applying, model, column, cell, item }: Referring): unkno
   if (cell === null || cell === '') return end && [];
   if (typeof cell === 'object') return undefined;
   if (end)
-    return readList(String(cell)).map((step) => findFieldPath({ applying, model }, textOrEmpty(item[end]), step));
+    return readList(String(cell)).map((step) =>
+      findFieldPath({ applying, model }, textOrEmpty(getProperty(item, end)), step),
+    );
 
   const list = getReferredList(column);
   if (!list) return undefined;

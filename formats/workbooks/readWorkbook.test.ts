@@ -1,9 +1,10 @@
+import { getProperty } from '../../model/objects.ts';
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
+import type { Extended, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -35,7 +36,7 @@ const foreignRow = (name: string): Edits => ({
   [`${attributes}/Type/7`]: 'string',
 });
 
-const hide = (each: Field): Field => ({
+const hide = (each: Field): Extended<Field> => ({
   ...each,
   hidden: true,
   ...(each.properties && { properties: each.properties.map(hide) }),
@@ -176,7 +177,7 @@ test("several of a plugin's choices are read as the window keeps them", () => {
   const readLevels = (cell: string) => {
     const book = editBook(writeBook(own, model), { 'Entities/Levels/2': cell });
     const { model: changed, faults } = readBook(own, model, book);
-    return faults[0]?.message ?? changed.collections?.[0]?.['levels'];
+    return faults[0]?.message ?? getProperty(changed.collections?.[0], 'levels');
   };
   expect(readLevels('top | gone | "2"')).toEqual(['Top', 'gone', '2']);
   expect(readLevels('Top, gone')).toBe('"Top, gone" is none of its choices: 1 | 2 | Top');
@@ -449,7 +450,7 @@ test.each<[string, Edits, string]>([
 });
 
 test('a nested entity finds its parent, though another container has one of the same name', () => {
-  const entity = (id: string, bucketId: string, more: Partial<Entity> = {}): Entity => ({
+  const entity = (id: string, bucketId: string, more: Partial<Extended<Entity>> = {}): Entity => ({
     id: `id of ${id}`,
     type: 'object',
     collectionName: id.replace(/\d/, ''),

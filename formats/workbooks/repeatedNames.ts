@@ -2,7 +2,7 @@ import type { Sliced } from '../../common/breathe.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { textOrEmpty } from '../../model/objects.ts';
+import { getProperty, textOrEmpty } from '../../model/objects.ts';
 import { checkNamesInSlices } from '../../modelling/checks/checkAllNames.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getMark } from '../../modelling/checks/itemErrors.ts';
@@ -38,7 +38,7 @@ export function* reportRepeatedNames(
     const item = getItemById(checked, id);
     const old = getItemById(known, id);
     const keyword = keywords.find((each) => isRepeated(reader, item, each) && !isRepeated(reader, old, each));
-    const name = textOrEmpty(item?.[keyword ?? '']);
+    const name = textOrEmpty(getProperty(item, keyword ?? ''));
     if (keyword) {
       const message = getTargetText(target, 'WORKBOOKS___REPEATED_NAME', { name });
       const isCertain = !isNew || !row.id || writtenRows.size > 0;

@@ -6,7 +6,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { emptyLayout, type ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, pick, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, isBlank, pick, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { getDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
@@ -237,7 +237,7 @@ export const hasProperty = (target: TargetConfigs, { types }: Column, type: stri
   !types || types.has(type) || isTechnicalType(type) || !isExistingType(target, type);
 
 export const getValue = (item: TreeItem, { keyword, parentObject }: Column): unknown =>
-  parentObject ? recordOrEmpty(item[parentObject])[keyword] : item[keyword];
+  parentObject ? recordOrEmpty(getProperty(item, parentObject))[keyword] : getProperty(item, keyword);
 
 const writeRelationship = (model: Model, field: Field, keyword: 'relationshipName' | 'cardinality'): Cell => {
   const relationship = indexById(model.relationships).get(field.parentRelationship ?? '');
@@ -296,7 +296,7 @@ export const relationshipEnds: Readonly<Record<string, string>> = {
 const writeReference = (model: Model, column: Column, item: TreeItem, value: unknown): Cell | undefined => {
   if (!value) return undefined;
   const end = relationshipEnds[column.keyword];
-  if (end) return writeFieldPaths(model, textOrEmpty(item[end]), value as readonly Id[]);
+  if (end) return writeFieldPaths(model, textOrEmpty(getProperty(item, end)), value as readonly Id[]);
 
   const list = getReferredList(column);
   if (!list) return undefined;

@@ -7,7 +7,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { isList, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, withChanges } from '../../model/objects.ts';
+import { getProperty, isRecord, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getKeyLinksOf, type KeyLink } from '../../modelling/keys/keyLinks.ts';
 
@@ -143,7 +143,7 @@ type Rows = NonNullable<Entity['indexes']>;
 /** An index or a key is removed with the last of its fields. */
 const removeKey = <Item extends TreeItem>(entity: Item, link: KeyLink, keyId: Id): Item => {
   const { parentFieldKeyword, groupItemId, fieldKeyword, logicType } = link;
-  const rows = entity[parentFieldKeyword] as Rows | undefined;
+  const rows = getProperty(entity, parentFieldKeyword) as Rows | undefined;
   if (!isList(rows) || logicType === 'propertySourceInput') return entity;
 
   const others = (keys: unknown): Rows => ((keys ?? []) as Rows).filter((key) => key.keyId !== keyId);

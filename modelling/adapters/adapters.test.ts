@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { DeleteRule } from '../../config/plugins/modelAdapters.ts';
-import type { Field } from '../../model/field.ts';
+import type { Extended, Field } from '../../model/field.ts';
 import { withIdSource } from '../../model/ids.ts';
 import { addArraysOnTop, convertArraysToRepeatedFields } from './arrays.ts';
 import { convertCosmosDbIndexes, convertCosmosMongoDbIndexes } from './cosmosDbIndexes.ts';
@@ -43,7 +43,13 @@ test('a value deeper inside is deleted alone', () => {
 });
 
 test('an array of several dimensions is one in the other, with the same ids each time', () => {
-  const field: Field = { id: 'grid', type: 'numeric', childType: 'integer', name: 'grid', dimensions: [{}, {}, {}] };
+  const field: Extended<Field> = {
+    id: 'grid',
+    type: 'numeric',
+    childType: 'integer',
+    name: 'grid',
+    dimensions: [{}, {}, {}],
+  };
   const convert = () =>
     addArraysOnTop({
       target: jsonTarget,
@@ -61,7 +67,12 @@ test('an array of several dimensions is one in the other, with the same ids each
 });
 
 test('the items of an array repeat in its place', () => {
-  const item = (id: string, more: Partial<Field> = {}): Field => ({ id, type: 'string', arrayItem: true, ...more });
+  const item = (id: string, more: Partial<Extended<Field>> = {}): Field => ({
+    id,
+    type: 'string',
+    arrayItem: true,
+    ...more,
+  });
   const properties: Field[] = [
     { id: 'tags', type: 'array', name: 'tags', properties: [item('1'), item('2')] },
     { id: 'none', type: 'array', name: 'none' },

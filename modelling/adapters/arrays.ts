@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
-import { omit } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType } from '../items/newFields.ts';
 
@@ -26,7 +26,7 @@ export const addArraysOnTop = ({
   /** The field's list of dimensions. */
   readonly keyword: string;
 }): Field => {
-  const dimensions = field[keyword];
+  const dimensions = getProperty(field, keyword);
   const count = Array.isArray(dimensions) ? dimensions.length : 0;
   const innermost = getArrayItem({ target, type: typeOf(field), id: getAssociatedId(arrayItemPrefix, field.id) });
 

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
-import type { Field } from '../../model/field.ts';
+import type { Extended, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { migrateJsonSchemaSpec } from './jsonSchemaDraft.ts';
 
-type Values = Partial<Field> & Pick<Field, 'type'>;
+type Values = Partial<Extended<Field>> & Pick<Field, 'type'>;
 
 const modelOf = (values: Values): Model => ({
   id: 'm',

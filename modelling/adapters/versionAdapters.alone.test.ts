@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { expect, test, vi } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { sortAdapters, type ModelAdapter } from '../../config/plugins/modelAdapters.ts';
@@ -93,7 +94,7 @@ test.each([
   const modify = { entity: [{ from: { sourcePath, value: 1 }, to: { isMet: true } }] };
   const adapterConfigJSON = sortAdapters({ '2.0.0': { modify } }, '');
   const updated = updateModel({ target: { ...target, adapterConfigJSON }, model: modelOf(undefined, { a }) });
-  expect(updated.collections?.[0]?.['isMet'] ?? false).toBe(isMet);
+  expect(getProperty(updated.collections?.[0], 'isMet') ?? false).toBe(isMet);
 });
 
 test.each(['type', 'childType'])('a field that a rule gives a new type by "%s" joins the family of that', (key) => {

@@ -5,7 +5,7 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
-import { textOf } from '../../model/objects.ts';
+import { getProperty, textOf } from '../../model/objects.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { getField, getFieldByType, getPatternField } from '../items/newFields.ts';
 
@@ -55,7 +55,7 @@ export const addContainerKeysToEntity = ({
 };
 
 export const isKeyField = (field: Field, { fieldKeyword }: ContainerKeyConfig): boolean =>
-  field.containerLevelKey === true && field[fieldKeyword] === true;
+  field.containerLevelKey === true && getProperty(field, fieldKeyword) === true;
 
 /**
  * The keywords that mark a field as a key of its container. They stay when its type changes, and are removed from

@@ -1,8 +1,9 @@
+import { getProperty } from '../../model/objects.ts';
 import { describe, expect, test } from 'vitest';
 import { couchbaseTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition, Field } from '../../model/field.ts';
+import type { Extended, Definition, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { convertArrayItemToField, convertPatternToRegularField, convertToPatternField } from '../items/convertRole.ts';
 import { getForeignKeyRelationshipName } from '../relationships/relationshipName.ts';
@@ -15,7 +16,7 @@ import {
 } from './multipleTypes.ts';
 import { convertReferenceToAttributeByDefinition, convertReferenceToEntity } from './references.ts';
 
-const city: Field = {
+const city: Extended<Field> = {
   id: 'city',
   type: 'string',
   name: 'city',
@@ -51,9 +52,9 @@ describe('a field of another type', () => {
     const structure = { string: offer('S', 'XL'), boolean: offer('S', 'M') };
     const target = { ...jsonTarget, fieldConfiguration: { ...jsonTarget.fieldConfiguration, structure } };
     const change = (size: string) =>
-      changeFieldType({ target, field: { id: 'a', type: 'string', size }, type: 'boolean' });
+      changeFieldType({ target, field: { id: 'a', type: 'string', size } as Field, type: 'boolean' });
 
-    expect(['S', 'XL'].map((size) => change(size)['size'])).toEqual(['S', undefined]);
+    expect(['S', 'XL'].map((size) => getProperty(change(size), 'size'))).toEqual(['S', undefined]);
 
     const changeDefault = (value: string) =>
       changeFieldType({ target: jsonTarget, field: { id: 'a', type: 'string', default: value }, type: 'boolean' });
@@ -124,7 +125,7 @@ describe('a reference', () => {
     name: 'Address',
     description: 'Any address',
     definitionRefs: [['person', 'home']],
-    properties: [{ id: 'zip', type: 'string', definitionRefs: [['x']] }],
+    properties: [{ id: 'zip', type: 'string', definitionRefs: [['x']] } as Field],
   };
   const reference: Field = {
     id: 'home',

@@ -4,7 +4,7 @@ import { getOptionValue } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
-import { isBlank, omit, ownValue, pick } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, ownValue, pick } from '../../model/objects.ts';
 import { getEditorType, isArray, isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType, getSubschema } from '../items/newFields.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
@@ -26,7 +26,9 @@ export const changeFieldType = (change: TypeChange): Field => {
   const created = createInRole(change);
   const ofNewType = getDescriptors(target, type).map((descriptor) => withValuesOfType(target, type, descriptor));
   const lasting = getLastingKeywords(target, typeOf(field), type).filter((keyword) =>
-    ofNewType.some((descriptor) => descriptor.fieldKeyword === keyword && takesValue(descriptor, field[keyword])),
+    ofNewType.some(
+      (descriptor) => descriptor.fieldKeyword === keyword && takesValue(descriptor, getProperty(field, keyword)),
+    ),
   );
   const keptKeywords = [...keptKeys, ...getContainerKeyMarks(target, field), ...lasting];
   const errors = pick(field.error ?? {}, keptKeywords);

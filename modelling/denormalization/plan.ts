@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -143,7 +144,8 @@ const isKey = (field: Field): boolean => isPrimaryKey(field) || hasCompositeKey(
 
 export const primaryKeyMarks = ['primaryKey', 'compositePrimaryKey', 'partitionKey', 'sortKey', 'containerLevelKey'];
 
-export const isPrimaryKey = (field: Field): boolean => primaryKeyMarks.some((mark) => field[mark] === true);
+export const isPrimaryKey = (field: Field): boolean =>
+  primaryKeyMarks.some((mark) => getProperty(field, mark) === true);
 
 export const listKeys = (model: Model, entity: Entity): readonly Field[] =>
   (getContent(model, entity).content.properties ?? []).filter(

@@ -3,7 +3,7 @@ import type { Breathe } from '../../common/breathe.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { changeItemAt } from '../edits/changeItemAt.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
@@ -64,7 +64,9 @@ const setKeyOfReference = ({ target, model }: ModelOfTarget, reference: Entity, 
 
   const keyed = setPrimaryKey({ target, entity, fieldIds: toIds(paths) });
   const lists = Object.fromEntries(
-    Object.entries(keyed).filter(([keyword, value]) => keyword !== 'properties' && value !== entity[keyword]),
+    Object.entries(keyed).filter(
+      ([keyword, value]) => keyword !== 'properties' && value !== getProperty(entity, keyword),
+    ),
   );
   const marked = changeInReference(model, { reference, fieldPath: [] }, () => keyed);
   return changeItemAt(model, [reference.id], () => ({

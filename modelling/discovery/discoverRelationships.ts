@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import type { Breathe } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -59,7 +60,10 @@ export const detectRelationshipsBySchema = async (request: DiscoveryRequest): Pr
   const read = await pass(entities, createTableReader(request));
   const names = collectTableNames(read);
   const keywords = getCompositeRelationshipConstraints(target);
-  const index = createParentIndex(names, ({ field }) => keywords.length === 0 || keywords.some((each) => field[each]));
+  const index = createParentIndex(
+    names,
+    ({ field }) => keywords.length === 0 || keywords.some((each) => getProperty(field, each)),
+  );
   const primaryKeys: DiscoveredKey[] = [];
   const tables = await pass(read, (table): Table => {
     const key = table.hasKey || !entityIds.has(table.id) ? undefined : estimatePrimaryKey(table, names);

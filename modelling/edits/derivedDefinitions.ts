@@ -2,7 +2,7 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { getProperty, omit, pick } from '../../model/objects.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { getDefinitionByReference } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
@@ -53,7 +53,9 @@ export const changeDerivedDefinition = (model: Model, field: Field, change: (fie
 
   const shown = getDerivedDefinition(model, field);
   const changed = change(shown);
-  const keys = Object.keys({ ...shown, ...changed }).filter((key) => changed[key] !== shown[key]);
+  const keys = Object.keys({ ...shown, ...changed }).filter(
+    (key) => getProperty(changed, key) !== getProperty(shown, key),
+  );
   if (keys.length === 0) return field;
 
   const { own = [], lent = [] } = Object.groupBy(keys, (key) => (key in field || ownKeys.has(key) ? 'own' : 'lent'));

@@ -8,7 +8,7 @@ import { changeById } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
-import { omit } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 import { convertReferenceToAttributeByDefinition, convertReferenceToEntity } from '../convert/references.ts';
 import { listNames } from '../items/idToNames.ts';
 import { keyListKinds } from '../keys/keyLinks.ts';
@@ -85,7 +85,7 @@ const openChain = (
 const withoutKeyMarks = (target: TargetConfigs, entity: Entity): Entity => {
   const marks = getConfigStructureByItemAndCategory({ target, item: entity, category: 'collection' }).flatMap(
     ({ fieldType, fieldKeyword = '' }) =>
-      (fieldType === 'group' || keyListKinds.has(fieldType)) && typeof entity[fieldKeyword] === 'boolean'
+      (fieldType === 'group' || keyListKinds.has(fieldType)) && typeof getProperty(entity, fieldKeyword) === 'boolean'
         ? fieldKeyword
         : [],
   );

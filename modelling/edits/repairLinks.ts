@@ -5,7 +5,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { textOf, withChanges } from '../../model/objects.ts';
+import { getProperty, textOf, withChanges } from '../../model/objects.ts';
 import { getItemById, indexFields } from '../fieldIndex.ts';
 import { getKeyLinksOf, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
@@ -162,7 +162,7 @@ const hasAnotherShape = ({ before, after }: Pick<ChangedTree, 'before' | 'after'
 
   const [old = [], now = []] = [before.properties, after.properties];
   return (
-    linkKeys.some((key) => before[key] !== after[key]) ||
+    linkKeys.some((key) => getProperty(before, key) !== getProperty(after, key)) ||
     old.length !== now.length ||
     old.some((field, index) => hasAnotherShape({ before: field, after: now[index] })) ||
     hasAnotherShape({ before: before.definitions, after: after.definitions })

@@ -1,6 +1,6 @@
 import type { AnyItem, Definition } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { getProperty, omit, pick } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getDefinitionByReference } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
@@ -26,7 +26,7 @@ export const changeShownItem = (model: Model, item: AnyItem, change: (item: AnyI
     if (!isGroup(changed[key] ?? shown[key])) {
       return Object.hasOwn(changed, key) ? { ...reference, [key]: changed[key] } : omit(reference, [key]);
     }
-    const rows = getNotDuplicatedValues({ [key]: changed[key] ?? [] }, { [key]: definition[key] ?? [] });
+    const rows = getNotDuplicatedValues({ [key]: changed[key] ?? [] }, { [key]: getProperty(definition, key) ?? [] });
     return { ...omit(reference, [key]), referenceDiff: { ...omit(reference.referenceDiff ?? {}, [key]), ...rows } };
   }, item);
 };

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { filterConfig } from '../../config/descriptors/filterConfig.ts';
 import { getPropertiesOfType } from '../../config/levels/levelConfigs.ts';
 import type { Marks } from '../../config/values/checks/propertyCheck.ts';
@@ -14,7 +15,7 @@ import type { FieldPlace } from './nesting.ts';
 export const validateFieldPropertyByKeyword = ({
   field,
   fieldKeyword,
-  value = field[fieldKeyword],
+  value = getProperty(field, fieldKeyword),
   parent,
   ...place
 }: FieldPlace & {

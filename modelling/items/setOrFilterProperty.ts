@@ -1,5 +1,5 @@
 import type { TreeItem } from '../../model/field.ts';
-import { isBlank, omit } from '../../model/objects.ts';
+import { getProperty, isBlank, omit } from '../../model/objects.ts';
 
 /** Properties for which an empty value means something else than no value. */
 const keptWhenBlank: ReadonlySet<string> = new Set([
@@ -29,5 +29,7 @@ export const setOrFilterProperty = <Item extends TreeItem>({
     !isBlank(value) || item.type === 'reference' || keptWhenBlank.has(fieldKeyword) || alsoKeep.includes(fieldKeyword);
   if (!isKept) return omit(item, [fieldKeyword]);
 
-  return item[fieldKeyword] === value && Object.hasOwn(item, fieldKeyword) ? item : { ...item, [fieldKeyword]: value };
+  return getProperty(item, fieldKeyword) === value && Object.hasOwn(item, fieldKeyword)
+    ? item
+    : { ...item, [fieldKeyword]: value };
 };

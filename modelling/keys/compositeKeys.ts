@@ -6,7 +6,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { isRecord } from '../../model/objects.ts';
+import { getProperty, isRecord } from '../../model/objects.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { type KeyRow, mapKeyRows } from './keyLinks.ts';
 
@@ -86,7 +86,7 @@ export const reorganizeCompositeKeys = (target: TargetConfigs, entities: readonl
   const owners = new Map(entities.flatMap((entity) => [...indexFields(entity).keys()].map((id) => [id, entity])));
   const arriving = new Map(
     keywords.map((keyword) => {
-      const rows = entities.flatMap((entity) => listOf(entity[keyword]));
+      const rows = entities.flatMap((entity) => listOf(getProperty(entity, keyword)));
       const parts = rows.flatMap((row) => listKeyIds(row).map((id) => ({ row, owner: owners.get(id) })));
       return [keyword, Map.groupBy(parts, ({ owner }) => owner)];
     }),
@@ -96,7 +96,7 @@ export const reorganizeCompositeKeys = (target: TargetConfigs, entities: readonl
     const fields = indexFields(entity);
     const withKeys = keywords.reduce<Entity>((changed, keyword) => {
       const ofFields = arriving.get(keyword)?.get(entity) ?? [];
-      const all = [...listOf(entity[keyword]), ...ofFields.map(({ row }) => row)];
+      const all = [...listOf(getProperty(entity, keyword)), ...ofFields.map(({ row }) => row)];
       return all.length > 0 ? { ...changed, [keyword]: uniqueRows(all) } : changed;
     }, entity);
     const isOwn = (row: KeyRow): boolean => row.keyId === undefined || fields.has(row.keyId);
@@ -109,8 +109,12 @@ export const reorganizeCompositeKeys = (target: TargetConfigs, entities: readonl
 
     return keywords.reduce<Entity>((changed, keyword) => {
       // A constraint without fields stays if it had none before.
-      const unfilled = new Set(listOf(entity[keyword]).flatMap((row) => (hasKeys(row) ? [] : [row['id']])));
-      const kept = listOf(changed[keyword]).filter((row) => 'keyId' in row || hasKeys(row) || unfilled.has(row['id']));
+      const unfilled = new Set(
+        listOf(getProperty(entity, keyword)).flatMap((row) => (hasKeys(row) ? [] : [row['id']])),
+      );
+      const kept = listOf(getProperty(changed, keyword)).filter(
+        (row) => 'keyId' in row || hasKeys(row) || unfilled.has(row['id']),
+      );
       return keyword in changed ? { ...changed, [keyword]: kept } : changed;
     }, own);
   });

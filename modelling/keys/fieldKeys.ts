@@ -2,7 +2,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { omit, withChanges } from '../../model/objects.ts';
+import { getProperty, omit, withChanges } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
 
@@ -14,7 +14,7 @@ export const getCompositeKeywords = (item: TreeItem | undefined): readonly strin
 };
 
 export const hasCompositeKey = (item: TreeItem | undefined): boolean =>
-  getCompositeKeywords(item).some((keyword) => item?.[keyword]);
+  getCompositeKeywords(item).some((keyword) => getProperty(item, keyword));
 
 /** Sets or clears the flag that makes a field part of a composite key, if its type can be in such a key. */
 export const setCompositeField = ({

@@ -7,7 +7,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
+import { getProperty, isRecord } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
@@ -78,13 +78,13 @@ const getAbbreviationCompositeKey = (
   entity: MarkedField['entity'],
 ): readonly string[] =>
   getCompositeKeywords(field).flatMap((keyword) => {
-    if (!field[keyword]) return [];
+    if (!getProperty(field, keyword)) return [];
 
     const descriptor = getEntityDescriptors(target).get(keyword);
     const mark = getCompositeMark(descriptor, keyword);
     if (!mark) return [];
 
-    const rows: unknown = (entity as Entity)[keyword];
+    const rows: unknown = getProperty(entity as Entity, keyword);
     const row = Array.isArray(rows) ? rows.find((part) => isRecord(part) && part['keyId'] === field.id) : undefined;
     const types: readonly unknown[] = Array.isArray(descriptor?.types) ? descriptor.types : [];
     const type = types.find((candidate) => isRecord(candidate) && candidate['name'] === row?.type);
@@ -158,7 +158,7 @@ const groupEnds = memoize((relationships: readonly RelationshipRecord[]) => {
  */
 export const isInPrimaryKey = (field: Field, model: Model): boolean =>
   isPrimaryKeySortable(field, model).isPrimary ||
-  getCompositeKeywords(field).some((keyword) => keyword !== 'compositeUniqueKey' && field[keyword]);
+  getCompositeKeywords(field).some((keyword) => keyword !== 'compositeUniqueKey' && getProperty(field, keyword));
 
 /** Whether a field counts as a primary key, and whether its place among the keys is fixed. */
 export const isPrimaryKeySortable = (
@@ -178,6 +178,6 @@ export const isPrimaryKeySortable = (
   const fixedBy = ['partitionKey', 'key', 'sortKey', 'documentKind'];
   return {
     isPrimary,
-    isSortDisabled: hasCompositeKey(field) || fixedBy.some((keyword) => Boolean(field[keyword])),
+    isSortDisabled: hasCompositeKey(field) || fixedBy.some((keyword) => Boolean(getProperty(field, keyword))),
   };
 };

@@ -3,7 +3,7 @@ import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
+import type { Extended, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { field, referTo } from '../../testing/documentModels.ts';
@@ -57,7 +57,7 @@ describe('the marks of a field', () => {
   const inPartition = { compositeKey: ['compositePartitionKey'], compositePartitionKey: true };
   const several = { ...target, featuresConfigJSON: { enableKeysMultipleAbrr: true } };
 
-  test.each<[TargetConfigs, Partial<Field>, string]>([
+  test.each<[TargetConfigs, Partial<Extended<Field>>, string]>([
     [target, {}, ''],
     [target, { primaryKey: true, unique: true }, 'PK'],
     [several, { primaryKey: true, unique: true }, 'PK, UK'],

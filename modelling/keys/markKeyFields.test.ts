@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { expect, test } from 'vitest';
 import type { Entity } from '../../model/entity.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
@@ -12,7 +13,9 @@ const b = { keyId: 'b' };
 const withKeys = (before: Entity, keys: object): Entity =>
   markKeyFields({ target, before, entity: { ...before, ...keys } });
 const marksOf = (entity: Entity) =>
-  entity.properties?.map((field) => Object.keys(field).filter((key) => key !== 'isActivated' && field[key] === true));
+  entity.properties?.map((field) =>
+    Object.keys(field).filter((key) => key !== 'isActivated' && getProperty(field, key) === true),
+  );
 
 test('the fields of a primary key are primary and required, as long as they are in it', () => {
   const both = markKeyFields({ target, entity: { ...table, primaryKey: [{ id: 'k', compositePrimaryKey: [a, b] }] } });

@@ -8,7 +8,7 @@ import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { listRows, textOf } from '../../model/objects.ts';
+import { getProperty, listRows, textOf } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { changeField } from '../edits/fieldTree.ts';
 import { indexFields } from '../fieldIndex.ts';
@@ -91,7 +91,7 @@ const findChanges = (
   const changes = new Map<string, (field: Field) => Field>();
   for (const rule of findRules(getConfigStructureByItemAndCategory({ target, item: {}, category }))) {
     const [root = ''] = rule.lists[0] ?? [];
-    if (rule.lists.length === 1 && before?.[root] === after[root]) continue;
+    if (rule.lists.length === 1 && getProperty(before, root) === getProperty(after, root)) continue;
 
     const old = readMarks(before, rule, findCarrier);
     const now = readMarks(after, rule, findCarrier);
@@ -163,7 +163,7 @@ const setMark = ({
   if (kind === 'handedOn') return { ...field, [keyword]: value };
 
   const isPart = value === true;
-  if (Boolean(field[keyword]) === isPart) return field;
+  if (Boolean(getProperty(field, keyword)) === isPart) return field;
   const marked = setCompositeField({ target, field, fieldKeyword: keyword, value: isPart });
   return kind === 'primary' ? { ...marked, primaryKey: isPart, required: isPart } : marked;
 };

@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
-import { listRows } from '../../model/objects.ts';
+import { getProperty, listRows } from '../../model/objects.ts';
 import { getContainerLevelKeyConfig } from '../convert/containerKeys.ts';
 import { isReference } from '../navigation.ts';
 import { withKeyOrder } from './keyOrder.ts';
@@ -56,7 +56,7 @@ export const addUniqueKey = <Item extends TreeItem>({
   const hasName = structure.some((descriptor) => descriptor.fieldKeyword === 'constraintName');
   const parts = fieldIds.map((keyId) => ({ keyId, type: 'ascending' }));
   const row = withList({ id: getNewGuid(), ...(hasName && { constraintName: name }) }, below, parts);
-  const rows = [...listRows(entity[fieldKeyword]), row];
+  const rows = [...listRows(getProperty(entity, fieldKeyword)), row];
   return markKeyFields({ target, before: entity, entity: { ...entity, [fieldKeyword]: rows } });
 };
 

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -24,7 +25,7 @@ export const sortPrimaryKeys = <Item extends TreeItem>({ target, model, collecti
 
   const getSortIndex = (field: Field): number => {
     if (compositeKeys.includes(field.id)) return 5 + compositeKeys.indexOf(field.id);
-    const rank = keyMarks.findLastIndex((marks) => marks.some((mark) => field[mark])) + 1;
+    const rank = keyMarks.findLastIndex((marks) => marks.some((mark) => getProperty(field, mark))) + 1;
     if (rank > 0) return rank;
     if (!isReference(field)) return Math.max(0, ...(field.properties ?? []).map(getSortIndex));
 

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import type { Field } from '../../model/field.ts';
 import { isChoice, isMultipleStructureField, isSubschema } from '../fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from './objectName.ts';
@@ -13,7 +14,7 @@ export const getFieldName = ({
   readonly place: number;
   readonly displayName: NameKind;
 }): string => {
-  const named = field[field.quorvelanMeta?.displayNameFromField ?? ''];
+  const named = getProperty(field, field.quorvelanMeta?.displayNameFromField ?? '');
   if (typeof named === 'string' && named) return field.displayName || named;
 
   const name = getObjectName(field, displayName);

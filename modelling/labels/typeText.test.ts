@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Extended, Field } from '../../model/field.ts';
 import { getTypeAbbreviation } from './typeText.ts';
 
-const read = (target: TargetConfigs, field: Partial<Field>, enableAbbreviationMode = false): string =>
+const read = (target: TargetConfigs, field: Partial<Extended<Field>>, enableAbbreviationMode = false): string =>
   getTypeAbbreviation(
     { target, enableAbbreviationMode, model: { id: 'model', appTarget: '', modelName: '' } },
     { field: { id: 'field', type: 'string', ...field }, path: ['entity', 'field'] },

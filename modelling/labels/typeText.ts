@@ -8,7 +8,7 @@ import { isFilledText } from '../../config/values/checks/propertyCheck.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, ownValue } from '../../model/objects.ts';
+import { getProperty, isRecord, ownValue } from '../../model/objects.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
 import { getFieldMode, getFieldSubtype, isDocument, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
 
@@ -87,7 +87,7 @@ export const fieldTypeDecorator = (
 ): string => {
   const { field } = typed;
   const decorating = getDecorating(target).get(typeOf(field)) ?? [];
-  if (decorating.every(({ fieldKeyword }) => field[fieldKeyword] === undefined)) return initialType;
+  if (decorating.every(({ fieldKeyword }) => getProperty(field, fieldKeyword) === undefined)) return initialType;
 
   const context = getDependencyContext({ target, model, path: typed.path });
   // Where several belong to the same keyword, the first that applies is used.
@@ -121,7 +121,7 @@ export const fieldTypeDecorator = (
 const joinValues = (field: Field, decorating: readonly Decorating[]): string =>
   decorating
     .map(({ fieldKeyword, decorator }) =>
-      decorator.value ? (field[fieldKeyword] ? decorator.value : '') : field[fieldKeyword],
+      decorator.value ? (getProperty(field, fieldKeyword) ? decorator.value : '') : getProperty(field, fieldKeyword),
     )
     .filter((value) => value !== undefined && value !== null && value !== '' && typeof value !== 'object')
     .join(',');

@@ -5,7 +5,7 @@ import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { getProperty, isRecord, omit } from '../../model/objects.ts';
 import { isReference } from '../navigation.ts';
 
 /**
@@ -27,8 +27,9 @@ export const handleSelectHashedPropertyOnField = (target: TargetConfigs, model: 
     }).filter(({ enableForReference }) => enableForReference || !isReference(field));
 
     const withContainers = descriptors.reduce((changed, { fieldType, template, fieldKeyword = '' }) => {
-      if (fieldType !== 'selecthashed' || template !== 'containers' || !field[fieldKeyword]) return changed;
-      const id = containerIds.get(field[fieldKeyword]);
+      if (fieldType !== 'selecthashed' || template !== 'containers' || !getProperty(field, fieldKeyword))
+        return changed;
+      const id = containerIds.get(getProperty(field, fieldKeyword));
       return id ? { ...changed, [fieldKeyword]: id } : omit(changed, [fieldKeyword]);
     }, field);
     return withDefinitionIds(withContainers, descriptors, definitionIds);

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { obfuscateModel } from './obfuscate.ts';
 
@@ -38,7 +39,7 @@ const model: Model = {
           refIdPath: ['secretModel', 'block', 'place'],
         },
       ],
-    },
+    } as Entity,
   ],
   views: [
     { id: 'rich', name: 'Secret rich', viewOn: 'secretPeople', pipeline: '[{"$match":{"secretPay":{"$gt":4714}}}]' },

@@ -1,3 +1,4 @@
+import type { Field } from '../../model/field.ts';
 import { describe, expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
@@ -28,7 +29,7 @@ const model: Model = {
       collectionName: 'customers',
       bucketId: 'sales',
       type: 'object',
-      properties: [{ id: 'name', name: 'name', type: 'string', owner: 'Ann' }],
+      properties: [{ id: 'name', name: 'name', type: 'string', owner: 'Ann' } as Field],
     },
   ],
 };

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
@@ -63,7 +64,10 @@ test('fields choose from their container: a copied one from its own copy, a left
 
   const { model: copied } = copyObjects({ target, source: shops, model: shops, ids: ['europe'] });
   const zones = copied.buckets?.at(-1)?.['zones'] as readonly { readonly id: string }[] | undefined;
-  expect(copied.collections?.map(({ properties }) => properties?.[0]?.['zone'])).toEqual(['north', zones?.[0]?.id]);
+  expect(copied.collections?.map(({ properties }) => getProperty(properties?.[0], 'zone'))).toEqual([
+    'north',
+    zones?.[0]?.id,
+  ]);
 
   const buckets = [{ id: 'asia', name: 'Asia', zones: [{ id: 'south', name: 'South' }] }];
   const collections = shops.collections!.map((entity) => ({ ...entity, bucketId: 'asia' }));

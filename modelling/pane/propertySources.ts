@@ -8,7 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, isRecord, omit, ownValue } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, omit, ownValue } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getItemByPath } from '../navigation.ts';
 
@@ -23,7 +23,7 @@ export const getPropertySource = (model: Model, path: IdPath, { level, source, i
   const rows = listPath.split('.').reduce((value, step) => takeStep(value, step, item), getOwner(model, path, level));
   const named = (Array.isArray(rows) ? rows : []).filter((row) => isRecord(row) && !isBlank(row[keyword]));
 
-  return Object.fromEntries(named.map((row: TreeItem) => [row.id, row[keyword]]));
+  return Object.fromEntries(named.map((row: TreeItem) => [row.id, getProperty(row, keyword)]));
 };
 
 const getOwner = (model: Model, path: IdPath, level: PropertySource['level']): unknown => {

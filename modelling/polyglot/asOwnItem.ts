@@ -5,7 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, withChanges } from '../../model/objects.ts';
+import { getProperty, omit, withChanges } from '../../model/objects.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { createRefText } from '../references/definitions.ts';
@@ -39,7 +39,9 @@ const resolve = (model: Model, item: TreeItem): TreeItem => {
  * since the entity itself is no part of keys.
  */
 const resolveAsEntity = memoizeWith((entity: TreeItem, definition: Definition): TreeItem => {
-  const marks = getCompositeKeywords(definition).filter((keyword) => typeof definition[keyword] === 'boolean');
+  const marks = getCompositeKeywords(definition).filter(
+    (keyword) => typeof getProperty(definition, keyword) === 'boolean',
+  );
   const ofField = ['name', 'childType', 'required', 'compositeKey', ...marks];
   return { ...omit(resolvePolyglotReference(entity, definition), ofField), type: 'object' };
 });

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -32,7 +33,10 @@ const findCoupling = (source: Model, former: ReadonlyMap<Id, TreeItem>): NamingC
     const known = former.get(id);
     const follower = known?.quorvelanMeta?.namingConvention;
     if (!known || !follower) continue;
-    if (item.quorvelanMeta?.namingConvention !== follower || item[follower] !== known[follower]) {
+    if (
+      item.quorvelanMeta?.namingConvention !== follower ||
+      getProperty(item, follower) !== getProperty(known, follower)
+    ) {
       return follower === 'code' ? 'businessToTechnical' : 'technicalToBusiness';
     }
   }

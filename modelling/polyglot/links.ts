@@ -50,7 +50,12 @@ export const withRow = (model: Model, link: PolyglotLink): Model => {
 
 export type ObjectKind = Exclude<DefinitionEntityType, 'field'>;
 
-export type ObjectDefinition = Definition & { readonly definitionEntityType: ObjectKind };
+/** The definition of an object, with the properties that say where it stands. */
+export type ObjectDefinition = Definition &
+  Pick<TreeItem, 'bucketId' | 'viewOn' | 'parentCollection'> & {
+    readonly childCollection?: unknown;
+    readonly definitionEntityType: ObjectKind;
+  };
 
 export const isDefinitionOf = (link: PolyglotLink, definition: Definition): definition is ObjectDefinition =>
   definition.link === link.vodaravoModelPath && Object.hasOwn(objectLists, definition.definitionEntityType ?? '');

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -16,7 +17,7 @@ test('no two fields get one id when a source holds what normalizing has once mad
     return deriveOrUpdate({ target, model, polyglotModel, normalization: true }).model;
   };
   const getMade = ({ vodaravoDefinitions }: Model) =>
-    vodaravoDefinitions?.properties?.find(({ collectionName }) => collectionName === 'home')?.properties;
+    vodaravoDefinitions?.properties?.find((each) => getProperty(each, 'collectionName') === 'home')?.properties;
 
   const derived = update(getEmptyModel(target), [people]);
   const made = getMade(derived);

@@ -5,7 +5,7 @@ import { getAssociatedId, type Id, type IdMap, withIdsOf } from '../../model/ids
 import { indexById } from '../../model/indexById.ts';
 import { alsoInDifferences, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, omit } from '../../model/objects.ts';
+import { getProperty, isBlank, omit } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getLinkKind } from '../external/links.ts';
 import { extendEntityWithSource } from '../lineage/sources.ts';
@@ -105,8 +105,8 @@ export const findMissing = (model: Model, { link, model: source }: Source): Read
   const derivedObjects = findDerivedObjects(model);
   const known = new Set([...getDefinitionsOf(model, link).map(({ id }) => id), ...(link.leftOutIds ?? [])]);
   const isLeftOut = (id: unknown): boolean => typeof id === 'string' && known.has(id) && !derivedObjects.has(id);
-  const isNew = ({ id, bucketId, parentCollection, childCollection }: TreeItem): boolean =>
-    ![id, bucketId, parentCollection, childCollection].some(isLeftOut);
+  const isNew = (item: TreeItem): boolean =>
+    ![item.id, item.bucketId, item.parentCollection, getProperty(item, 'childCollection')].some(isLeftOut);
   const objects = objectKinds.flatMap((kind) => getObjects(source, kind));
 
   return new Map(objects.filter(({ id }) => !derivedObjects.has(id)).map((object) => [object.id, isNew(object)]));

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
-import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Extended, Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getItemCategory } from '../itemCategory.ts';
 import { updateReferenceDiffByPath } from './editDiff.ts';
@@ -60,7 +60,7 @@ describe('the differences of a reference', () => {
   const added: Field = { id: 'vip', type: 'boolean', name: 'vip' };
   const changedCity = { ...city, description: 'Home town', required: false };
   const blocked: string[] = [];
-  const generateOf = (values: Partial<TreeItem>): TreeItem =>
+  const generateOf = (values: Partial<Extended<TreeItem>>): TreeItem =>
     generateReferenceDiff({
       target: jsonTarget,
       model,

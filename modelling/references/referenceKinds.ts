@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
@@ -14,7 +15,7 @@ const polyglotTarget = 'Vodaravo';
 
 /** Whether a polyglot definition was made for another target. References to it are shown like external ones. */
 export const isCrossTargetDefinition = (definition: Definition | undefined, model: Model): boolean => {
-  const appTarget = definition?.['appTarget'];
+  const appTarget = getProperty(definition, 'appTarget');
 
   return typeof appTarget === 'string' && appTarget !== polyglotTarget && appTarget !== model.appTarget;
 };

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
-import type { Field, ReferenceDiff } from '../../model/field.ts';
+import type { Definition, Field, ReferenceDiff } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getReference } from '../items/newFields.ts';
 import { findAllReferences, mapReferencesInPropertiesAndDefinitions } from './allReferences.ts';
@@ -71,7 +71,7 @@ describe('a reference', () => {
   });
 
   test('makes all entities depend on definitions that refer to each other', () => {
-    const refer = (id: string, ...definitionRefs: string[][]): Field => ({ ...address, id, definitionRefs });
+    const refer = (id: string, ...definitionRefs: string[][]): Definition => ({ ...address, id, definitionRefs });
     const toCity = ['model', 'block', 'address', 'city'];
     const toAddress = ['model', 'block', 'town', 'city'];
     const definitions = {

@@ -4,7 +4,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, textOf } from '../../model/objects.ts';
+import { getProperty, isRecord, textOf } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getKeyLinksOf } from '../keys/keyLinks.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
@@ -80,7 +80,9 @@ const findKeys = (
   if (!entity) return [];
 
   return (getKeyLinksOf(target, entity).get(fieldId) ?? []).map(({ parentFieldKeyword, groupItemId }) => {
-    const row = [entity[parentFieldKeyword]].flat().find((each) => isRecord(each) && each['id'] === groupItemId);
+    const row = [getProperty(entity, parentFieldKeyword)]
+      .flat()
+      .find((each) => isRecord(each) && each['id'] === groupItemId);
     const name = Object.entries(isRecord(row) ? row : {}).find(([key, value]) => /name$/i.test(key) && textOf(value));
     return { path: [entityId], kind: 'key', name: textOf(name?.[1]) ?? '' };
   });

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -109,7 +110,7 @@ export const findFieldWithoutKey = ({
       const above = getItemByPath(model, path.slice(0, -1));
       return isReference(above) ? above : getItemByPath(model, path);
     })
-    .find((field) => field && !keywords.some((keyword) => field[keyword]));
+    .find((field) => field && !keywords.some((keyword) => getProperty(field, keyword)));
 };
 
 const getTypes = (field: TreeItem): readonly string[] => {

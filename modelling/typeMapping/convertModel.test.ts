@@ -9,7 +9,7 @@ import {
   polyglotTarget,
 } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Extended, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -19,7 +19,12 @@ import { field, itemOf, referTo } from '../../testing/documentModels.ts';
 import { convertTypesToTarget } from './convertModel.ts';
 import { convertFieldType, convertFieldTypes } from './convertTypes.ts';
 
-const convert = (from: TargetConfigs, to: TargetConfigs, type: string, values: Partial<Field> = {}): string => {
+const convert = (
+  from: TargetConfigs,
+  to: TargetConfigs,
+  type: string,
+  values: Partial<Extended<Field>> = {},
+): string => {
   const field = { id: 'a', ...getFieldByType({ target: from, type }), ...values };
   const converted = convertFieldType({ from, to }, field);
   return [typeOf(converted), converted.mode, converted.format].filter(Boolean).join(' ');

@@ -4,7 +4,7 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
 import { type IdPath, withIdsOf } from '../../model/ids.ts';
-import { omit, pick, textOf } from '../../model/objects.ts';
+import { getProperty, omit, pick, textOf } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { convertMultipleToRegularField } from '../convert/multipleTypes.ts';
@@ -44,7 +44,7 @@ const convertChild = (
 ): Field => {
   const { to, checkTypeAllowed = () => true } = change;
   // In a polyglot model, entities are among the definitions. They have no type to convert.
-  if (field['definitionEntityType'] && field['definitionEntityType'] !== 'modelDefinition') {
+  if (getProperty(field, 'definitionEntityType') && getProperty(field, 'definitionEntityType') !== 'modelDefinition') {
     return withConvertedDefinitions(change, field, path);
   }
   if (isJsonType(to, getHeldType(to, parent))) return convertToJsonType(change, field);

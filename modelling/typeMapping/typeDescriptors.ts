@@ -2,7 +2,7 @@ import { memoizeWith } from '../../common/memoize.ts';
 import type { FieldLevelConfig } from '../../config/descriptors/fieldLevelConfig.ts';
 import type { NeutralType, TypeDescriptor } from '../../config/descriptors/typeDescriptor.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { omit } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -71,7 +71,8 @@ export const findItemTypeByDescriptor = ({
   readonly to: FieldLevelConfig;
   readonly item: TreeItem;
 }): Values | undefined =>
-  listTranslations(to, from).find(({ signs }) => signs.every(([key, value]) => item[key] === value))?.schema;
+  listTranslations(to, from).find(({ signs }) => signs.every(([key, value]) => getProperty(item, key) === value))
+    ?.schema;
 
 /**
  * For each type that one target describes, the properties that identify it and the type in the other target. The best

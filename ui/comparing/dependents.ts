@@ -2,7 +2,7 @@ import { memoizeWith } from '../../common/memoize.ts';
 import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { getDifferenceResolution } from '../../compare/visual/decisions.ts';
 import type { Id } from '../../model/ids.ts';
-import { textOrEmpty } from '../../model/objects.ts';
+import { getProperty, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 
 /**
@@ -52,7 +52,7 @@ const isRelationship = ({ category }: ComparedRow): boolean =>
   category === 'relationship' || category === 'graphConnection';
 
 const listEnds = (row: ComparedRow): readonly Id[] =>
-  isRelationship(row) ? [row.item.parentCollection, row.item['childCollection']].map(textOrEmpty) : [];
+  isRelationship(row) ? [row.item.parentCollection, getProperty(row.item, 'childCollection')].map(textOrEmpty) : [];
 
 /** The fields at the ends of a relationship; all that leads to what a column of a view shows. */
 const listNeeded = (row: ComparedRow): readonly Id[] => {

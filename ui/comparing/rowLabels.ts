@@ -2,7 +2,7 @@ import { memoizeWith } from '../../common/memoize.ts';
 import { getTargetText, type TextKey } from '../../config/texts/getText.ts';
 import type { ComparedRow, Comparison, HeadingKind } from '../../compare/visual/comparison.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { textOrEmpty } from '../../model/objects.ts';
+import { getProperty, textOrEmpty } from '../../model/objects.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { getRowTexts, type RowReader, type RowTexts } from '../browser/rows/rowTexts.ts';
 import type { TreeRow } from '../browser/rows/treeRow.ts';
@@ -36,7 +36,7 @@ export const getRowLabel = (reader: RowReader, { row, parent }: ShownRow, item: 
   const treeRow: TreeRow = {
     key,
     category,
-    item: category === 'model' ? { ...item, name: textOrEmpty(item['modelName']) } : item,
+    item: category === 'model' ? { ...item, name: textOrEmpty(getProperty(item, 'modelName')) } : item,
     path,
     selection: { category, path },
     lines: '',

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import type { ComparedRow } from '../../compare/visual/comparison.ts';
 import { listEnds } from '../../compare/visual/propertyEnds.ts';
@@ -64,7 +65,7 @@ const listUndecided = ({ comparison, decisions, startingDecisions }: ShownFile):
 /** "people / clients" */
 const nameSides = ({ left, right, category }: ComparedRow): string => {
   const names = [left, right].flatMap((item) =>
-    item ? (category === 'model' ? String(item['modelName'] ?? '') : getObjectName(item)) : [],
+    item ? (category === 'model' ? String(getProperty(item, 'modelName') ?? '') : getObjectName(item)) : [],
   );
   return [...new Set(names)].join(' / ');
 };

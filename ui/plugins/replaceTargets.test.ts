@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { expect, test } from 'vitest';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import type { ModelAdapter } from '../../config/plugins/modelAdapters.ts';
@@ -40,7 +41,7 @@ test.each([true, false])('an open model follows its plugin to a newer version (u
 
   expect(dispatch(replaceTargets(withPlugin('2.0.0')))).toBe('updated');
   const [table] = getState().mainModel.collections ?? [];
-  expect([table?.['older'], table?.['newer']]).toEqual([undefined, true]);
+  expect([getProperty(table, 'older'), getProperty(table, 'newer')]).toEqual([undefined, true]);
   expect(getState().history.undoable).toEqual([]);
   expect(isModelChanged(getState())).toBe(isChanged);
 });

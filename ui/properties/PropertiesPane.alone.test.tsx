@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 // @vitest-environment jsdom
 import { act } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
@@ -204,7 +205,7 @@ test('choices of a target’s own are shown by their names, and kept as their va
     ['', 'Gold', 'Third class'],
     ['', 'Gold'],
   ]);
-  expect(store.getState().mainModel.collections?.[1]?.['classes']).toEqual([3, 'g']);
+  expect(getProperty(store.getState().mainModel.collections?.[1], 'classes')).toEqual([3, 'g']);
   expect([...document.querySelectorAll('.tag .name')].map(({ textContent }) => textContent)).toEqual([
     'Third class',
     'Gold',

@@ -9,7 +9,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { findDiagramView } from '../../model/layoutLists.ts';
 import type { Model } from '../../model/model.ts';
-import { recordOrEmpty } from '../../model/objects.ts';
+import { getProperty, recordOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
@@ -114,7 +114,7 @@ const describeRole = (
   node: TreeItem,
   { target, model, diagramId }: Omit<ShownItemRequest, 'selected' | 'look'>,
 ): ShownItem => {
-  const { keyspaceName } = recordOrEmpty(node['compMod']);
+  const { keyspaceName } = recordOrEmpty(getProperty(node, 'compMod'));
   const role = { ...node.role, ...(keyspaceName !== undefined && { bucketId: keyspaceName }) };
   const { config, data } = getRoleData(target, { ...node, role });
   const context = getDependencyContext({ target, model, path: selected.path });

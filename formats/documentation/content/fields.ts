@@ -8,7 +8,7 @@ import { groupByEntity } from '../../../diagrams/scene/relationshipsByEntity.ts'
 import { findRootBranch, findTypingReference, type Branch } from '../../../diagrams/tree/branches.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import { omit } from '../../../model/objects.ts';
+import { getProperty, omit } from '../../../model/objects.ts';
 import { getFieldMode, isMultipleStructureField, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { fieldTypeDecorator } from '../../../modelling/labels/typeText.ts';
@@ -148,7 +148,7 @@ const getPossibleDetails = memoize((tabs: LevelConfig) =>
 const getDetails = (scope: Scope, item: TreeItem, path: IdPath): readonly PropertyRow[] => {
   const descriptors = getPossibleDetails(getFieldTabs(scope, item)).filter(
     ({ fieldKeyword = '', defaultValue, fieldType }) => {
-      const value = item[fieldKeyword];
+      const value = getProperty(item, fieldKeyword);
       if (fieldKeyword === 'refPath') return item.refType === 'external';
       if (value === undefined) return false;
       if (fieldKeyword === 'name' || fieldKeyword === 'code') return String(value).trim() !== scope.nameOf(item);

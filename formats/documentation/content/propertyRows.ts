@@ -6,7 +6,7 @@ import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { isRecord, listRows, ownValue } from '../../../model/objects.ts';
+import { getProperty, isRecord, listRows, ownValue } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -89,7 +89,7 @@ export const readValue = (holder: ValueHolder, descriptor: PropertyDescriptor): 
   if (template === 'topLevelProperties') {
     return (
       (values as TreeItem).properties
-        ?.filter((field) => field[fieldKeyword] === true)
+        ?.filter((field) => getProperty(field, fieldKeyword) === true)
         .map(scope.nameOf)
         .join(', ') ?? ''
     );

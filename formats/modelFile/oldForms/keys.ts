@@ -6,7 +6,7 @@ import type { Definitions, Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { listRows, omit, withChanges } from '../../../model/objects.ts';
+import { getProperty, listRows, omit, withChanges } from '../../../model/objects.ts';
 import { mapProperties } from '../../../model/treeWalks.ts';
 import { resetCompositeKey, resetPrimaryKey, setCompositeField } from '../../../modelling/keys/fieldKeys.ts';
 import type { KeyRow } from '../../../modelling/keys/keyLinks.ts';
@@ -39,7 +39,7 @@ export const fixCompositeKeyReferences = (model: Model, target: TargetConfigs): 
 };
 
 const fixKeyReferences = (target: TargetConfigs, entity: Entity, path: readonly string[]): Entity => {
-  if (entity[path[0] ?? ''] === undefined) return entity;
+  if (getProperty(entity, path[0] ?? '') === undefined) return entity;
 
   const references = listFields(entity).filter(isReference);
   const named = new Set<unknown>();
@@ -53,7 +53,7 @@ const fixKeyReferences = (target: TargetConfigs, entity: Entity, path: readonly 
   );
   const fieldKeyword = path.at(-1) ?? '';
   const mark = (field: Field): Field =>
-    named.has(field.id) && !field[fieldKeyword]
+    named.has(field.id) && !getProperty(field, fieldKeyword)
       ? setCompositeField({ target, field, fieldKeyword, value: true })
       : field;
 
@@ -87,7 +87,7 @@ export const setRdbmEntityCompositeKeys = (model: Model, target: TargetConfigs):
   if (!keyword) return model;
 
   return mapEntities(model, (entity) => {
-    const [key = { id: getNewGuid() }, ...others] = listRows(entity[keyword]);
+    const [key = { id: getNewGuid() }, ...others] = listRows(getProperty(entity, keyword));
     const parts = listRows(key[compositeFlag]);
     const listed = new Set(parts.map(({ keyId }) => keyId));
     const flagged = listFields(entity).filter(

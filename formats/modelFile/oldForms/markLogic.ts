@@ -1,3 +1,4 @@
+import { getProperty } from '../../../model/objects.ts';
 import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
 import type { Entity } from '../../../model/entity.ts';
@@ -47,7 +48,7 @@ const withoutKeys = (entity: Entity): Entity => {
   const { properties = [] } = entity;
   const keys = properties.filter(isKey);
   const formatValues = ['contentType', '_format'].flatMap((keyword) =>
-    keys.filter((key) => key[keyword] && !holdsContent(key)).map((key) => [keyword, key.sample]),
+    keys.filter((key) => getProperty(key, keyword) && !holdsContent(key)).map((key) => [keyword, key.sample]),
   );
   // If a file has several such keys, the content of all of them is kept.
   const content = keys.filter(holdsContent).flatMap((key) => key.properties ?? []);

@@ -3,7 +3,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit, pick, withChanges } from '../../../model/objects.ts';
+import { getProperty, omit, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { withoutShownFields } from '../../../modelling/edits/removeFieldUses.ts';
 import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
@@ -60,7 +60,7 @@ const createTest = ({ target, model, before }: Edit): ((view: View) => boolean) 
 /** Whether nothing has changed that a view could show: names and contents of fields. */
 const isShownAlike = (one: TreeItem | undefined, other: TreeItem | undefined): boolean => {
   if (one === other) return true;
-  if (!one || !other || shownKeys.some((key) => one[key] !== other[key])) return false;
+  if (!one || !other || shownKeys.some((key) => getProperty(one, key) !== getProperty(other, key))) return false;
 
   const [old = [], now = []] = [one.properties, other.properties];
   return old.length === now.length && old.every((field, place) => isShownAlike(field, now[place]));

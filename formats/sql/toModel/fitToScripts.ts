@@ -4,7 +4,7 @@ import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { isBlank, listRows, omit, pick, textOf, withChanges } from '../../../model/objects.ts';
+import { getProperty, isBlank, listRows, omit, pick, textOf, withChanges } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getWrittenDialect } from '../dialectNames.ts';
 import { holdsLess } from '../writing/alter/narrowing.ts';
@@ -136,7 +136,9 @@ const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<I
   const isKey = (field: Field): boolean =>
     joined.has(field.id) ||
     indexed.has(field.id) ||
-    ['primaryKey', 'unique', 'compositePrimaryKey', 'compositeUniqueKey'].some((keyword) => field[keyword] === true);
+    ['primaryKey', 'unique', 'compositePrimaryKey', 'compositeUniqueKey'].some(
+      (keyword) => getProperty(field, keyword) === true,
+    );
   const limited = mapFields(entity, (field) => {
     if (!unlimited.has(field.id) || !isKey(field)) return field;
     const length = field.childType === 'nvarchar' ? 450 : 900;

@@ -4,7 +4,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { listRows, omit, recordOrEmpty, textOf } from '../../../model/objects.ts';
+import { getProperty, listRows, omit, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -245,7 +245,7 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
       const name = trimmedText(properties['constraintName']);
       if (parts.length > 0) keys.push({ name, keyType: kind.keyType, parts, isActivated, properties });
     };
-    const listed = listRows(entity[kind.group]);
+    const listed = listRows(getProperty(entity, kind.group));
     for (const row of listed) add(findKeysIn(entity, row[kind.list]), row);
 
     const members = new Set(listed.flatMap((row) => listRows(row[kind.list])).map(({ keyId }) => keyId));

@@ -2,7 +2,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { listRows, withChanges } from '../../../model/objects.ts';
+import { getProperty, listRows, withChanges } from '../../../model/objects.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { replaceNames } from './expressions.ts';
 
@@ -34,7 +34,9 @@ export const renameInExpressions = (entity: Entity, { before, now, quote }: Rena
     return written === expression ? item : { ...item, [keyword]: written };
   };
   const rewriteRows = (list: string, keyword: string) =>
-    entity[list] ? { [list]: mapList(listRows(entity[list]), (row) => rewrite(row, keyword)) } : {};
+    getProperty(entity, list)
+      ? { [list]: mapList(listRows(getProperty(entity, list)), (row) => rewrite(row, keyword)) }
+      : {};
   return withChanges(entity, {
     ...rewriteRows('chkConstr', 'constrExpression'),
     ...rewriteRows('Indxs', 'indxFilterExpression'),

@@ -1,3 +1,4 @@
+import { getProperty } from '../../../model/objects.ts';
 import { expect, test } from 'vitest';
 import { atOnce } from '../../../common/breathe.ts';
 import {
@@ -9,7 +10,7 @@ import {
 } from '../../../config/builtInTargets.ts';
 import { buildTarget } from '../../../config/plugins/buildTarget.ts';
 import type { FeaturesConfig, TargetConfigs } from '../../../config/target.ts';
-import type { Field, TreeItem } from '../../../model/field.ts';
+import type { Extended, Field, TreeItem } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { polyglotShop, table, text } from '../../../testing/polyglotShop.ts';
@@ -34,7 +35,7 @@ const outline = ({ properties = [] }: TreeItem = { id: '' }): string =>
     })
     .join(' ');
 
-const several = (...types: readonly Partial<Field>[]): Field => ({
+const several = (...types: readonly Partial<Extended<Field>>[]): Field => ({
   id: 'a',
   name: 'a',
   type: 'multiple',
@@ -263,7 +264,7 @@ test("a plugin's rules have the last word: one set for what is derived, one for 
   };
   const converted = atOnce(convertModelToTarget({ from: mongoDbTarget, to, model: convert(mongoDbTarget) }));
 
-  expect([convert(to), converted].map(({ collections }) => collections?.[0]?.['origin'])).toEqual([
+  expect([convert(to), converted].map(({ collections }) => getProperty(collections?.[0], 'origin'))).toEqual([
     'derived',
     'converted',
   ]);

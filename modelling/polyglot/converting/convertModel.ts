@@ -8,7 +8,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapList, without } from '../../../model/lists.ts';
 import { mapFields } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit } from '../../../model/objects.ts';
+import { getProperty, omit } from '../../../model/objects.ts';
 import { addArraysOnTop } from '../../adapters/arrays.ts';
 import { applyAdapter } from '../../adapters/versionAdapters.ts';
 import { repairNesting } from '../../entities/repairNesting.ts';
@@ -151,7 +151,7 @@ const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
 
   return mapFields({ ...model, collections, relationships }, (noted) => {
     const field = omit(asOwnField(noted), notes);
-    const dimensions = field[dimensionsKeyword];
+    const dimensions = getProperty(field, dimensionsKeyword);
     return holdsArrays && Array.isArray(dimensions) && dimensions.length > 0
       ? addArraysOnTop({
           target: from,
@@ -168,7 +168,9 @@ const withoutNotes = ({ from, to }: Conversion, model: Model): Model => {
 const withMarkedKey = (target: TargetConfigs, entity: Entity): Entity => {
   const { properties = [] } = entity;
   const partitioning = ['partitionKey', 'sortKey'].flatMap((keyword, place) =>
-    properties.filter((field) => field[keyword] === true && findKeyKeyword({ target, field, place }) === keyword),
+    properties.filter(
+      (field) => getProperty(field, keyword) === true && findKeyKeyword({ target, field, place }) === keyword,
+    ),
   );
   const listed = [...getCompositeKeyIds(target, entity), ...partitioning.map(({ id }) => id)];
   if (listed.length === 0) return entity;

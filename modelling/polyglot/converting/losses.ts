@@ -10,7 +10,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { deepPickBy, isBlank, omit, ownValue } from '../../../model/objects.ts';
+import { getProperty, deepPickBy, isBlank, omit, ownValue } from '../../../model/objects.ts';
 import { indexFields } from '../../fieldIndex.ts';
 import { getItemByPath, isThere } from '../../navigation.ts';
 import { isChoice, isTechnicalType, typeOf } from '../../fieldTypes/fieldTypes.ts';
@@ -167,13 +167,16 @@ const getTypesBack = memoizeWith((_from: TargetConfigs, _to: TargetConfigs) => n
 
 const listLostValues = ({ from }: Converted, pair: Pair): readonly string[] => {
   const { category, item } = pair;
-  const missing = Object.keys(item).filter((keyword) => !hasArrived(keyword, pair) && tells(item[keyword]));
+  const missing = Object.keys(item).filter(
+    (keyword) => !hasArrived(keyword, pair) && tells(getProperty(item, keyword)),
+  );
   if (missing.length === 0) return [];
 
   const presets = getPresets(from, category, item);
   const isLost = (descriptor: PropertyDescriptor): boolean => {
     const { fieldKeyword: keyword = '', defaultValue } = descriptor;
-    const isLike = (usual: unknown): boolean => isEqual(gistOf(item[keyword], descriptor), gistOf(usual, descriptor));
+    const isLike = (usual: unknown): boolean =>
+      isEqual(gistOf(getProperty(item, keyword), descriptor), gistOf(usual, descriptor));
     return missing.includes(keyword) && ![undefined, presets?.[keyword], defaultValue].some(isLike);
   };
   const describe = ({ fieldKeyword = '', fieldName, structure }: PropertyDescriptor): string => {
@@ -193,10 +196,10 @@ const keyKeywords = ['primaryKey', 'primaryKeyOptions'];
 
 /** Whether a property was converted, as it is or to another form. */
 const hasArrived = (keyword: string, { item, result }: Pair): boolean =>
-  result[keyword] !== undefined ||
+  getProperty(result, keyword) !== undefined ||
   saidOtherwise.has(keyword) ||
-  Object.hasOwn(result['customProperties'] ?? {}, keyword) ||
-  (ownValue(standIns, keyword) ?? []).some((standIn) => result[standIn]) ||
+  Object.hasOwn(getProperty(result, 'customProperties') ?? {}, keyword) ||
+  (ownValue(standIns, keyword) ?? []).some((standIn) => getProperty(result, standIn)) ||
   (keyword === 'format' && formatsOfTypes.includes(String(item[keyword])));
 
 const getPresets = (target: TargetConfigs, category: Category, item: TreeItem) => {

@@ -1,3 +1,4 @@
+import { getProperty } from '../../../model/objects.ts';
 import { atOnce } from '../../../common/breathe.ts';
 import { isEqual } from '../../../common/records.ts';
 import { getConfigByKeyword, listOptionValues } from '../../../config/descriptors/search.ts';
@@ -63,7 +64,7 @@ const getEntityWithAllFieldTypes = (target: TargetConfigs): Entity => {
 };
 
 const describeType = (field: Field | undefined): string =>
-  withVariant(typeOf(field), variantKeywords.map((keyword) => field?.[keyword]).find(Boolean));
+  withVariant(typeOf(field), variantKeywords.map((keyword) => getProperty(field, keyword)).find(Boolean));
 
 const withVariant = (type: string, variant: unknown): string =>
   typeof variant === 'string' ? `${type}(${variant})` : type;

@@ -1,7 +1,7 @@
 import { isEqual } from '../../../common/records.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../../model/ids.ts';
-import { inOrderOf, omit, pick, withChanges } from '../../../model/objects.ts';
+import { getProperty, inOrderOf, omit, pick, withChanges } from '../../../model/objects.ts';
 import type { Model } from '../../../model/model.ts';
 import { renewIds } from '../../items/duplicate.ts';
 import { getName } from '../../items/idToNames.ts';
@@ -62,9 +62,11 @@ export const updateDerivedObject = (
   if (!isReference(object)) {
     const merged = mergeThreeWay<TreeItem>({ base, ours: object, theirs });
     // An end whose fields were chosen in this model keeps its entity.
-    const own = relationshipEnds.filter(([fields]) => !isEqual(merged[fields], theirs[fields]));
+    const own = relationshipEnds.filter(
+      ([fields]) => !isEqual(getProperty(merged, fields), getProperty(theirs, fields)),
+    );
     return withChanges(merged, {
-      ...Object.fromEntries(own.map(([, entity]) => [entity, object[entity]])),
+      ...Object.fromEntries(own.map(([, entity]) => [entity, getProperty(object, entity)])),
       // Files of earlier versions have `$ref` here, as entities do.
       ...(object.$ref && { $ref: createRefText('vodaravo', [getName(after)]) }),
     });
@@ -111,7 +113,9 @@ const listOwnKeys = (definition: ObjectDefinition, translated: TreeItem): readon
   'isActivated',
   'quorvelanMeta',
   ...placeKeys,
-  ...Object.keys(omit(translated, structuralKeys)).filter((key) => !isEqual(translated[key], definition[key])),
+  ...Object.keys(omit(translated, structuralKeys)).filter(
+    (key) => !isEqual(getProperty(translated, key), getProperty(definition, key)),
+  ),
 ];
 
 /**

@@ -5,7 +5,7 @@ import type { ReferenceDiff, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { without } from '../../../model/lists.ts';
-import { isBlank, listRows, omit, textOf } from '../../../model/objects.ts';
+import { getProperty, isBlank, listRows, omit, textOf } from '../../../model/objects.ts';
 import { isGroup, resolveDiff } from '../../../model/referenceDiff.ts';
 import { typeKeys } from '../../convert/fieldType.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
@@ -40,9 +40,9 @@ const withinLimits = ({ target, values, after }: Change): ReferenceDiff => {
 
   return descriptors.reduce((changed, { fieldKeyword = '', limit = Infinity }) => {
     const rows = values[fieldKeyword];
-    if (!isGroup(rows) || listRows(shown[fieldKeyword]).length <= limit) return changed;
+    if (!isGroup(rows) || listRows(getProperty(shown, fieldKeyword)).length <= limit) return changed;
 
-    const others = listRows(after[fieldKeyword]).filter(({ id }) => !indexById(rows).has(String(id)));
+    const others = listRows(getProperty(after, fieldKeyword)).filter(({ id }) => !indexById(rows).has(String(id)));
     return { ...changed, [fieldKeyword]: [...rows, ...others.map(({ id }) => markAsRemoved(String(id)))] };
   }, values);
 };
@@ -52,7 +52,7 @@ const withoutLostRows = ({ values, before, after }: Change): ReferenceDiff =>
   Object.entries(omit(values, ['properties', 'multipleTypes'])).reduce((changed, [key, rows]) => {
     if (!isGroup(rows)) return changed;
 
-    const has = (item: TreeItem, id: Id): boolean => listRows(item[key]).some((row) => row['id'] === id);
+    const has = (item: TreeItem, id: Id): boolean => listRows(getProperty(item, key)).some((row) => row['id'] === id);
     const kept = without(rows, ({ id }) => has(before, id) && !has(after, id));
     if (kept === rows) return changed;
     return kept.length > 0 ? { ...changed, [key]: kept } : omit(changed, [key]);
@@ -64,7 +64,9 @@ const fitToType = (change: Change): ReferenceDiff => {
   const shown = resolveDiff(before, values);
   // The keywords of a type only fit together, so all are taken from the chosen one.
   const ownType = typeKeys.some((key) => key in values)
-    ? typeKeys.filter((key) => (shown[key] ?? '') !== (after[key] ?? '')).map((key) => [key, shown[key] ?? ''] as const)
+    ? typeKeys
+        .filter((key) => (getProperty(shown, key) ?? '') !== (getProperty(after, key) ?? ''))
+        .map((key) => [key, getProperty(shown, key) ?? ''] as const)
     : [];
   const now = resolveDiff(after, { ...values, ...Object.fromEntries(ownType) });
   const typed = { ...fitDescription(values, { shown, now }), ...Object.fromEntries(ownType) };

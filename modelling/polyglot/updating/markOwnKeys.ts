@@ -5,7 +5,7 @@ import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { textOf } from '../../../model/objects.ts';
+import { getProperty, textOf } from '../../../model/objects.ts';
 import { listDifferingRows } from '../../../model/referenceDiff.ts';
 import { getContainerLevelKeyConfig } from '../../convert/containerKeys.ts';
 import { applyKey } from '../../edits/containerKeyFields.ts';
@@ -92,5 +92,5 @@ const markAsShown = (
 
 const listMarks = (entity: TreeItem, fieldId: Id): readonly string[] => {
   const field = findFieldById(entity, fieldId);
-  return getCompositeKeywords(field).filter((keyword) => field?.[keyword]);
+  return getCompositeKeywords(field).filter((keyword) => getProperty(field, keyword));
 };

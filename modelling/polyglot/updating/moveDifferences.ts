@@ -5,7 +5,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { alsoInDifferences, mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
-import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
+import { getProperty, isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { resolveDiff } from '../../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { indexFields } from '../../fieldIndex.ts';
@@ -109,7 +109,10 @@ const getTextDifferences = (object: TreeItem, definition: Definition): Reference
   if (definition.definitionEntityType !== 'collection') return {};
 
   const own = pick({ ...object, name: object.collectionName }, textKeys);
-  return getNotDuplicatedValues(own, pick({ ...definition, name: definition['collectionName'] }, Object.keys(own)));
+  return getNotDuplicatedValues(
+    own,
+    pick({ ...definition, name: getProperty(definition, 'collectionName') }, Object.keys(own)),
+  );
 };
 
 const withDifference = (object: TreeItem, difference: ReferenceDiff): TreeItem => {

@@ -3,7 +3,7 @@ import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { JoinedContainer, Model } from '../../../model/model.ts';
-import { omit } from '../../../model/objects.ts';
+import { getProperty, omit } from '../../../model/objects.ts';
 import { createDerivedObject } from '../updating/derivedObjects.ts';
 import {
   changeObjects,
@@ -92,7 +92,7 @@ export const separateRenamedContainers = ({
   if (leaving.length === 0) return { model, link };
 
   const move = (object: TreeItem): TreeItem => {
-    const left = indexById(leaving).get(String(held.get(getOriginId(object) ?? '')?.['bucketId']));
+    const left = indexById(leaving).get(String(getProperty(held.get(getOriginId(object) ?? ''), 'bucketId')));
     return left && left.bucketId === object.bucketId ? { ...object, bucketId: left.container.id } : object;
   };
   const joinedContainers = [

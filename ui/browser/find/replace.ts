@@ -1,3 +1,4 @@
+import { getProperty } from '../../../model/objects.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import { findMarks } from '../../../modelling/checks/markItem.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
@@ -95,7 +96,7 @@ const getChanges = (
   const found = getFindings(state)?.exactMatchedPropertiesMap.get(key) ?? [];
   const possible = prepareProperties(selection, found, item, context).flatMap((descriptor) => {
     const { fieldKeyword = '', changeAction, disabled, readonly } = descriptor;
-    const before = item[fieldKeyword];
+    const before = getProperty(item, fieldKeyword);
     const text = replace(String(before));
     const value = typeof before === 'number' ? Number(text) : text;
     const isPossible = typeof value === 'string' || (text.trim() !== '' && !Number.isNaN(value));

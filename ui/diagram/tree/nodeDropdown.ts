@@ -1,3 +1,4 @@
+import { getProperty } from '../../../model/objects.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { filterConfig } from '../../../config/descriptors/filterConfig.ts';
 import { getEntityLevel, getPropertiesOfType } from '../../../config/levels/levelConfigs.ts';
@@ -94,6 +95,6 @@ const getOptions = (node: TreeNode, descriptor: PropertyDescriptor): readonly Sh
     id: `${descriptor.fieldKeyword} ${name}`,
     text: name || '—',
     isEnabled: true,
-    isTicked: (node.item[descriptor.fieldKeyword ?? ''] ?? '') === value,
+    isTicked: (getProperty(node.item, descriptor.fieldKeyword ?? '') ?? '') === value,
     run: changeProperty({ owner: getOwner(node), descriptor, value }),
   }));

@@ -1,3 +1,4 @@
+import { getProperty } from '../../../model/objects.ts';
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { ContainerLevelKey } from '../../../config/descriptors/levelConfig.ts';
@@ -106,7 +107,7 @@ test('the key stays with its field when that becomes a reference; neither defini
   rename('zone');
 
   const all = [...fields(), ...(getState().mainModel.definitions?.properties ?? [])];
-  expect(all.filter((field) => field.containerLevelKey ?? field['partition'])).toMatchObject([
+  expect(all.filter((field) => field.containerLevelKey ?? getProperty(field, 'partition'))).toMatchObject([
     { id: value.id, type: 'reference', name: 'zone' },
   ]);
 });

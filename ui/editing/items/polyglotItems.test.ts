@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
-import type { Definition } from '../../../model/field.ts';
+import type { Extended, Definition } from '../../../model/field.ts';
 import { findChild, getChildren } from '../../../modelling/edits/fieldTree.ts';
 import { getSettings } from '../../../modelling/pane/settings.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
@@ -17,7 +17,7 @@ import { deleteSelected } from './deleteSelected.ts';
 import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
 import { duplicateSelected } from './pasteItems.ts';
 
-const definition: Definition = {
+const definition: Extended<Definition> = {
   id: 'product',
   type: 'object',
   name: 'Product',

@@ -1,3 +1,4 @@
+import { getProperty } from '../../../model/objects.ts';
 import {
   canBeMoreThanOneSameChoice,
   checkFeature,
@@ -158,7 +159,7 @@ const isRootOfTree = ({ category, diagramType, path, selectedPaths, shownId }: S
   diagramType === 'dtd' && holdingCategories.has(category) && [path, ...selectedPaths].some(([id]) => id === shownId);
 
 const isApiResponse = ({ target, item }: SelectedContext): boolean =>
-  item?.['entityType'] === 'response' && checkFeature(target, 'apiTarget') && hasNestedEntities(target);
+  getProperty(item, 'entityType') === 'response' && checkFeature(target, 'apiTarget') && hasNestedEntities(target);
 
 /** Shown inside its parent, without being stored anywhere by itself. */
 const isNestedEntityVirtual = ({ target, item }: SelectedContext): boolean =>

@@ -1,3 +1,4 @@
+import { getProperty } from '../../../model/objects.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -101,7 +102,7 @@ export const isRowDisabled = (row: PickerRow, rules: DisabledItems = []): boolea
     if (type === 'inOtherFields') return listFieldsAround(row).some(isMember);
     if (type === 'unnamed') return !isMember(source) && !source.arrayItem;
     if (type === 'fields') return parameters.includes(source.id);
-    return type === 'primaryKey' && Boolean(source['primaryKey']);
+    return type === 'primaryKey' && Boolean(getProperty(source, 'primaryKey'));
   });
 };
 

@@ -1,3 +1,4 @@
+import { getProperty } from '../../../model/objects.ts';
 import { createServer } from 'node:http';
 import { DescribeTableCommand } from '@aws-sdk/client-dynamodb';
 import { expect, test } from 'vitest';
@@ -61,7 +62,7 @@ test('a table that was applied is read as it was modelled, and can be applied ag
     indexes: [{ name: 'byHash', projectionType: 'Keys only', partitionKey: [{ keyId: read!.properties![2]!.id }] }],
   });
 
-  const again = await database.apply!({ script: await write({ ...read!, readCapacity: 9 }) });
+  const again = await database.apply!({ script: await write({ ...read!, readCapacity: 9 } as Entity) });
   expect(again).toEqual({ warnings: [expect.stringContaining('the same key: 1')] });
   const { Table } = await server.client.send(new DescribeTableCommand({ TableName: 'orders' }));
   expect([
@@ -248,7 +249,7 @@ test('stream, encryption, class and replicas are read; unchanged they are left a
   await using database = await open(server);
 
   const read = (await database.readAll()).model.collections![0]!;
-  expect(read['replicas']).toMatchObject([
+  expect(getProperty(read, 'replicas')).toMatchObject([
     { replicaRegion: 'eu', capacityMode: 'Provisioned', readAutoscaleEnabled: false, writeMinCapacity: 2 },
   ]);
   const script = await write(read);

@@ -1,4 +1,4 @@
-import { textOrEmpty } from '../../../../model/objects.ts';
+import { getProperty, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import { getDependentEntityNames } from '../queries.ts';
@@ -103,8 +103,8 @@ const convertColumnDefinition = (column: Column): string => {
 
 const getTableOptions = ({ properties, columns, findKeys }: Table): string => {
   const findListed = (keyword: string, flag: string): readonly KeyPart[] => {
-    const listed = findKeys(properties[keyword]);
-    return listed.length > 0 ? listed : columns.filter((column) => column.properties[flag] === true);
+    const listed = findKeys(getProperty(properties, keyword));
+    return listed.length > 0 ? listed : columns.filter((column) => getProperty(column.properties, flag) === true);
   };
   // Another style hides the key in the properties pane, but the model still has it.
   const otherStyle = oneOf(properties.DISTSTYLE, ['AUTO', 'EVEN', 'ALL']);

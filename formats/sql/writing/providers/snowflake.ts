@@ -1,5 +1,5 @@
 import { getText } from '../../../../config/texts/getText.ts';
-import { listRows, omit, textOf, textOrEmpty } from '../../../../model/objects.ts';
+import { getProperty, listRows, omit, textOf, textOrEmpty } from '../../../../model/objects.ts';
 import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Versions } from '../../../delta/delta.ts';
@@ -115,7 +115,7 @@ const listAllowedValues = (tag: Properties): string =>
 
 const createTable = (table: Table, constraints: readonly Statement[]): string => {
   const { properties } = table;
-  const kind = ['temporary', 'transient', 'hybrid'].find((keyword) => properties[keyword])?.toUpperCase();
+  const kind = ['temporary', 'transient', 'hybrid'].find((keyword) => getProperty(properties, keyword))?.toUpperCase();
   const columns = table.columns.map((column) => ({
     statement: convertColumnDefinition(column, table),
     isActivated: column.isActivated,

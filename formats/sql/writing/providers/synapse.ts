@@ -1,4 +1,4 @@
-import { omit } from '../../../../model/objects.ts';
+import { getProperty, omit } from '../../../../model/objects.ts';
 import { isActive, writeKeyList, writeOptions } from '../lists.ts';
 import type { Column, DdlProvider, Key, Table } from '../provider.ts';
 import { clause, oneOf, when } from '../values.ts';
@@ -65,7 +65,7 @@ const getTableOptions = ({ properties, findKeys }: Table): string => {
     const kind = oneOf(value, Object.keys(kinds));
     const list = kinds[kind];
     if (!list) return kind;
-    const columns = findKeys(properties[list]);
+    const columns = findKeys(getProperty(properties, list));
     return when(columns.some(isActive), `${kind}(${writeKeyList(columns, { write: ({ name }) => quote(name) })})`);
   };
 

@@ -1,3 +1,4 @@
+import { getProperty } from '../../../../../model/objects.ts';
 import { hasOtherOrder } from '../../describeTable.ts';
 import { isActive, writeElements, writeOptions } from '../../lists.ts';
 import type { Column, Constraint, Key, Statement, Table } from '../../provider.ts';
@@ -108,7 +109,7 @@ const getLedgerView = ({ properties, schema }: Table): string => {
   const name = trimmedText(properties.ledger_view);
   const opening = `LEDGER_VIEW=${quotePath(name, schema)}`;
   const columns = Object.entries(ledgerColumns).map(([keyword, option]) => {
-    const column = trimmedText(properties[keyword]);
+    const column = trimmedText(getProperty(properties, keyword));
     return column && `${option}=${quote(column)}`;
   });
   return name && (writeOptions(columns, { opening, depth: 2 }) || opening);
