@@ -1,9 +1,11 @@
 import type { Id } from './ids.ts';
 import type { ContainerProperties } from './namedProperties.ts';
+import type { PlainRecord } from './plainRecord.ts';
 import type { SystemData } from './systemData.ts';
 
 /** A database, schema, keyspace or bucket, whatever the target calls it. */
-export interface Container extends ContainerProperties {
+export type Container = PlainRecord<ContainerMembers>;
+export interface ContainerMembers extends ContainerProperties {
   readonly id: Id;
   readonly name: string;
   readonly code?: string;
@@ -13,5 +15,4 @@ export interface Container extends ContainerProperties {
   readonly comments?: string;
   readonly isActivated?: boolean;
   readonly quorvelanMeta?: SystemData;
-  readonly [property: string]: unknown;
 }

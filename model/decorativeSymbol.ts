@@ -1,9 +1,11 @@
 import type { ReferenceType } from './field.ts';
 import type { Id } from './ids.ts';
+import type { PlainRecord } from './plainRecord.ts';
 import type { SystemData } from './systemData.ts';
 
 /** Something drawn for people who read the diagram. Its place and size are in the model's settings. */
-export interface DecorativeSymbolRecord {
+export type DecorativeSymbolRecord = PlainRecord<DecorativeSymbolRecordMembers>;
+export interface DecorativeSymbolRecordMembers {
   readonly id: Id;
   readonly type: 'annotation' | 'rectangle' | 'reference';
   readonly name: string;
@@ -14,5 +16,4 @@ export interface DecorativeSymbolRecord {
   /** What a symbol refers to that stands for an item of another model. */
   readonly refType?: ReferenceType;
   readonly quorvelanMeta?: SystemData;
-  readonly [property: string]: unknown;
 }

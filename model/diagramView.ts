@@ -1,8 +1,10 @@
 import type { Id } from './ids.ts';
+import type { PlainRecord } from './plainRecord.ts';
 import type { SystemData } from './systemData.ts';
 
 /** A named part of the model with a diagram of its own. Its layout is in the model's settings. */
-export interface DiagramView {
+export type DiagramView = PlainRecord<DiagramViewMembers>;
+export interface DiagramViewMembers {
   readonly id: Id;
   readonly name: string;
   /** The containers shown. */
@@ -12,5 +14,4 @@ export interface DiagramView {
   readonly description?: string;
   readonly comments?: string;
   readonly quorvelanMeta?: SystemData;
-  readonly [property: string]: unknown;
 }

@@ -6,6 +6,7 @@ import type { Definitions } from './field.ts';
 import type { Id } from './ids.ts';
 import type { GraphConnection, RelationshipRecord } from './relationship.ts';
 import type { ModelProperties } from './namedProperties.ts';
+import type { PlainRecord } from './plainRecord.ts';
 import type { SystemData } from './systemData.ts';
 import type { View } from './view.ts';
 
@@ -16,7 +17,8 @@ export type IdToNameHashTable = Readonly<Record<Id, string>>;
  * A data model: one document of plain records. Nothing changes a record in place; an edit makes new ones along the
  * path that it touches. A list that is missing means the same as an empty one.
  */
-export interface Model extends ModelProperties {
+export type Model = PlainRecord<ModelMembers>;
+export interface ModelMembers extends ModelProperties {
   readonly id: Id;
   /** The key of its target: "JSON", "MONGODB", … */
   readonly appTarget: string;
@@ -57,7 +59,6 @@ export interface Model extends ModelProperties {
   readonly modelSourceMeta?: unknown;
 
   readonly quorvelanMeta?: SystemData;
-  readonly [property: string]: unknown;
 }
 
 export interface PluginInformation {

@@ -1,6 +1,7 @@
 import type { TreeItem } from './field.ts';
 import type { Id, IdPath } from './ids.ts';
 import type { RelationshipProperties } from './namedProperties.ts';
+import type { PlainRecord } from './plainRecord.ts';
 import type { SystemData } from './systemData.ts';
 
 export const relationshipTypes = { foreignKey: 'Foreign Key', foreignMaster: 'Foreign Master' } as const;
@@ -8,7 +9,8 @@ export const relationshipTypes = { foreignKey: 'Foreign Key', foreignMaster: 'Fo
 export const cardinalities = ['1', 'n', '0..1', '0..n', '1..n'] as const;
 export type Cardinality = (typeof cardinalities)[number];
 
-export interface RelationshipRecord extends RelationshipProperties {
+export type RelationshipRecord = PlainRecord<RelationshipRecordMembers>;
+export interface RelationshipRecordMembers extends RelationshipProperties {
   readonly id: Id;
   readonly name: string;
   readonly code?: string;
@@ -29,7 +31,6 @@ export interface RelationshipRecord extends RelationshipProperties {
   readonly quorvelanStyles?: RelationshipStyles;
   readonly customProperties?: Readonly<Record<string, unknown>>;
   readonly quorvelanMeta?: SystemData;
-  readonly [property: string]: unknown;
 }
 
 /** How a relationship's line is drawn. A diagram view may hold its own. */

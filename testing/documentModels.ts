@@ -36,7 +36,7 @@ export const entity = (id: string, properties: readonly Field[], others: Partial
   ...others,
 });
 
-export const modelOf = (collections: readonly Entity[], others: Partial<Model> = {}): Model => ({
+export const modelOf = (collections: readonly Entity[], others: Partial<Extended<Model>> = {}): Model => ({
   id: 'model',
   appTarget: 'MONGODB',
   modelName: 'Shop',

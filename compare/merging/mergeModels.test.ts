@@ -1,3 +1,4 @@
+import type { Container } from '../../model/container.ts';
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
@@ -451,7 +452,7 @@ test('fields that a container’s key named through another file lose its marks 
   } as const;
   const shopWith = (orders: Entity, shardKey: readonly object[]): Document => ({
     model: shop([{ ...orders, bucketId: 'sales' }], {
-      buckets: [{ id: 'sales', name: 'sales', collectionIds: ['orders'], shardKey }],
+      buckets: [{ id: 'sales', name: 'sales', collectionIds: ['orders'], shardKey } as Container],
       externalDefinitions: { id: 'files', properties: [field('file', { type: 'document', properties: [region] })] },
     }),
     layout: emptyLayout,

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { describe, expect, test } from 'vitest';
 import { getNewEntity, getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getArrayItem, getField, getFieldByType } from '../../modelling/items/newFields.ts';
@@ -256,8 +257,8 @@ test('what the tab of relationships presets goes to new relationships, and not t
   const modelLevelConfig = [{}, { structure: [onDelete] }];
   const built = buildTarget({ ...examplePluginTree, properties_pane: { model_level: { modelLevelConfig } } });
 
-  expect([getRelationship({ target: built })['onDelete'], getEmptyModel(built)['onDelete']]).toEqual([
-    'cascade',
-    undefined,
-  ]);
+  expect([
+    getProperty(getRelationship({ target: built }), 'onDelete'),
+    getProperty(getEmptyModel(built), 'onDelete'),
+  ]).toEqual(['cascade', undefined]);
 });

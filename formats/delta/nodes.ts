@@ -156,7 +156,7 @@ const pairRelationship = ({ target, group }: Writing, versions: Partial<Versions
     (each) => each && gatherCustomProperties(target, each as TreeItem as RelationshipRecord),
   );
   const texts = ['name', 'code', 'description'].flatMap((keyword) => {
-    const pair = { new: textOrEmpty(item?.[keyword]), old: textOrEmpty(before?.[keyword]) };
+    const pair = { new: textOrEmpty(getProperty(item, keyword)), old: textOrEmpty(getProperty(before, keyword)) };
     return pair.new === pair.old ? [] : [[keyword, pair]];
   });
   const customProperties = { new: item?.customProperties, old: before?.customProperties };

@@ -3,7 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
-import { omit } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 import type { ReadFile } from './channels.ts';
 import { formats } from './formats.ts';
 import type { FileParts } from './importParts.ts';
@@ -30,7 +30,10 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   const isNamed = Boolean(model.modelName) && model.modelName !== target.modelConfigJSON.model?.['modelName'];
   const isEmpty = itemLists.every((list) => !model[list]?.length);
   const modelProperties = isNamed
-    ? omit(parts.modelProperties ?? {}, [...names, ...descriptions.filter((key) => !isEmpty || model[key])])
+    ? omit(parts.modelProperties ?? {}, [
+        ...names,
+        ...descriptions.filter((key) => !isEmpty || getProperty(model, key)),
+      ])
     : { ...(namesModel && { modelName: fileName, code: fileName }), ...parts.modelProperties };
 
   return {

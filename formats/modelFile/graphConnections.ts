@@ -1,7 +1,7 @@
 import type { Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 import type { GraphConnection, RelationshipRecord } from '../../model/relationship.ts';
 
 /**
@@ -47,4 +47,4 @@ export const splitGraphRelationshipData = (model: Model): Model => {
 type WithData = RelationshipRecord & { readonly properties: readonly Field[] };
 
 const hasData = (relationship: RelationshipRecord): relationship is WithData =>
-  Array.isArray(relationship['properties']);
+  Array.isArray(getProperty(relationship, 'properties'));

@@ -5,7 +5,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Document } from '../../model/document.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { getFirstRow, isRecord, omit, textOf } from '../../model/objects.ts';
+import { getProperty, getFirstRow, isRecord, omit, textOf } from '../../model/objects.ts';
 import { type Damage, type Losses, repairShapes } from '../../model/repairShapes.ts';
 import { describeShape } from '../reading/soundParts.ts';
 import { keysBesideModel, persistenceSchemaVersion } from './header.ts';
@@ -78,7 +78,7 @@ const describeDamage = ({ place, expected }: Damage): string =>
       });
 
 const readHeader = (file: Model): Model => {
-  const isOurs = file['persistenceSchemaVersion'] === persistenceSchemaVersion;
+  const isOurs = getProperty(file, 'persistenceSchemaVersion') === persistenceSchemaVersion;
   const rest = omit(file, [...keysBesideModel, ...(isOurs ? ['persistenceSchemaVersion'] : [])]);
   // Without an id, it wouldn't count as a model, and never as unsaved.
   const model = rest.id ? rest : { ...rest, id: getNewGuid() };
@@ -89,9 +89,11 @@ const readHeader = (file: Model): Model => {
 };
 
 /** Other versions have some of the annotations in a separate list. */
-const joinAnnotations = ({ extendedDecorativeSymbols: others, ...model }: Model): Model => {
-  if (!Array.isArray(others)) return model;
+const joinAnnotations = (model: Model): Model => {
+  const others = getProperty(model, 'extendedDecorativeSymbols');
+  const own = omit(model, ['extendedDecorativeSymbols']);
+  if (!Array.isArray(others)) return own;
   const { decorativeSymbols = [] } = model;
 
-  return { ...model, decorativeSymbols: [...decorativeSymbols, ...others] };
+  return { ...own, decorativeSymbols: [...decorativeSymbols, ...others] };
 };

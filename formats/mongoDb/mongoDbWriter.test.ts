@@ -56,7 +56,7 @@ const byCity = {
   key: [{ keyId: 'town', type: 'descending' }, { keyId: 'tag' }],
 };
 const orders = (others: Partial<Extended<Entity>> = {}): Entity => entity('orders', fields, others);
-const optionsOf = async (collection: Entity, others?: Partial<Model>) =>
+const optionsOf = async (collection: Entity, others?: Partial<Extended<Model>>) =>
   (await run(modelOf([collection], others)))[1]?.[2];
 
 it('creates a database with all that is in it', async () => {

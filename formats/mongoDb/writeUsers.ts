@@ -1,6 +1,6 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
-import { listRows } from '../../model/objects.ts';
+import { getProperty, listRows } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { call, print, statement } from '../writing/javaScript.ts';
 
@@ -8,7 +8,7 @@ type User = Readonly<Record<string, unknown>>;
 
 /** The model's users are created in "admin", and get their rights for each of these databases. */
 export const writeModelUsers = (model: Model, databases: readonly string[]): readonly string[] =>
-  listUsers(model['users']).map((user) => {
+  listUsers(getProperty(model, 'users')).map((user) => {
     const roles = [
       ...databases.flatMap((db) => databaseRoles.filter((role) => user[role]).map((role) => ({ role, db }))),
       ...Object.entries(serverRoles).flatMap(([keyword, role]) => (user[keyword] ? { role, db: 'admin' } : [])),

@@ -9,7 +9,7 @@ import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById, type ItemIndex } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { withChanges } from '../../model/objects.ts';
+import { getProperty, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { adaptToValue } from '../../modelling/adapters/propertyAdapters.ts';
@@ -73,7 +73,10 @@ const applyModelRow = (step: SheetStep): Model => {
   const changed = applyCells(step, model, row);
   return row.changes.reduce<Model>(
     (adapted, { column: { keyword } }) => ({
-      ...adaptToValue({ target: applying.target, model: adapted }, { fieldKeyword: keyword, value: changed[keyword] }),
+      ...adaptToValue(
+        { target: applying.target, model: adapted },
+        { fieldKeyword: keyword, value: getProperty(changed, keyword) },
+      ),
     }),
     changed,
   );
@@ -196,7 +199,7 @@ const reportMissingEnds = ({ applying, rows, reader }: SheetStep, relationships:
       const isNamed = applying.faults.some(
         (fault) => fault.place.row === row.number && fault.place.cell === place.cell,
       );
-      if (!relationship[keyword] && !isNamed)
+      if (!getProperty(relationship, keyword) && !isNamed)
         applying.faults.push({ place, message: getTargetText(applying.target, 'WORKBOOKS___NO_END') });
     }
   }

@@ -9,7 +9,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews, itemLists } from '../../model/modelParts.ts';
-import { pick, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { getProperty, pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
 import { applyKey } from '../../modelling/edits/containerKeyFields.ts';
@@ -94,7 +94,7 @@ function* updateContainerKeys({ target, model, before }: Changed): Sliced<Model>
   for (const container of model.buckets ?? []) {
     const old = indexById(before.buckets).get(container.id) ?? container;
     for (const fieldKeyword of keywords) {
-      if (textOrEmpty(old[fieldKeyword]) === textOrEmpty(container[fieldKeyword])) continue;
+      if (textOrEmpty(getProperty(old, fieldKeyword)) === textOrEmpty(getProperty(container, fieldKeyword))) continue;
       for (const { id, bucketId } of model.collections ?? []) {
         if (bucketId !== container.id) continue;
         changed = applyKey({ target, model: changed }, id, { container, before: old, fieldKeyword });
@@ -114,7 +114,7 @@ const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity
 
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
   const marked = getContainerLevelKeyConfig(target).reduce<Entity>((changed, { fieldKeyword }) => {
-    const name = container?.[`${fieldKeyword}Name`];
+    const name = getProperty(container, `${fieldKeyword}Name`);
     const mark = (field: Field): Field =>
       name && field.name === name ? { ...field, containerLevelKey: true, [fieldKeyword]: true } : field;
     return withChanges<Entity>(changed, { properties: mapList(changed.properties ?? [], mark) });

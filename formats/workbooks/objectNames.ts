@@ -4,7 +4,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { textOrEmpty } from '../../model/objects.ts';
+import { getProperty, textOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
@@ -48,7 +48,7 @@ export const getObjectNames = (model: Model, list: ReferredList): ObjectNames =>
 /** A unique text for each object: its name if that is unique, its name with that of its container, or its id. */
 const nameObjects = (items: readonly NamedObject[], containers: readonly Container[]): ObjectNames => {
   const fullNameOf = (item: NamedObject): string => {
-    const container = indexById(containers).get(textOrEmpty(item.bucketId));
+    const container = indexById(containers).get(textOrEmpty(getProperty(item, 'bucketId')));
     return container ? `${container.name}/${getName(item)}` : '';
   };
   const waysToName = [getName, fullNameOf, (item: NamedObject) => textOrEmpty(item.code)];

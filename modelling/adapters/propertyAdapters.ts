@@ -2,7 +2,7 @@ import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { getConfigByKeyword } from '../../config/descriptors/search.ts';
 import type { Model } from '../../model/model.ts';
-import { ownValue } from '../../model/objects.ts';
+import { getProperty, ownValue } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { migrateJsonSchemaSpec } from './jsonSchemaDraft.ts';
 
@@ -20,7 +20,7 @@ export const adaptModelByCurrentModelAdapters = ({ target, model }: ModelOfTarge
     .flatMap(({ structure }) => structure.filter(({ adapters }) => adapters))
     .reduce(
       (adapted, { fieldKeyword = '' }) =>
-        adaptToValue({ target, model: adapted }, { fieldKeyword, value: ruling[fieldKeyword] }),
+        adaptToValue({ target, model: adapted }, { fieldKeyword, value: getProperty(ruling, fieldKeyword) }),
       model,
     );
 

@@ -34,14 +34,14 @@ export const addContainerKeysToEntity = ({
   let fields = entity.properties ?? [];
   const keys: Field[] = [];
   for (const key of getContainerLevelKeyConfig(target)) {
-    const name = textOf(container[`${key.fieldKeyword}Name`]);
+    const name = textOf(getProperty(container, `${key.fieldKeyword}Name`));
     if (!name) continue;
     if (fields.some((field) => isKeyField(field, key))) {
       fields = fields.map((field) => (isKeyField(field, key) ? { ...field, name } : field));
       continue;
     }
 
-    const type = textOf(container[`${key.fieldKeyword}Type`]) || getDefaultType(target);
+    const type = textOf(getProperty(container, `${key.fieldKeyword}Type`)) || getDefaultType(target);
     const data = getFieldContainerLevelKeyProperties({ target, container, key, type });
     const request = { target, type, siblings: [...keys, ...fields], data };
     const field = key.entityType ? getPatternField(request) : getField(request);
@@ -81,7 +81,7 @@ export const getFieldContainerLevelKeyProperties = ({
   readonly type: string;
 }): Readonly<Record<string, unknown>> => {
   const properties = {
-    name: container[`${key.fieldKeyword}Name`] ?? '',
+    name: getProperty(container, `${key.fieldKeyword}Name`) ?? '',
     required: true,
     primaryKey: key.fieldPrimaryKey,
     containerLevelKey: true,

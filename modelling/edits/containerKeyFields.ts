@@ -5,7 +5,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { withChanges } from '../../model/objects.ts';
+import { getProperty, withChanges } from '../../model/objects.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import {
   addContainerKeysToEntity,
@@ -52,7 +52,13 @@ const retypeKeys = ({ target, model }: ModelOfTarget, entityIds: ReadonlySet<Id>
     for (const entity of changed.collections ?? []) {
       const container = entityIds.has(entity.id) ? indexById(changed.buckets).get(entity.bucketId ?? '') : undefined;
       const field = entity.properties?.find((each) => isKeyField(each, key));
-      if (!container?.[`${key.fieldKeyword}Name`] || !field || typeOf(field) === container[fieldKeyword]) continue;
+      if (
+        !container ||
+        !getProperty(container, `${key.fieldKeyword}Name`) ||
+        !field ||
+        typeOf(field) === getProperty(container, fieldKeyword)
+      )
+        continue;
       changed = applyKey({ target, model: changed }, entity.id, { container, before: container, fieldKeyword });
     }
     return changed;
@@ -71,7 +77,7 @@ export const applyKeyToAll = (
   change: KeyOfContainer,
 ): Model => {
   const key = findKey(target, change.fieldKeyword);
-  if (key && !key.propertiesRoot && !change.container[change.fieldKeyword]) {
+  if (key && !key.propertiesRoot && !getProperty(change.container, change.fieldKeyword)) {
     const fields = entityIds.map((id) => findKeyField(model, id, key));
     return withoutFields(
       { target, model },
@@ -107,15 +113,15 @@ export const applyKey = (
   const key = findKey(target, fieldKeyword);
   if (!key) return model;
 
-  const value = container[fieldKeyword];
+  const value = getProperty(container, fieldKeyword);
   const { parentPath, field } = findKeyField(model, entityId, key);
   if (!value) return field ? withoutKeyField({ target, model }, parentPath, field, key) : model;
 
   const isType = fieldKeyword.endsWith('Type');
   // The first type of a key says nothing yet: the key is there once it has a name.
-  if (isType && !before[fieldKeyword]) return model;
+  if (isType && !getProperty(before, fieldKeyword)) return model;
 
-  const chosenType = container[`${key.fieldKeyword}Type`];
+  const chosenType = getProperty(container, `${key.fieldKeyword}Type`);
   const type = typeof chosenType === 'string' && chosenType ? chosenType : getDefaultType(target);
   const data = getFieldContainerLevelKeyProperties({ target, container, key, type });
   if (!field) {

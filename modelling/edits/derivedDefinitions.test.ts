@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
@@ -116,7 +117,7 @@ test('a derived container is an ordinary one in a model that doesn’t follow th
   const { model: source } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   const ids = source.buckets!.map(({ id }) => id);
   const { buckets, collections, views } = copyObjects({ target, source, model: getEmptyModel(target), ids }).model;
-  expect([buckets, collections, views].map((list) => list!.map(({ ref }) => ref))).toEqual([
+  expect([buckets, collections, views].map((list) => list!.map((item) => getProperty(item, 'ref')))).toEqual([
     [undefined],
     [undefined, undefined],
     [undefined],

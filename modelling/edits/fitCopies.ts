@@ -6,7 +6,7 @@ import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, listRows, omit } from '../../model/objects.ts';
+import { getProperty, isBlank, listRows, omit } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
@@ -37,7 +37,7 @@ export const addContainerLinks = (container: Container, { target, source, idMap 
   getConfigStructureByItemAndCategory({ target, item: {}, category: 'bucket' })
     .filter(({ fieldType }) => fieldType === 'bucketTagInput')
     .reduce((changed, { fieldKeyword = '' }) => {
-      const tagsOf = (owner: Container): readonly KeyRow[] => listRows(owner[fieldKeyword]);
+      const tagsOf = (owner: Container): readonly KeyRow[] => listRows(getProperty(owner, fieldKeyword));
       const added = (source.buckets ?? [])
         .filter(({ id }) => !idMap[id])
         .flatMap(tagsOf)

@@ -1,3 +1,4 @@
+import { getProperty } from '../../model/objects.ts';
 import { describe, expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
@@ -225,8 +226,11 @@ describe("a plugin's file of defaults", () => {
     const model = getEmptyModel(target);
     const relationship = getRelationship({ target });
 
-    expect([model['owners'], model['rules']]).toMatchObject([[{ name: 'me' }], undefined]);
-    expect([relationship['owners'], relationship['rules']]).toMatchObject([undefined, [{ on: 'delete' }]]);
+    expect([getProperty(model, 'owners'), getProperty(model, 'rules')]).toMatchObject([[{ name: 'me' }], undefined]);
+    expect([getProperty(relationship, 'owners'), getProperty(relationship, 'rules')]).toMatchObject([
+      undefined,
+      [{ on: 'delete' }],
+    ]);
   });
 
   test('gives entities a name from its list, which several may have', () => {

@@ -1,3 +1,5 @@
+import type { Extended } from '../../model/field.ts';
+import type { Container } from '../../model/container.ts';
 import { getProperty } from '../../model/objects.ts';
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
@@ -36,7 +38,7 @@ test('a choice goes with what was chosen', () => {
 
 test('one property can choose the list for another one', () => {
   const sheets = (id: string, title: string) => ({ id, sheets: [{ id: `${id}-first`, title }, { id: 'untitled' }] });
-  const withFiles: Model = { ...model, files: [sheets('budget', 'Costs'), sheets('plan', 'Dates')] };
+  const withFiles: Extended<Model> = { ...model, files: [sheets('budget', 'Costs'), sheets('plan', 'Dates')] };
   const source = { level: 'model', source: 'files.{fileId}.sheets.*.title' } as const;
 
   expect(getPropertySource(withFiles, ['order'], { ...source, item: { fileId: 'plan' } })).toEqual({
@@ -58,12 +60,12 @@ test('fields choose from their container: a copied one from its own copy, a left
   const field = { id: 'city', type: 'string', name: 'city', zone: 'north' };
   const shops: Model = {
     ...model,
-    buckets: [{ id: 'europe', name: 'Europe', zones: [{ id: 'north', name: 'North' }] }],
+    buckets: [{ id: 'europe', name: 'Europe', zones: [{ id: 'north', name: 'North' }] } as Container],
     collections: [{ id: 'shop', collectionName: 'Shop', bucketId: 'europe', properties: [field] }],
   };
 
   const { model: copied } = copyObjects({ target, source: shops, model: shops, ids: ['europe'] });
-  const zones = copied.buckets?.at(-1)?.['zones'] as readonly { readonly id: string }[] | undefined;
+  const zones = getProperty(copied.buckets?.at(-1), 'zones') as readonly { readonly id: string }[] | undefined;
   expect(copied.collections?.map(({ properties }) => getProperty(properties?.[0], 'zone'))).toEqual([
     'north',
     zones?.[0]?.id,

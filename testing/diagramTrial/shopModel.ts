@@ -1,3 +1,4 @@
+import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
@@ -131,7 +132,7 @@ export const shopModel: Model = {
       name: 'catalogue',
       collectionIds: ['products', 'categories', 'stock_levels'],
       color: { hex: '#b8923a' },
-    },
+    } as Container,
   ],
   collections,
   views: [

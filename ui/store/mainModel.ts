@@ -2,7 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { ItemListName } from '../../model/modelParts.ts';
-import { omit } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 import { createSlice } from './slice.ts';
 
 /** Stands for "no model is open": it belongs to no target. */
@@ -53,7 +53,9 @@ declare module './state.ts' {
 const mainModel = createSlice('mainModel', noModel, {
   modelReplaced: (_, { model }: { readonly model: Model }): Model => omit(model, ['idToNameHashTable']),
   modelPropertiesChanged: (model, changes: Partial<Model>): Model =>
-    Object.entries(changes).every(([key, value]) => model[key] === value) ? model : { ...model, ...changes },
+    Object.entries(changes).every(([key, value]) => getProperty(model, key) === value)
+      ? model
+      : { ...model, ...changes },
 
   containersAdded: add('buckets'),
   containerReplaced: replace('buckets'),

@@ -122,7 +122,7 @@ const readStored = ({ scope, values }: ValueHolder, descriptor: PropertyDescript
   const { fieldKeyword = '', parentObject = '', fallbackValueKeyword, entityPropertyId = '' } = descriptor;
   if (descriptor.referencedInput) {
     const relationship = findInLists([scope.model.relationships], showValue(values[entityPropertyId]));
-    return relationship?.[descriptor.entityProperty ?? ''];
+    return getProperty(relationship, descriptor.entityProperty ?? '');
   }
   const read = (record: unknown) => (isRecord(record) ? ownValue(record, fieldKeyword) : undefined);
   const value = read(values[parentObject]) ?? read(values) ?? read(values['customProperties']);

@@ -1,8 +1,10 @@
+import type { RelationshipRecord } from '../../../model/relationship.ts';
+import type { Extended } from '../../../model/field.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
+import { getProperty, isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { mapRelationships } from '../../../modelling/relationships/mapRelationships.ts';
 
 /**
@@ -26,13 +28,14 @@ export const fixRelationshipProperties = (model: Model): Model => {
     );
     const isInContainer = indexById(model.buckets).has(relationship.bucketId ?? '');
     const bucketId = parent?.bucketId || child?.bucketId || (isInContainer ? relationship.bucketId : undefined);
-    return withChanges(bucketId ? relationship : omit(relationship, ['bucketId']), {
+    const placed: Extended<RelationshipRecord> = bucketId ? relationship : omit(relationship, ['bucketId']);
+    return withChanges(placed, {
       parentCollection: parent?.id ?? '',
       childCollection: child?.id ?? '',
       ...(bucketId && { bucketId }),
       parentField: relationship.parentField ?? [],
       childField: relationship.childField ?? [],
-      properties: relationship['properties'] ?? [],
+      properties: getProperty(relationship, 'properties') ?? [],
     });
   });
 };

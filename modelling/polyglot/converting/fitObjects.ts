@@ -9,7 +9,7 @@ import { getAssociatedId, type IdPath, withIdsOf } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { isBlank, omit, pick, textOf } from '../../../model/objects.ts';
+import { getProperty, isBlank, omit, pick, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import {
   addContainerKeysToEntity,
@@ -122,7 +122,8 @@ const fitEntity = ({ target, model }: ModelOfTarget, entity: Entity, container: 
 const withKeysOf = (target: TargetConfigs, entity: Entity, container: Container): Entity => {
   const keys = getContainerLevelKeyConfig(target);
   const properties = mapList(entity.properties ?? [], (field) => {
-    const key = field.name && keys.find(({ fieldKeyword }) => container[`${fieldKeyword}Name`] === field.name);
+    const key =
+      field.name && keys.find(({ fieldKeyword }) => getProperty(container, `${fieldKeyword}Name`) === field.name);
     return key
       ? { ...field, ...getFieldContainerLevelKeyProperties({ target, container, key, type: typeOf(field) }) }
       : field;

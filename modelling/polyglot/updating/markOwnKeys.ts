@@ -58,7 +58,11 @@ const applyContainerKeys = (
 
   return getContainerLevelKeyConfig(target)
     .flatMap(({ fieldKeyword }) => [`${fieldKeyword}Name`, `${fieldKeyword}Type`])
-    .filter((fieldKeyword) => [before, left].some((other) => other && other[fieldKeyword] !== container[fieldKeyword]))
+    .filter((fieldKeyword) =>
+      [before, left].some(
+        (other) => other && getProperty(other, fieldKeyword) !== getProperty(container, fieldKeyword),
+      ),
+    )
     .reduce(
       (changed, fieldKeyword) => applyKey({ target, model: changed }, entity.id, { container, before, fieldKeyword }),
       model,

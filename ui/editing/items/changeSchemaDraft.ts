@@ -1,3 +1,4 @@
+import { getProperty } from '../../../model/objects.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import { adaptToValue, findAdapters } from '../../../modelling/adapters/propertyAdapters.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
@@ -14,7 +15,10 @@ export const changeModelPropertyWithAdapters = (change: PropertyChange): Thunk<P
   async function changeModelPropertyWithAdaptersAction(dispatch, getState) {
     const target = getTarget(getState());
     const { mainModel: model } = getState();
-    if (model[change.fieldKeyword] !== change.value && findAdapters({ target, model }, change).length > 0) {
+    if (
+      getProperty(model, change.fieldKeyword) !== change.value &&
+      findAdapters({ target, model }, change).length > 0
+    ) {
       const choice = await dispatch(
         showMessageBox({
           type: 'warning',
@@ -35,7 +39,7 @@ export const changeModelPropertyWithAdapters = (change: PropertyChange): Thunk<P
 export const changeAndAdaptModel = (change: PropertyChange): Thunk =>
   function changeAndAdaptModelAction(dispatch, getState) {
     const { mainModel } = getState();
-    const isOther = mainModel[change.fieldKeyword] !== change.value;
+    const isOther = getProperty(mainModel, change.fieldKeyword) !== change.value;
     const model = isOther ? adaptToValue({ target: getTarget(getState()), model: mainModel }, change) : mainModel;
     if (model !== mainModel) dispatch(modelReplaced({ model }));
     dispatch(changeItemProperty(change));
