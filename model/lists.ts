@@ -1,3 +1,4 @@
+import type { Sliced } from '../common/breathe.ts';
 import type { Id } from './ids.ts';
 import { inheritIndex } from './indexById.ts';
 
@@ -18,6 +19,19 @@ export const mapList = <Item>(list: readonly Item[], change: (item: Item, index:
 
   return changed ?? list;
 };
+
+/** `mapList` in slices, for thousands of items that each take a while. */
+export function* mapListInSlices<Item>(
+  list: readonly Item[],
+  change: (item: Item, index: number) => Item,
+): Sliced<readonly Item[]> {
+  const results: Item[] = [];
+  for (const [index, item] of list.entries()) {
+    results.push(change(item, index));
+    yield;
+  }
+  return results.every((result, index) => result === list[index]) ? list : results;
+}
 
 /** `filter` for lists that are kept: the same list comes back when no element goes. */
 export const without = <Item>(list: readonly Item[], isGone: (item: Item) => boolean): readonly Item[] => {

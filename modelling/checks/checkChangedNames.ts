@@ -1,7 +1,8 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, mapListInSlices } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
@@ -11,7 +12,11 @@ import { checkNames } from './checkNames.ts';
 import { hasGivenNames, ignoresCase } from './namesInDatabase.ts';
 
 /** Checks the names in every list of fields that an edit has changed, also through references. */
-export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Model): Model => {
+export const checkChangedNames = (edited: ModelOfTarget, before: Model): Model =>
+  atOnce(checkChangedNamesInSlices(edited, before));
+
+/** The same in slices, for edits of thousands of entities. */
+export function* checkChangedNamesInSlices({ target, model }: ModelOfTarget, before: Model): Sliced<Model> {
   const users = findUsersOfChangedCopies(model, before);
   const checkItem = <Item extends TreeItem>(item: Item, old: TreeItem | undefined): Item => {
     if (users.has(item.id)) return checkNamesBelow(target, model, item);
@@ -28,12 +33,19 @@ export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Mode
       definitions: definitions && checkItem(definitions, old?.definitions),
     }) as Item;
   };
+  const isUntouched = (items: readonly TreeItem[], old: readonly TreeItem[] | undefined): boolean =>
+    items === old && users.size === 0;
+  const checkAmong =
+    (old: readonly TreeItem[] | undefined) =>
+    <Item extends TreeItem>(item: Item, index: number): Item =>
+      checkItem(item, item === old?.[index] ? item : indexById(old).get(item.id));
   const checkList = <Item extends TreeItem>(items: readonly Item[], old: readonly TreeItem[] | undefined) =>
-    items === old && users.size === 0
-      ? items
-      : mapList(items, (item, index) => checkItem(item, item === old?.[index] ? item : indexById(old).get(item.id)));
+    isUntouched(items, old) ? items : mapList(items, checkAmong(old));
   const { collections, views, graphConnections, definitions } = model;
-  const entities = collections && checkList(collections, before.collections);
+  const entities =
+    collections && !isUntouched(collections, before.collections)
+      ? yield* mapListInSlices(collections, checkAmong(before.collections))
+      : collections;
   // An entity that gets the content of its definition may get its technical name, too.
   const isRenamed = entities?.some(({ id, code }, index) => {
     const old = before.collections?.[index];
@@ -49,7 +61,7 @@ export const checkChangedNames = ({ target, model }: ModelOfTarget, before: Mode
     graphConnections: graphConnections && checkList(graphConnections, before.graphConnections),
     definitions: definitions && checkItem(definitions, before.definitions),
   });
-};
+}
 
 /**
  * The entities, views and blocks of definitions that refer to changed copies. A field that they added below a reference

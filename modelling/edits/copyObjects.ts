@@ -11,7 +11,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { getContainerId } from '../checks/checkAllNames.ts';
-import { checkChangedNames } from '../checks/checkChangedNames.ts';
+import { checkChangedNamesInSlices } from '../checks/checkChangedNames.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getNamePropertyConfig } from '../items/newEntities.ts';
 import type { BusinessKey } from '../names/coupledNames.ts';
@@ -86,7 +86,7 @@ export function* copyObjectsInSlices(request: CopyRequest): Sliced<CopiedObjects
     collections.map(({ id }) => id),
   );
   yield;
-  const checked = checkChangedNames({ target, model: keyed }, model);
+  const checked = yield* checkChangedNamesInSlices({ target, model: keyed }, model);
   yield;
   const joined = yield* copyRelationships(checked, fit, convention);
   yield;

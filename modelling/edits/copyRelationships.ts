@@ -10,7 +10,7 @@ import { createNamer } from '../names/freeNames.ts';
 import { getItemByPath, isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { throughPresentDefinition } from '../references/presentPath.ts';
-import { withRelationships } from '../relationships/fieldLinks.ts';
+import { withRelationshipsInSlices } from '../relationships/fieldLinks.ts';
 import { getForeignKeyRelationshipName } from '../relationships/relationshipName.ts';
 import { getPathOfMarkedField } from '../structure.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
@@ -64,7 +64,7 @@ export function* copyRelationships(model: Model, fit: Fitting, convention?: Nami
   }
   if (copies.length === 0) return model;
 
-  const joined = withRelationships(model, [...relationships, ...copies]);
+  const joined = yield* withRelationshipsInSlices(model, [...relationships, ...copies]);
   return connections.length > 0 ? { ...joined, graphConnections: [...graphConnections, ...connections] } : joined;
 }
 

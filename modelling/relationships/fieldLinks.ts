@@ -1,7 +1,8 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { isEqual, pickBy } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapListInSlices } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
@@ -13,12 +14,16 @@ import { getRelationshipLinksOfFields } from './population.ts';
  * Replaces the relationships of a model. Fields repeat the relationships that end at them, and only this function keeps
  * both the same, so every edit of a relationship must use it.
  */
-export const withRelationships = (model: Model, relationships: readonly RelationshipRecord[]): Model => {
+export const withRelationships = (model: Model, relationships: readonly RelationshipRecord[]): Model =>
+  atOnce(withRelationshipsInSlices(model, relationships));
+
+/** The same in slices, for thousands of new relationships. */
+export function* withRelationshipsInSlices(model: Model, relationships: readonly RelationshipRecord[]): Sliced<Model> {
   const { relationships: before = [] } = model;
   if (relationships === before) return model;
 
-  return linkFields({ ...model, relationships }, findChangedEnds(before, relationships));
-};
+  return yield* linkFieldsInSlices({ ...model, relationships }, findChangedEnds(before, relationships));
+}
 
 /** The entities whose fields repeat other relationships now. */
 export const findChangedEnds = (
@@ -27,7 +32,9 @@ export const findChangedEnds = (
 ): ReadonlySet<Id> => new Set(before === after ? [] : findChanged(before, after).flatMap(getEnds));
 
 /** Updates what the fields of these entities repeat of the relationships that end at them. */
-export const linkFields = (model: Model, owners: ReadonlySet<Id>): Model => {
+export const linkFields = (model: Model, owners: ReadonlySet<Id>): Model => atOnce(linkFieldsInSlices(model, owners));
+
+function* linkFieldsInSlices(model: Model, owners: ReadonlySet<Id>): Sliced<Model> {
   const { relationships = [], collections, definitions } = model;
   const joined = relationships.filter((relationship) => getEnds(relationship).some((id) => owners.has(id)));
   const link = <Owner extends TreeItem>(owner: Owner, ownerId: Id): Owner => {
@@ -39,11 +46,11 @@ export const linkFields = (model: Model, owners: ReadonlySet<Id>): Model => {
   return {
     ...model,
     ...(collections && {
-      collections: mapList(collections, (each) => (owners.has(each.id) ? link(each, each.id) : each)),
+      collections: yield* mapListInSlices(collections, (each) => (owners.has(each.id) ? link(each, each.id) : each)),
     }),
     ...(definitions && owners.has(model.id) && { definitions: link(definitions, model.id) }),
   };
-};
+}
 
 /**
  * The old and the new form of the relationships that have changed. An edit changes few of thousands, mostly side by
