@@ -1,3 +1,4 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
@@ -228,11 +229,18 @@ export const replaceInternalReferences = (target: TargetConfigs, model: Model, p
  * level by level, since each search for links to replaced references reads the whole model.
  */
 export const replaceReferences = (
+  edited: ModelOfTarget,
+  paths: readonly IdPath[],
+  isMeant: (reference: TreeItem) => boolean,
+): Model => atOnce(replaceReferencesInSlices(edited, paths, isMeant));
+
+/** The same in slices, since a definition may have thousands of users. */
+export function* replaceReferencesInSlices(
   { target, model }: ModelOfTarget,
   paths: readonly IdPath[],
   isMeant: (reference: TreeItem) => boolean,
-): Model => {
-  const replaceIn = (present: Model, places: readonly ContentPlace[]): Model => {
+): Sliced<Model> {
+  function* replaceIn(present: Model, places: readonly ContentPlace[]): Sliced<Model> {
     let changed = present;
     const replacements: Replacement[] = [];
     const uses: Use[] = [];
@@ -241,6 +249,7 @@ export const replaceReferences = (
     for (const { path: each, passed } of places.flatMap((place) => findReferences(present, place))) {
       // References in replaced content aren't listed among the users of their definitions yet.
       const isListed = passed.size === 0;
+      yield;
       const reference = findChild(changed, each);
       if (!reference || !isMeant(reference)) {
         if (!isListed) uses.push(...findUse(changed, each, true));
@@ -258,17 +267,19 @@ export const replaceReferences = (
       replacements.push(replaced.replacement);
       if (!isEnd) unfolded.push({ path: each, passed: new Set([...passed, reference.ref]) });
     }
+    yield;
     const listed = changeUsers(changed, uses);
+    yield;
     return replacements.length > 0
-      ? replaceIn(redirectLinks({ target, model: listed }, replacements), unfolded)
+      ? yield* replaceIn(redirectLinks({ target, model: listed }, replacements), unfolded)
       : listed;
-  };
+  }
 
-  return replaceIn(
+  return yield* replaceIn(
     model,
     paths.map((path) => ({ path, passed: new Set() })),
   );
-};
+}
 
 interface ContentPlace {
   readonly path: IdPath;

@@ -1,3 +1,4 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
@@ -13,11 +14,13 @@ import { changeChildren, findChild, getChildren, isInForeignContent } from './fi
 import { type FieldAtPath, removeFromKeys, removeFromRelationships, removeFromViews } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { copyDefinitionIntoEntity } from './polyglotItems.ts';
-import { getReferencePaths, removeReferencePathFromDefinition, replaceReferences } from './referenceUse.ts';
+import { getReferencePaths, removeReferencePathFromDefinition, replaceReferencesInSlices } from './referenceUse.ts';
 
 /** Removes a field with its relationships, its parts of keys and indexes, and the fields of views that show it. */
-export const withoutField = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
-  const independent = replaceReferencesTo({ target, model }, path);
+export const withoutField = (edited: ModelOfTarget, path: IdPath): Model => atOnce(withoutFieldInSlices(edited, path));
+
+function* withoutFieldInSlices({ target, model }: ModelOfTarget, path: IdPath): Sliced<Model> {
+  const independent = yield* replaceReferencesToInSlices({ target, model }, path);
   const field = findChild(independent, path);
   // The field may have been removed with its parent.
   if (!field) return model;
@@ -25,13 +28,17 @@ export const withoutField = ({ target, model }: ModelOfTarget, path: IdPath): Mo
   const unused = getReferencePaths(field, path).reduce(removeReferencePathFromDefinition, independent);
   const unlinked = removeUses(target, unused, [{ field, path }]);
   return changeChildren(unlinked, path.slice(0, -1), (children) => children.filter(({ id }) => id !== field.id));
-};
+}
 
 /**
  * Removes many fields, in this order. Fields without references from or to them are removed together, which takes
  * hardly longer than one.
  */
-export const withoutFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Model => {
+export const withoutFields = (edited: ModelOfTarget, paths: readonly IdPath[]): Model =>
+  atOnce(withoutFieldsInSlices(edited, paths));
+
+/** The same in slices, for definitions with thousands of users. */
+export function* withoutFieldsInSlices({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> {
   let rest = model;
   let together: FieldAtPath[] = [];
   const removeTogether = (): void => {
@@ -58,11 +65,11 @@ export const withoutFields = ({ target, model }: ModelOfTarget, paths: readonly 
       continue;
     }
     removeTogether();
-    rest = withoutField({ target, model: rest }, path);
+    rest = yield* withoutFieldInSlices({ target, model: rest }, path);
   }
   removeTogether();
   return rest;
-};
+}
 
 const isUnrelated = (model: Model, field: Field, path: IdPath): boolean =>
   getStoredPath(model, path) === path &&
@@ -76,7 +83,10 @@ const removeUses = (target: TargetConfigs, model: Model, fields: readonly FieldA
 };
 
 /** Replaces all references to the definition at a path, or to something in it, by its content. */
-export const replaceReferencesTo = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
+export const replaceReferencesTo = (edited: ModelOfTarget, path: IdPath): Model =>
+  atOnce(replaceReferencesToInSlices(edited, path));
+
+function* replaceReferencesToInSlices({ target, model }: ModelOfTarget, path: IdPath): Sliced<Model> {
   const field = findChild(model, path);
   const stored = getStoredPath(model, path);
   const origin = getOriginOfDerived(model, path);
@@ -94,8 +104,8 @@ export const replaceReferencesTo = ({ target, model }: ModelOfTarget, path: IdPa
     ...entityIds.flatMap((id) => getChildren(copied, [id]).map((field) => [id, field.id])),
     ...users.filter((user) => user.length > 1),
   ];
-  return replaceReferences({ target, model: copied }, fields, leadsThere);
-};
+  return yield* replaceReferencesInSlices({ target, model: copied }, fields, leadsThere);
+}
 
 /** The references that lead to a definition, or to something in it. Those of a derived entity aren't listed there. */
 export const findUsers = (model: Model, field: Definition, path: IdPath): readonly IdPath[] => {

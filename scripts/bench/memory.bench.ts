@@ -52,7 +52,8 @@ const edit = async (run: number): Promise<number> => {
   const value = `${run}`;
   if (run % 5 === 0) store.dispatch(operations.renameItem({ ...selected, id, fieldKeyword: 'collectionName', value }));
   else if (run % 5 === 1) store.dispatch(operations.addField({ path: [id] }));
-  else if (run % 5 === 2) store.dispatch(operations.removeFields({ paths: [[id, properties?.at(-1)?.id ?? '']] }));
+  else if (run % 5 === 2)
+    store.dispatch(operations.removeFieldsInSlices({ paths: [[id, properties?.at(-1)?.id ?? '']] }));
   else if (run % 5 === 3 && run % 2 === 0) store.dispatch(operations.undo);
   else store.dispatch(operations.changeItemProperty({ selected, fieldKeyword: 'description', value }));
   // The picture is complete when the next task begins.

@@ -148,7 +148,7 @@ export const measures: readonly Measure[] = [
     () => {
       const { store, operations } = globalThis.measuring!;
       store.dispatch(operations.searchChanged({ text: '' }));
-      store.dispatch(operations.removeFields({ paths: [['model', 'definitions', 'definition7']] }));
+      store.dispatch(operations.removeFieldsInSlices({ paths: [['model', 'definitions', 'definition7']] }));
     },
     createReferring,
   ),

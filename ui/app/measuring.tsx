@@ -8,7 +8,7 @@ import { addRelationship } from '../editing/relationships/addRelationship.ts';
 import { addEntityFromUi } from '../editing/entities/addEntity.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { addField } from '../editing/fields/addFields.ts';
-import { removeFields } from '../editing/fields/removeFields.ts';
+import { removeFieldsInSlices } from '../editing/fields/removeFields.ts';
 import { setSelectedObject, setSelectedObjects } from '../editing/selection/selectObjects.ts';
 import { renameItem } from '../editing/names/renameItem.ts';
 import { mergeBranch } from '../git/actions/merging.ts';
@@ -28,7 +28,7 @@ interface Operations {
   readonly runCommand: typeof runCommand;
   readonly setSelectedObject: typeof setSelectedObject;
   readonly setSelectedObjects: typeof setSelectedObjects;
-  readonly removeFields: typeof removeFields;
+  readonly removeFieldsInSlices: typeof removeFieldsInSlices;
   readonly addField: typeof addField;
   readonly changeItemProperty: typeof changeItemProperty;
   readonly compareFiles: typeof compareFiles;
@@ -52,7 +52,7 @@ const operations: Operations = {
   removeObjects,
   runCommand,
   setSelectedObject,
-  removeFields,
+  removeFieldsInSlices,
   addField,
   changeItemProperty,
   compareFiles,

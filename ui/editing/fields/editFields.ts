@@ -1,11 +1,13 @@
+import { atOnce, createBreather, inSlices, type Sliced } from '../../../common/breathe.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
-import { repairLinks } from '../../../modelling/edits/repairLinks.ts';
+import { checkChangedNames, checkChangedNamesInSlices } from '../../../modelling/checks/checkChangedNames.ts';
+import { repairLinks, repairLinksInSlices } from '../../../modelling/edits/repairLinks.ts';
 import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { removeExternalDefinitionsWithoutReferences } from '../../../modelling/external/unusedDefinitions.ts';
+import { runLong } from '../../frame/longRun/longRun.ts';
 import { showToast } from '../../frame/toast/toast.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
@@ -37,12 +39,59 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
     const edited = edit({ target, model, options });
     if (edited === model) return;
 
-    const linked = removeExternalDefinitionsWithoutReferences(repairLinks({ target, model: edited }, model), model);
-    const marked = parentPaths.reduce((changed, path) => checkNamesInReference(target, changed, path), linked);
-    const checked = checkChangedNames({ target, model: marked }, model);
-    dispatch(modelReplaced({ model: checked }));
-    dispatch(fitShowingEntities(parentPaths.flatMap((path) => getShownPaths(model, checked, path))));
+    const linked = repairLinks({ target, model: edited }, model);
+    const checked = checkChangedNames({ target, model: checkParents(target, linked, { parentPaths, model }) }, model);
+    dispatch(showEdited(checked, parentPaths));
   };
+
+/**
+ * The same for an edit that takes long: meanwhile the window shows the progress, and the model changes in one step at
+ * the end. If it has changed until then, as marks of wrong values may do, the edit is made again.
+ */
+export const editFieldsInSlices = (
+  title: string,
+  parentPaths: readonly IdPath[],
+  edit: (editing: FieldEditing) => Sliced<Model>,
+): Thunk<Promise<void>> =>
+  async function editFieldsInSlicesAction(dispatch, getState) {
+    const { mainModel: model, options } = getState();
+    const target = getTarget(getState());
+    function* work(): Sliced<Model> {
+      const edited = yield* edit({ target, model, options });
+      const linked = yield* repairLinksInSlices({ target, model: edited }, model);
+      yield;
+      const marked = checkParents(target, linked, { parentPaths, model });
+      yield;
+      return yield* checkChangedNamesInSlices({ target, model: marked }, model);
+    }
+    const checked = await dispatch(runLong({ title }, ({ signal }) => inSlices(work(), createBreather(signal))));
+    const { mainModel } = getState();
+    if (!checked || mainModel.id !== model.id) return;
+    dispatch(
+      mainModel === model
+        ? showEdited(checked, parentPaths)
+        : editFields(parentPaths, (editing) => atOnce(edit(editing))),
+    );
+  };
+
+const showEdited = (edited: Model, parentPaths: readonly IdPath[]): Thunk =>
+  function showEditedAction(dispatch, getState) {
+    const { mainModel: before } = getState();
+    dispatch(modelReplaced({ model: edited }));
+    dispatch(fitShowingEntities(parentPaths.flatMap((path) => getShownPaths(before, edited, path))));
+  };
+
+interface Edited {
+  readonly parentPaths: readonly IdPath[];
+  /** The model before the edit. */
+  readonly model: Model;
+}
+
+const checkParents = (target: TargetConfigs, edited: Model, { parentPaths, model }: Edited): Model =>
+  parentPaths.reduce(
+    (changed, path) => checkNamesInReference(target, changed, path),
+    removeExternalDefinitionsWithoutReferences(edited, model),
+  );
 
 /** No box shows a whole block of definitions, so the definitions in it that have changed count instead. */
 const getShownPaths = (before: Model, after: Model, path: IdPath): readonly IdPath[] => {

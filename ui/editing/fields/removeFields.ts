@@ -1,19 +1,45 @@
+import { getText } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { findChild } from '../../../modelling/edits/fieldTree.ts';
+import { withoutFields, withoutFieldsInSlices } from '../../../modelling/edits/withoutField.ts';
+import { getUsers } from '../../../modelling/external/copies.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { selectWhatIsLeft } from '../items/removeObjects.ts';
-import { editFields } from './editFields.ts';
-import { withoutFields } from '../../../modelling/edits/withoutField.ts';
+import { editFields, editFieldsInSlices } from './editFields.ts';
+
+interface RemovedFields {
+  readonly paths: readonly IdPath[];
+}
 
 /** Removes fields and all that only made sense with them: relationships, parts of keys and indexes, fields of views. */
-export const removeFields = ({ paths }: { readonly paths: readonly IdPath[] }): Thunk =>
+export const removeFields = ({ paths }: RemovedFields): Thunk =>
   function removeFieldsAction(dispatch, getState) {
     const ownPaths = paths.map((path) => getReferenceRootPath(getState().mainModel, path));
-    dispatch(
-      editFields(
-        ownPaths.map((path) => path.slice(0, -1)),
-        (editing) => withoutFields(editing, ownPaths),
+    dispatch(editFields(listParents(ownPaths), (editing) => withoutFields(editing, ownPaths)));
+    dispatch(selectWhatIsLeft);
+  };
+
+/**
+ * The same without halting the window. Each reference to a definition gets a copy of its content, which takes long where
+ * there are thousands of them.
+ */
+export const removeFieldsInSlices = ({ paths }: RemovedFields): Thunk<Promise<void>> =>
+  async function removeFieldsInSlicesAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const users = paths.flatMap((path) => findChild(model, path) ?? []).flatMap(getUsers);
+    if (users.length <= mostAtOnce) return dispatch(removeFields({ paths }));
+
+    const ownPaths = paths.map((path) => getReferenceRootPath(model, path));
+    await dispatch(
+      editFieldsInSlices(getText('MAIN_MENU___DELETE'), listParents(ownPaths), (editing) =>
+        withoutFieldsInSlices(editing, ownPaths),
       ),
     );
     dispatch(selectWhatIsLeft);
   };
+
+/** Replacing more references takes longer than a person notices. */
+const mostAtOnce = 1000;
+
+const listParents = (paths: readonly IdPath[]): readonly IdPath[] => paths.map((path) => path.slice(0, -1));

@@ -1,6 +1,6 @@
 import { shortenList } from '../../../common/shortenList.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
-import type { Id } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
 import { objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
@@ -16,7 +16,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { isInView } from '../fields/addFieldsToView.ts';
-import { removeFields } from '../fields/removeFields.ts';
+import { removeFields, removeFieldsInSlices } from '../fields/removeFields.ts';
 import { withoutChecks } from '../fields/withoutChecks.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { resetField } from '../fields/resetField.ts';
@@ -127,7 +127,8 @@ export const cutItem = (afterwards?: Thunk): Thunk =>
       path: [id],
     }));
     dispatch(copyToClipboard);
-    dispatch(deleteItems([...items, ...members]));
+    // Pasting needs to know what is left here.
+    dispatch(deleteItems([...items, ...members], removeFields));
     if (afterwards) dispatch(afterwards);
     const { mainModel: rest, selection } = getState();
     dispatch(itemsCut({ rest, selection, diagramId: getShownDiagram(getState()).diagramId }));
@@ -140,7 +141,10 @@ export const canBeCut = (model: Model, item: SelectedItem): boolean =>
   !(item.path.length > 1 && isInView(model, item.path));
 
 /** Removes things of any kind, without any question. */
-export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
+export const deleteItems = (
+  items: readonly SelectedItem[],
+  remove: (fields: { readonly paths: readonly IdPath[] }) => Thunk<unknown> = removeFieldsInSlices,
+): Thunk =>
   function deleteItemsAction(dispatch, getState) {
     const { mainModel } = getState();
     const fields = items.filter(({ path }) => path.length > 1);
@@ -160,8 +164,8 @@ export const deleteItems = (items: readonly SelectedItem[]): Thunk =>
     const { reset = [], removed = [] } = Object.groupBy(paths, (path) =>
       getItemByPath(mainModel, path)?.quorvelanMeta?.resetInsteadOfDelete ? 'reset' : 'removed',
     );
-    if (removed.length > 0) dispatch(removeFields({ paths: removed }));
+    if (removed.length > 0) void dispatch(remove({ paths: removed }));
     for (const path of reset) dispatch(resetField({ path }));
-    const remove = getShownDiagram(getState()).diagramId ? removeObjects : removeFromModelDiagram;
-    if (objects.length > 0) dispatch(remove(objects.flatMap(({ path }) => path)));
+    const removeBoxes = getShownDiagram(getState()).diagramId ? removeObjects : removeFromModelDiagram;
+    if (objects.length > 0) dispatch(removeBoxes(objects.flatMap(({ path }) => path)));
   };
