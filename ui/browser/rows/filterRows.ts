@@ -51,7 +51,8 @@ function* findRows(list: RowList, search: Search): Sliced<FoundRows> {
       (!piece.mayHold || !isMatchAnywhere || piece.mayHold(isMatchAnywhere))
     ) {
       const found =
-        known?.get(piece) ?? (yield* findRows(keepsRows ? piece.open(list.scope) : piece.read(list.scope), search));
+        known?.get(piece) ??
+        (yield* findRows(keepsRows ? piece.open(list.scope) : piece.read(list.scope, isMatchAnywhere), search));
       known?.set(piece, found);
       walk.add(found);
     }

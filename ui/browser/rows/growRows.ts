@@ -46,8 +46,8 @@ export const growRows = (scope: Scope, branch: Branch): RowList => ({
   scope,
 });
 
-const growList = (scope: Scope, grow: (growth: Growth) => void): RowList => {
-  const growth: Growth = { scope, pieces: [], loose: [], length: 0 };
+const growList = (scope: Scope, grow: (growth: Growth) => void, passes?: RowTest): RowList => {
+  const growth: Growth = { scope, passes, pieces: [], loose: [], length: 0 };
   grow(growth);
   endPiece(growth);
 
@@ -56,6 +56,8 @@ const growList = (scope: Scope, grow: (growth: Growth) => void): RowList => {
 
 interface Growth {
   readonly scope: Scope;
+  /** Branches without a row that may pass are left out. */
+  readonly passes: RowTest | undefined;
   readonly pieces: RowPiece[];
   /** The rows since the last piece. */
   loose: TreeRow[];
@@ -89,16 +91,19 @@ const addRows = (growth: Growth, branch: Branch, lines: string): void => {
 const mostMadeAtOnce = 20;
 
 const addBranch = (growth: Growth, branch: Branch, lines: string): void => {
+  const { passes } = growth;
+  if (passes && branch.mayHold?.(passes) === false) return;
+
   const below = branch.countBelow?.() ?? 0;
   if (below <= mostMadeAtOnce) return addRows(growth, branch, lines);
 
   const key = getRowKey(branch.path);
-  const { mayHold } = branch;
+  const mayHold = passes ? undefined : branch.mayHold;
   addPiece(growth, { length: below + 1, owner: { id: key, key }, mayHold, ...closeBranch(branch, lines) });
 };
 
 const closeBranch = (branch: Branch, lines: string): Opening =>
-  openOnce((scope) => growList(scope, (growth) => addRows(growth, branch, lines)));
+  openOnce((scope, passes) => growList(scope, (growth) => addRows(growth, branch, lines), passes));
 
 const endPiece = (growth: Growth): void => {
   if (growth.loose.length === 0) return;
@@ -159,14 +164,16 @@ type Opening = Pick<ClosedRows, 'open' | 'read'>;
 
 /** A function of its own, since a closure would hold the variables of its callers as long as the rows exist. */
 const closeSources = (sources: readonly TreeItem[], lines: readonly string[], create: Create): Opening =>
-  openOnce((scope) =>
-    growList(scope, (growth) =>
-      sources.forEach((source, index) => addRows(growth, create(scope, source), lines[index] ?? '')),
+  openOnce((scope, passes) =>
+    growList(
+      scope,
+      (growth) => sources.forEach((source, index) => addRows(growth, create(scope, source), lines[index] ?? '')),
+      passes,
     ),
   );
 
 /** What the rows are made from is freed as soon as they are there. */
-const openOnce = (make: (scope: Scope) => RowList): Opening => {
+const openOnce = (make: (scope: Scope, passes?: RowTest) => RowList): Opening => {
   let prepare: typeof make | undefined = make;
   let list: RowList | undefined;
 
@@ -176,6 +183,6 @@ const openOnce = (make: (scope: Scope) => RowList): Opening => {
       prepare = undefined;
       return list ?? createRowList([]);
     },
-    read: (scope) => list ?? prepare?.(scope as Scope) ?? createRowList([]),
+    read: (scope, passes) => list ?? prepare?.(scope as Scope, passes) ?? createRowList([]),
   };
 };

@@ -28,8 +28,11 @@ export interface ClosedRows {
   readonly length: number;
   /** Makes the rows, and keeps them for the next call. */
   readonly open: (scope: unknown) => RowList;
-  /** The same for callers that look at each row once: nothing is kept. */
-  readonly read: (scope: unknown) => RowList;
+  /**
+   * The same for callers that look at each row once: nothing is kept. With a test, branches without a row that may pass
+   * can be missing.
+   */
+  readonly read: (scope: unknown, passes?: RowTest) => RowList;
   /** Whether any of its rows may pass, told without making them. */
   readonly mayHold?: ((passes: RowTest) => boolean) | undefined;
   /** What all keys in it begin with, and the key of its own row, which comes first. Lists have none. */
