@@ -1,13 +1,12 @@
-import { atOnce, createBreather, inSlices, type Sliced } from '../../../common/breathe.ts';
+import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import { checkChangedNames, checkChangedNamesInSlices } from '../../../modelling/checks/checkChangedNames.ts';
-import { repairLinks, repairLinksInSlices } from '../../../modelling/edits/repairLinks.ts';
+import { checkChangedNamesInSlices } from '../../../modelling/checks/checkChangedNames.ts';
+import { repairLinksInSlices } from '../../../modelling/edits/repairLinks.ts';
 import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { removeExternalDefinitionsWithoutReferences } from '../../../modelling/external/unusedDefinitions.ts';
-import { runLong } from '../../frame/longRun/longRun.ts';
 import { showToast } from '../../frame/toast/toast.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
@@ -16,6 +15,8 @@ import { getTarget } from '../../store/targets.ts';
 import { checkNames } from '../../../modelling/checks/checkNames.ts';
 import { hasGivenNames, ignoresCase } from '../../../modelling/checks/namesInDatabase.ts';
 import { changeChildren, getChildren, getParent, isInForeignContent } from '../../../modelling/edits/fieldTree.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { editInSlices } from '../editInSlices.ts';
 import { fitShowingEntities } from './fitShowingEntities.ts';
 
 /** All that an edit of fields depends on. */
@@ -33,46 +34,53 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
   function editFieldsAction(dispatch, getState) {
     const { mainModel: model, options } = getState();
     const target = getTarget(getState());
-    if (parentPaths.some((path) => path.length > 2 && isAmongCopies(model, path))) {
-      return dispatch(showToast(getText('EXTERNAL_DEFINITIONS___IS_A_COPY')));
-    }
+    if (areInCopies(model, parentPaths)) return dispatch(showToast(getText('EXTERNAL_DEFINITIONS___IS_A_COPY')));
     const edited = edit({ target, model, options });
     if (edited === model) return;
 
-    const linked = repairLinks({ target, model: edited }, model);
-    const checked = checkChangedNames({ target, model: checkParents(target, linked, { parentPaths, model }) }, model);
-    dispatch(showEdited(checked, parentPaths));
+    dispatch(
+      showEdited(atOnce(completeEdit({ target, model: edited }, { model, parentPaths }, Infinity)), parentPaths),
+    );
   };
 
-/**
- * The same for an edit that takes long: meanwhile the window shows the progress, and the model changes in one step at
- * the end. If it has changed until then, as marks of wrong values may do, the edit is made again.
- */
+/** The same for an edit that takes long. */
 export const editFieldsInSlices = (
   title: string,
   parentPaths: readonly IdPath[],
   edit: (editing: FieldEditing) => Sliced<Model>,
 ): Thunk<Promise<void>> =>
   async function editFieldsInSlicesAction(dispatch, getState) {
-    const { mainModel: model, options } = getState();
+    const { mainModel, options } = getState();
+    if (areInCopies(mainModel, parentPaths)) return dispatch(showToast(getText('EXTERNAL_DEFINITIONS___IS_A_COPY')));
     const target = getTarget(getState());
-    function* work(): Sliced<Model> {
+    function* compute(model: Model): Sliced<Model> {
       const edited = yield* edit({ target, model, options });
-      const linked = yield* repairLinksInSlices({ target, model: edited }, model);
-      yield;
-      const marked = checkParents(target, linked, { parentPaths, model });
-      yield;
-      return yield* checkChangedNamesInSlices({ target, model: marked }, model);
+      return yield* completeEdit({ target, model: edited }, { model, parentPaths });
     }
-    const checked = await dispatch(runLong({ title }, ({ signal }) => inSlices(work(), createBreather(signal))));
-    const { mainModel } = getState();
-    if (!checked || mainModel.id !== model.id) return;
-    dispatch(
-      mainModel === model
-        ? showEdited(checked, parentPaths)
-        : editFields(parentPaths, (editing) => atOnce(edit(editing))),
-    );
+    await dispatch(editInSlices({ title, compute, apply: (edited) => showEdited(edited, parentPaths) }));
   };
+
+/** Whether any of the parents lies in a copy of another file's definition, which only that file can change. */
+const areInCopies = (model: Model, parentPaths: readonly IdPath[]): boolean =>
+  parentPaths.some((path) => path.length > 2 && isAmongCopies(model, path));
+
+interface Before {
+  readonly model: Model;
+  readonly parentPaths: readonly IdPath[];
+}
+
+function* completeEdit(
+  { target, model: edited }: ModelOfTarget,
+  { model, parentPaths }: Before,
+  smallestPortion?: number,
+): Sliced<Model> {
+  const repaired = yield* repairLinksInSlices({ target, model: edited }, model, smallestPortion);
+  yield;
+  const linked = removeExternalDefinitionsWithoutReferences(repaired, model);
+  const marked = parentPaths.reduce((changed, path) => checkNamesInReference(target, changed, path), linked);
+  yield;
+  return yield* checkChangedNamesInSlices({ target, model: marked }, model);
+}
 
 const showEdited = (edited: Model, parentPaths: readonly IdPath[]): Thunk =>
   function showEditedAction(dispatch, getState) {
@@ -80,18 +88,6 @@ const showEdited = (edited: Model, parentPaths: readonly IdPath[]): Thunk =>
     dispatch(modelReplaced({ model: edited }));
     dispatch(fitShowingEntities(parentPaths.flatMap((path) => getShownPaths(before, edited, path))));
   };
-
-interface Edited {
-  readonly parentPaths: readonly IdPath[];
-  /** The model before the edit. */
-  readonly model: Model;
-}
-
-const checkParents = (target: TargetConfigs, edited: Model, { parentPaths, model }: Edited): Model =>
-  parentPaths.reduce(
-    (changed, path) => checkNamesInReference(target, changed, path),
-    removeExternalDefinitionsWithoutReferences(edited, model),
-  );
 
 /** No box shows a whole block of definitions, so the definitions in it that have changed count instead. */
 const getShownPaths = (before: Model, after: Model, path: IdPath): readonly IdPath[] => {

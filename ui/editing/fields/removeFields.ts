@@ -1,12 +1,15 @@
+import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
 import { findChild } from '../../../modelling/edits/fieldTree.ts';
-import { withoutFields, withoutFieldsInSlices } from '../../../modelling/edits/withoutField.ts';
+import { withoutFieldsInSlices } from '../../../modelling/edits/withoutField.ts';
 import { getUsers } from '../../../modelling/external/copies.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { selectWhatIsLeft } from '../items/removeObjects.ts';
-import { editFields, editFieldsInSlices } from './editFields.ts';
+import { editFields, editFieldsInSlices, type FieldEditing } from './editFields.ts';
+import { withoutChecks } from './withoutChecks.ts';
 
 interface RemovedFields {
   readonly paths: readonly IdPath[];
@@ -16,7 +19,7 @@ interface RemovedFields {
 export const removeFields = ({ paths }: RemovedFields): Thunk =>
   function removeFieldsAction(dispatch, getState) {
     const ownPaths = paths.map((path) => getReferenceRootPath(getState().mainModel, path));
-    dispatch(editFields(listParents(ownPaths), (editing) => withoutFields(editing, ownPaths)));
+    dispatch(editFields(listParents(ownPaths), (editing) => atOnce(remove(editing, ownPaths))));
     dispatch(selectWhatIsLeft);
   };
 
@@ -32,12 +35,13 @@ export const removeFieldsInSlices = ({ paths }: RemovedFields): Thunk<Promise<vo
 
     const ownPaths = paths.map((path) => getReferenceRootPath(model, path));
     await dispatch(
-      editFieldsInSlices(getText('MAIN_MENU___DELETE'), listParents(ownPaths), (editing) =>
-        withoutFieldsInSlices(editing, ownPaths),
-      ),
+      editFieldsInSlices(getText('MAIN_MENU___DELETE'), listParents(ownPaths), (editing) => remove(editing, ownPaths)),
     );
     dispatch(selectWhatIsLeft);
   };
+
+const remove = ({ target, model }: FieldEditing, paths: readonly IdPath[]): Sliced<Model> =>
+  withoutFieldsInSlices({ target, model: withoutChecks(model, paths) }, paths);
 
 /** Replacing more references takes longer than a person notices. */
 const mostAtOnce = 1000;

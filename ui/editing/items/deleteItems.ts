@@ -159,12 +159,12 @@ export const deleteItems = (
     }
 
     const paths = fields.map(({ path }) => getReferenceRootPath(mainModel, path));
-    dispatch(modelReplaced({ model: withoutChecks(getState().mainModel, paths) }));
     // Some fields have to be there: they begin anew.
     const { reset = [], removed = [] } = Object.groupBy(paths, (path) =>
       getItemByPath(mainModel, path)?.quorvelanMeta?.resetInsteadOfDelete ? 'reset' : 'removed',
     );
     if (removed.length > 0) void dispatch(remove({ paths: removed }));
+    if (reset.length > 0) dispatch(modelReplaced({ model: withoutChecks(getState().mainModel, reset) }));
     for (const path of reset) dispatch(resetField({ path }));
     const removeBoxes = getShownDiagram(getState()).diagramId ? removeObjects : removeFromModelDiagram;
     if (objects.length > 0) dispatch(removeBoxes(objects.flatMap(({ path }) => path)));

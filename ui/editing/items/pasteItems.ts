@@ -1,4 +1,3 @@
-import { createBreather, inSlices } from '../../../common/breathe.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { renameInCopiedPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
 import { renameInCopiedQueries } from '../../../formats/sql/writing/renameInQueries.ts';
@@ -10,7 +9,6 @@ import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
-import { runLong } from '../../frame/longRun/longRun.ts';
 import { trackArrival } from '../../host/arrivals.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -22,6 +20,7 @@ import { addToDiagramView } from '../diagramViews/members.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { editInSlices } from '../editInSlices.ts';
 import { getSelectedItems, selectAndSeek } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { describeCopy, itemsCopied, type ClipboardState } from './clipboard.ts';
@@ -125,24 +124,19 @@ const pasteObjects = (pasted: PastedObjects): Thunk =>
     };
     const chosen = new Set(ids);
     const entities = source.collections?.filter(({ id, bucketId }) => chosen.has(id) || chosen.has(bucketId ?? ''));
-    if ((entities?.length ?? 0) > mostAtOnce) void dispatch(pasteInSlices(request, pasted));
+    if ((entities?.length ?? 0) > mostAtOnce)
+      void dispatch(
+        editInSlices({
+          title: getText('MAIN_MENU___PASTE'),
+          compute: (model) => copyObjectsInSlices({ ...request, model }),
+          apply: (copied) => addCopies(copied, pasted),
+        }),
+      );
     else dispatch(addCopies(copyObjects(request), pasted));
   };
 
 /** Copying more entities takes longer than a person notices. */
 const mostAtOnce = 300;
-
-const pasteInSlices = (request: CopyRequest, pasted: PastedObjects): Thunk<Promise<void>> =>
-  async function pasteInSlicesAction(dispatch, getState) {
-    const title = getText('MAIN_MENU___PASTE');
-    const copied = await dispatch(
-      runLong({ title }, ({ signal }) => inSlices(copyObjectsInSlices(request), createBreather(signal))),
-    );
-    const { mainModel: model } = getState();
-    if (!copied || model.id !== request.model.id) return;
-    // Marks of wrong values may have arrived meanwhile.
-    dispatch(addCopies(model === request.model ? copied : copyObjects({ ...request, model }), pasted));
-  };
 
 const addCopies = (
   { model: copied, idMap, copies }: CopiedObjects,
