@@ -15,9 +15,9 @@ interface LongEdit<Result> {
  */
 export const editInSlices = <Result>({ title, compute, apply }: LongEdit<Result>): Thunk<Promise<void>> =>
   async function editInSlicesAction(dispatch, getState) {
-    const { mainModel: model } = getState();
+    const { mainModel: model, openFile } = getState();
     const result = await dispatch(runLong({ title }, ({ signal }) => inSlices(compute(model), createBreather(signal))));
-    const { mainModel: present } = getState();
-    if (!result || present.id !== model.id) return;
+    const { mainModel: present, openFile: presentFile } = getState();
+    if (!result || presentFile.session !== openFile.session) return;
     dispatch(apply(present === model ? result : atOnce(compute(present))));
   };

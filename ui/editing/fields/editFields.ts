@@ -43,12 +43,16 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
     );
   };
 
+interface LongFieldEdit {
+  readonly title: string;
+  readonly parentPaths: readonly IdPath[];
+  readonly edit: (editing: FieldEditing) => Sliced<Model>;
+  /** Belongs to the same step. */
+  readonly afterwards: Thunk;
+}
+
 /** The same for an edit that takes long. */
-export const editFieldsInSlices = (
-  title: string,
-  parentPaths: readonly IdPath[],
-  edit: (editing: FieldEditing) => Sliced<Model>,
-): Thunk<Promise<void>> =>
+export const editFieldsInSlices = ({ title, parentPaths, edit, afterwards }: LongFieldEdit): Thunk<Promise<void>> =>
   async function editFieldsInSlicesAction(dispatch, getState) {
     const { mainModel, options } = getState();
     if (areInCopies(mainModel, parentPaths)) return dispatch(showToast(getText('EXTERNAL_DEFINITIONS___IS_A_COPY')));
@@ -57,7 +61,12 @@ export const editFieldsInSlices = (
       const edited = yield* edit({ target, model, options });
       return yield* completeEdit({ target, model: edited }, { model, parentPaths });
     }
-    await dispatch(editInSlices({ title, compute, apply: (edited) => showEdited(edited, parentPaths) }));
+    const apply = (edited: Model): Thunk =>
+      function applyLongEditAction() {
+        dispatch(showEdited(edited, parentPaths));
+        dispatch(afterwards);
+      };
+    await dispatch(editInSlices({ title, compute, apply }));
   };
 
 /** Whether any of the parents lies in a copy of another file's definition, which only that file can change. */

@@ -1,14 +1,18 @@
 import { expect, test } from 'vitest';
 import type { Field } from '../../../model/field.ts';
+import type { Model } from '../../../model/model.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { entity, field, modelOf, referTo } from '../../../testing/documentModels.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { findFaults } from '../../../testing/invariants.ts';
-import { undo } from '../../store/history.ts';
+import { redo, undo } from '../../store/history.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
+import { deleteItems } from '../items/deleteItems.ts';
 import { removeFieldsInSlices } from './removeFields.ts';
+import { selectFields } from './selectFields.ts';
 
-test('a definition that a thousand fields refer to leaves them its content, in one step at the end', async () => {
-  const { dispatch, getState } = createShopStore();
+/** Creates a model in which a thousand fields refer to the definition "address", and none to "phone". */
+const createReferring = (): Model => {
   const paths = Array.from({ length: 1001 }, (_, index) => [`entity${index % 13}`, `home${index}`]);
   const address = field('address', 'document', {
     properties: [field('city', 'string')],
@@ -22,7 +26,13 @@ test('a definition that a thousand fields refer to leaves them its content, in o
       ),
     ),
   );
-  const model = modelOf(entities, { definitions: { id: 'definitions', type: 'definitions', properties: [address] } });
+  const properties = [address, field('phone', 'string')];
+  return modelOf(entities, { definitions: { id: 'definitions', type: 'definitions', properties } });
+};
+
+test('a definition that a thousand fields refer to leaves them its content, in one step at the end', async () => {
+  const { dispatch, getState } = createShopStore();
+  const model = createReferring();
   dispatch(modelReplaced({ model }));
   const removal = dispatch(removeFieldsInSlices({ paths: [[model.id, 'definitions', 'address']] }));
   expect(getState().mainModel).toBe(model);
@@ -38,4 +48,30 @@ test('a definition that a thousand fields refer to leaves them its content, in o
   expect(longRuns).toEqual([]);
   dispatch(undo);
   expect(getState().mainModel).toEqual(model);
+});
+
+test('what is deleted along with such a definition goes with it in one step, or stays when that is cancelled', async () => {
+  const { dispatch, getState } = createShopStore();
+  const model = createReferring();
+  dispatch(modelReplaced({ model }));
+  const phone = [model.id, 'definitions', 'phone'];
+  const items: readonly SelectedItem[] = [
+    { category: 'field', path: [model.id, 'definitions', 'address'] },
+    { category: 'collection', path: ['entity3'] },
+  ];
+  const deletion = deleteItems(items, selectFields([phone]));
+  dispatch(deletion);
+  getState().longRuns[0]?.cancel();
+  await expect.poll(() => getState().longRuns).toEqual([]);
+  expect(getState().mainModel).toBe(model);
+
+  dispatch(deletion);
+  await expect.poll(() => getState().mainModel.collections).toHaveLength(12);
+  const { mainModel } = getState();
+  expect(mainModel.definitions?.properties).toHaveLength(1);
+  dispatch(undo);
+  expect(getState().mainModel).toEqual(model);
+  dispatch(redo);
+  expect(getState().mainModel).toEqual(mainModel);
+  expect(getState().selection.selectedObject.path).toEqual(phone);
 });

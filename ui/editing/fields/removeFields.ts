@@ -11,33 +11,43 @@ import { selectWhatIsLeft } from '../items/removeObjects.ts';
 import { editFields, editFieldsInSlices, type FieldEditing } from './editFields.ts';
 import { withoutChecks } from './withoutChecks.ts';
 
-interface RemovedFields {
+export interface RemovedFields {
   readonly paths: readonly IdPath[];
+  /** Belongs to the step that removes them. */
+  readonly afterwards?: Thunk;
 }
 
 /** Removes fields and all that only made sense with them: relationships, parts of keys and indexes, fields of views. */
-export const removeFields = ({ paths }: RemovedFields): Thunk =>
+export const removeFields = ({ paths, afterwards }: RemovedFields): Thunk =>
   function removeFieldsAction(dispatch, getState) {
     const ownPaths = paths.map((path) => getReferenceRootPath(getState().mainModel, path));
     dispatch(editFields(listParents(ownPaths), (editing) => atOnce(remove(editing, ownPaths))));
     dispatch(selectWhatIsLeft);
+    if (afterwards) dispatch(afterwards);
   };
 
 /**
  * The same without halting the window. Each reference to a definition gets a copy of its content, which takes long where
  * there are thousands of them.
  */
-export const removeFieldsInSlices = ({ paths }: RemovedFields): Thunk<Promise<void>> =>
+export const removeFieldsInSlices = ({ paths, afterwards }: RemovedFields): Thunk<Promise<void>> =>
   async function removeFieldsInSlicesAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const users = paths.flatMap((path) => findChild(model, path) ?? []).flatMap(getUsers);
-    if (users.length <= mostAtOnce) return dispatch(removeFields({ paths }));
+    if (users.length <= mostAtOnce) return dispatch(removeFields({ paths, afterwards }));
 
     const ownPaths = paths.map((path) => getReferenceRootPath(model, path));
     await dispatch(
-      editFieldsInSlices(getText('MAIN_MENU___DELETE'), listParents(ownPaths), (editing) => remove(editing, ownPaths)),
+      editFieldsInSlices({
+        title: getText('MAIN_MENU___DELETE'),
+        parentPaths: listParents(ownPaths),
+        edit: (editing) => remove(editing, ownPaths),
+        afterwards: () => {
+          dispatch(selectWhatIsLeft);
+          if (afterwards) dispatch(afterwards);
+        },
+      }),
     );
-    dispatch(selectWhatIsLeft);
   };
 
 const remove = ({ target, model }: FieldEditing, paths: readonly IdPath[]): Sliced<Model> =>

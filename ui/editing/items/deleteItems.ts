@@ -1,6 +1,6 @@
 import { shortenList } from '../../../common/shortenList.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
-import type { Id, IdPath } from '../../../model/ids.ts';
+import type { Id } from '../../../model/ids.ts';
 import { objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
@@ -16,7 +16,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { isInView } from '../fields/addFieldsToView.ts';
-import { removeFields, removeFieldsInSlices } from '../fields/removeFields.ts';
+import { removeFields, removeFieldsInSlices, type RemovedFields } from '../fields/removeFields.ts';
 import { withoutChecks } from '../fields/withoutChecks.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { resetField } from '../fields/resetField.ts';
@@ -50,11 +50,7 @@ export const deleteItem = (afterwards?: Thunk): Thunk =>
       .filter(Boolean)
       .join('\n\n');
 
-    const remove: Thunk = function deleteItemsAction() {
-      dispatch(deleteItems(items));
-      if (afterwards) dispatch(afterwards);
-    };
-
+    const remove = deleteItems(items, afterwards);
     if (loss) void dispatch(askAboutLoss(loss, remove));
     else dispatch(remove);
   };
@@ -128,8 +124,7 @@ export const cutItem = (afterwards?: Thunk): Thunk =>
     }));
     dispatch(copyToClipboard);
     // Pasting needs to know what is left here.
-    dispatch(deleteItems([...items, ...members], removeFields));
-    if (afterwards) dispatch(afterwards);
+    dispatch(deleteItems([...items, ...members], afterwards, removeFields));
     const { mainModel: rest, selection } = getState();
     dispatch(itemsCut({ rest, selection, diagramId: getShownDiagram(getState()).diagramId }));
   };
@@ -140,10 +135,14 @@ export const canBeCut = (model: Model, item: SelectedItem): boolean =>
   !isStructureType(getItemByPath(model, item.path)) &&
   !(item.path.length > 1 && isInView(model, item.path));
 
-/** Removes things of any kind, without any question. */
+/**
+ * Removes things of any kind, without any question. Fields may take long: all the rest waits for them, so that it is one
+ * step, and whoever cancels it loses nothing.
+ */
 export const deleteItems = (
   items: readonly SelectedItem[],
-  remove: (fields: { readonly paths: readonly IdPath[] }) => Thunk<unknown> = removeFieldsInSlices,
+  afterwards?: Thunk,
+  remove: (fields: RemovedFields) => Thunk<unknown> = removeFieldsInSlices,
 ): Thunk =>
   function deleteItemsAction(dispatch, getState) {
     const { mainModel } = getState();
@@ -153,19 +152,23 @@ export const deleteItems = (
       ({ category, path: [id = ''] }) =>
         category === 'relationship' && findSuperclassOfLine(mainModel, id) ? 'lines' : 'objects',
     );
-    if (lines.length > 0) {
-      dispatch(removeSubclassRelationships({ ids: lines.flatMap(({ path }) => path) }));
-      dispatch(selectWhatIsLeft);
-    }
-
     const paths = fields.map(({ path }) => getReferenceRootPath(mainModel, path));
     // Some fields have to be there: they begin anew.
     const { reset = [], removed = [] } = Object.groupBy(paths, (path) =>
       getItemByPath(mainModel, path)?.quorvelanMeta?.resetInsteadOfDelete ? 'reset' : 'removed',
     );
-    if (removed.length > 0) void dispatch(remove({ paths: removed }));
-    if (reset.length > 0) dispatch(modelReplaced({ model: withoutChecks(getState().mainModel, reset) }));
-    for (const path of reset) dispatch(resetField({ path }));
-    const removeBoxes = getShownDiagram(getState()).diagramId ? removeObjects : removeFromModelDiagram;
-    if (objects.length > 0) dispatch(removeBoxes(objects.flatMap(({ path }) => path)));
+
+    const removeOthers: Thunk = function removeOthersAction() {
+      if (lines.length > 0) {
+        dispatch(removeSubclassRelationships({ ids: lines.flatMap(({ path }) => path) }));
+        dispatch(selectWhatIsLeft);
+      }
+      if (reset.length > 0) dispatch(modelReplaced({ model: withoutChecks(getState().mainModel, reset) }));
+      for (const path of reset) dispatch(resetField({ path }));
+      const removeBoxes = getShownDiagram(getState()).diagramId ? removeObjects : removeFromModelDiagram;
+      if (objects.length > 0) dispatch(removeBoxes(objects.flatMap(({ path }) => path)));
+      if (afterwards) dispatch(afterwards);
+    };
+    if (removed.length > 0) void dispatch(remove({ paths: removed, afterwards: removeOthers }));
+    else dispatch(removeOthers);
   };
