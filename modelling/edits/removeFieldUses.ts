@@ -17,7 +17,7 @@ import { changeShownItem } from './shownItems.ts';
 
 /** Removes fields, and everything below them, from the keys and indexes of their entities and containers. */
 export const removeFromKeys = (target: TargetConfigs, model: Model, fields: readonly FieldAtPath[]): Model => {
-  const isGone = createLossTest(fields.map(({ path }) => path));
+  const isGone = createPathTest(fields.map(({ path }) => path));
   const removeRowsOf = (ids: ReadonlySet<Id>) => (row: KeyRow) =>
     ids.has(row.keyId ?? '') || (row.path && isGone(row.path)) ? undefined : row;
   const byOwner = Map.groupBy(fields, ({ path: [ownerId = ''] }) => ownerId);
@@ -61,9 +61,9 @@ export const removeFromKeys = (target: TargetConfigs, model: Model, fields: read
 const listIds = (fields: readonly FieldAtPath[] = []): ReadonlySet<Id> =>
   new Set(fields.flatMap(({ field }) => [field.id, ...indexFields(field).keys()]));
 
-/** Tests whether a path leads to one of the lost fields, or to something in it. */
-const createLossTest = (lost: readonly IdPath[]): ((path: IdPath) => boolean) => {
-  const keys = new Set(lost.map((path) => path.join()));
+/** Tests whether a path leads to one of these fields, or to something in it. */
+export const createPathTest = (fields: readonly IdPath[]): ((path: IdPath) => boolean) => {
+  const keys = new Set(fields.map((path) => path.join()));
   return (path) => path.some((_, index) => keys.has(path.slice(0, index + 1).join()));
 };
 
@@ -78,7 +78,7 @@ export interface FieldAtPath {
  */
 export const removeFromRelationships = (model: Model, paths: readonly IdPath[]): Model => {
   const ownerIds = new Set(paths.map(([ownerId = '']) => ownerId));
-  const relationships = withoutLostEnds(model, ownerIds, createLossTest(paths));
+  const relationships = withoutLostEnds(model, ownerIds, createPathTest(paths));
   return relationships ? withRelationships(model, relationships) : model;
 };
 
@@ -118,7 +118,7 @@ const withoutPairs = (
 /** Removes the fields of views that show these fields. */
 export const removeFromViews = (model: Model, paths: readonly IdPath[]): Model => {
   const { views } = model;
-  const isLost = createLossTest(paths);
+  const isLost = createPathTest(paths);
   const changed = mapList(views ?? [], (view) => withoutShownFields(view, isLost));
 
   return views && changed !== views ? { ...model, views: changed } : model;

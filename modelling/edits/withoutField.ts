@@ -1,7 +1,7 @@
 import { atOnce, type Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { IdPath } from '../../model/ids.ts';
-import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getUsers } from '../external/copies.ts';
@@ -11,35 +11,35 @@ import { findAllReferences } from '../references/allReferences.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { changeItemsAt, getStoredPath } from './changeItemAt.ts';
 import { changeChildren, findChild, getChildren, isInForeignContent } from './fieldTree.ts';
-import { type FieldAtPath, removeFromKeys, removeFromRelationships, removeFromViews } from './removeFieldUses.ts';
+import {
+  createPathTest,
+  type FieldAtPath,
+  removeFromKeys,
+  removeFromRelationships,
+  removeFromViews,
+} from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { copyDefinitionIntoEntity } from './polyglotItems.ts';
 import { getReferencePaths, removeReferencePathFromDefinition, replaceReferencesInSlices } from './referenceUse.ts';
 
 /** Removes a field with its relationships, its parts of keys and indexes, and the fields of views that show it. */
-export const withoutField = (edited: ModelOfTarget, path: IdPath): Model => atOnce(withoutFieldInSlices(edited, path));
-
-function* withoutFieldInSlices({ target, model }: ModelOfTarget, path: IdPath): Sliced<Model> {
-  const independent = yield* replaceReferencesToInSlices({ target, model }, path);
-  const field = findChild(independent, path);
-  // The field may have been removed with its parent.
-  if (!field) return model;
-
-  const unused = getReferencePaths(field, path).reduce(removeReferencePathFromDefinition, independent);
-  const unlinked = removeUses(target, unused, [{ field, path }]);
-  return changeChildren(unlinked, path.slice(0, -1), (children) => children.filter(({ id }) => id !== field.id));
-}
+export const withoutField = (edited: ModelOfTarget, path: IdPath): Model => withoutFields(edited, [path]);
 
 /**
- * Removes many fields, in this order. Fields without references from or to them are removed together, which takes
- * hardly longer than one.
+ * Removes many fields. Fields without references from or to them are removed together, which takes hardly longer than
+ * one.
  */
 export const withoutFields = (edited: ModelOfTarget, paths: readonly IdPath[]): Model =>
   atOnce(withoutFieldsInSlices(edited, paths));
 
 /** The same in slices, for definitions with thousands of users. */
 export function* withoutFieldsInSlices({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> {
-  let rest = model;
+  const users = new Map(paths.map((path) => [path, findUsersAt(model, path)]));
+  // References among them go, too. Where definitions refer to each other, replacing those as well would fill one
+  // definition after the other with copies of copies.
+  const isRemoved = createPathTest(paths.map((path) => getStoredPath(model, path)));
+  const outside = [...users.values()].flatMap((each) => each.filter((user) => !isRemoved(user)));
+  let rest = outside.length > 0 ? yield* replaceReferencesOf({ target, model }, outside, paths) : model;
   let together: FieldAtPath[] = [];
   const removeTogether = (): void => {
     if (together.length === 0) return;
@@ -58,14 +58,21 @@ export function* withoutFieldsInSlices({ target, model }: ModelOfTarget, paths: 
     together = [];
   };
 
-  for (const path of paths) {
+  // What refers to a definition goes before it: until then, its keys may name fields of the definition.
+  const isUsed = (path: IdPath): boolean => Boolean(users.get(path)?.length);
+  for (const path of paths.toSorted((one, other) => Number(isUsed(one)) - Number(isUsed(other)))) {
+    yield;
     const field = findChild(rest, path);
-    if (field && isUnrelated(rest, field, path)) {
+    // It may have been removed with its parent.
+    if (!field) continue;
+    if (isUnrelated(rest, field, path)) {
       together.push({ field, path });
       continue;
     }
     removeTogether();
-    rest = yield* withoutFieldInSlices({ target, model: rest }, path);
+    const unlisted = getReferencePaths(field, path).reduce(removeReferencePathFromDefinition, rest);
+    const unlinked = removeUses(target, unlisted, [{ field, path }]);
+    rest = changeChildren(unlinked, path.slice(0, -1), (children) => children.filter(({ id }) => id !== field.id));
   }
   removeTogether();
   return rest;
@@ -83,20 +90,27 @@ const removeUses = (target: TargetConfigs, model: Model, fields: readonly FieldA
 };
 
 /** Replaces all references to the definition at a path, or to something in it, by its content. */
-export const replaceReferencesTo = (edited: ModelOfTarget, path: IdPath): Model =>
-  atOnce(replaceReferencesToInSlices(edited, path));
-
-function* replaceReferencesToInSlices({ target, model }: ModelOfTarget, path: IdPath): Sliced<Model> {
-  const field = findChild(model, path);
+export const replaceReferencesTo = ({ target, model }: ModelOfTarget, path: IdPath): Model => {
   const stored = getStoredPath(model, path);
-  const origin = getOriginOfDerived(model, path);
-  const leadsThere = ({ refIdPath = [] }: TreeItem): boolean =>
-    beginsWith(refIdPath, stored) || (origin !== undefined && beginsWith(refIdPath, origin));
   // References inside of the definition come last, so that the others copy it unchanged.
-  const users = (field ? findUsers(model, field, path) : []).toSorted(
+  const users = findUsersAt(model, path).toSorted(
     (left, right) => Number(beginsWith(left, stored)) - Number(beginsWith(right, stored)),
   );
+  return atOnce(replaceReferencesOf({ target, model }, users, [path]));
+};
 
+/** Replaces these references, and all in their content that lead to the same definitions. */
+function* replaceReferencesOf(
+  { target, model }: ModelOfTarget,
+  users: readonly IdPath[],
+  definitions: readonly IdPath[],
+): Sliced<Model> {
+  const leadsThere = createPathTest(
+    definitions.flatMap((path) => {
+      const origin = getOriginOfDerived(model, path);
+      return [getStoredPath(model, path), ...(origin ? [origin] : [])];
+    }),
+  );
   // The fields that are copied into a whole entity may refer to the definition once more.
   const entityIds = users.flatMap((user) => (user.length === 1 ? user : []));
   const copied = entityIds.reduce((changed, id) => copyDefinitionIntoEntity(target, changed, id), model);
@@ -104,8 +118,15 @@ function* replaceReferencesToInSlices({ target, model }: ModelOfTarget, path: Id
     ...entityIds.flatMap((id) => getChildren(copied, [id]).map((field) => [id, field.id])),
     ...users.filter((user) => user.length > 1),
   ];
-  return yield* replaceReferencesInSlices({ target, model: copied }, fields, leadsThere);
+  return yield* replaceReferencesInSlices({ target, model: copied }, fields, ({ refIdPath = [] }) =>
+    leadsThere(refIdPath),
+  );
 }
+
+const findUsersAt = (model: Model, path: IdPath): readonly IdPath[] => {
+  const field = findChild(model, path);
+  return field ? findUsers(model, field, path) : [];
+};
 
 /** The references that lead to a definition, or to something in it. Those of a derived entity aren't listed there. */
 export const findUsers = (model: Model, field: Definition, path: IdPath): readonly IdPath[] => {
