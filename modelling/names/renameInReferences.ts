@@ -16,7 +16,7 @@ export const renameInReferences = (model: Model, renamedIds: ReadonlySet<Id>): M
  * are.
  */
 const areReferredTo = ({ collections = [], views = [], definitions }: Model, ids: ReadonlySet<Id>): boolean =>
-  [...collections, ...views, ...(definitions ? [definitions] : [])].some((item) =>
+  [...collections, ...views, ...(definitions?.properties ?? [])].some((item) =>
     getReferredIds(item).some((id) => ids.has(id)),
   );
 

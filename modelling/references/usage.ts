@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
+import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
@@ -37,15 +37,14 @@ interface Referrers {
 
 /** A change inside of a definition affects everything that refers to it, and everything that refers to that. */
 const createReferrerSearch = (model: Model): ((paths: readonly IdPath[]) => ReadonlySet<Id>) => {
-  const trees = definitionBlocks.map((name) => indexById<TreeItem>(model[name]?.properties));
+  const blocks = definitionBlocks.map((name): readonly TreeItem[] | undefined => model[name]?.properties);
   const listed = new Map<Id, readonly IdPath[]>();
   const known = new Map<Id, Referrers>();
   /** The ids along a path that anything refers to. Thousands of paths lead through the same few definitions. */
-  const listReferred = (path: IdPath): readonly Id[] => {
-    let inTree: ReadonlyMap<Id, readonly IdPath[]> | undefined;
+  const listReferred = ([, , ...path]: IdPath): readonly Id[] => {
+    const tree = findInLists(blocks, path[0] ?? '');
+    const inTree = tree && listReferrers(tree);
     return path.filter((id) => {
-      const tree = trees.find((block) => block.has(id))?.get(id);
-      if (tree) inTree = listReferrers(tree);
       const referrers = inTree?.get(id);
       if (referrers) listed.set(id, referrers);
       return referrers;

@@ -136,9 +136,9 @@ export const measures: readonly Measure[] = [
   }),
   measure(
     '14,000 references to definitions: replace 2,000 matches',
-    () => {
+    async () => {
       const { store, operations } = globalThis.measuring!;
-      store.dispatch(operations.searchChanged({ text: 'remap' }));
+      await store.dispatch(operations.searchFor({ text: 'remap' }));
       store.dispatch(operations.multipleReplaceItemValues('other'));
     },
     createReferring,
@@ -147,7 +147,7 @@ export const measures: readonly Measure[] = [
     '  delete a definition',
     () => {
       const { store, operations } = globalThis.measuring!;
-      store.dispatch(operations.searchChanged({ text: '' }));
+      void store.dispatch(operations.searchFor({ text: '' }));
       store.dispatch(operations.removeFieldsInSlices({ paths: [['model', 'definitions', 'definition7']] }));
     },
     createReferring,

@@ -1,6 +1,7 @@
+import { searchFor } from '../browser/find/findActions.ts';
 import { findInFiles } from '../browser/find/findInFiles.ts';
 import { multipleReplaceItemValues } from '../browser/find/replace.ts';
-import { filesChosen, searchChanged } from '../browser/navigationPane.ts';
+import { filesChosen } from '../browser/navigationPane.ts';
 import { compareFiles } from '../comparing/compareFiles.ts';
 import { runCommand } from '../frame/commands/commands.ts';
 import { removeObjects } from '../editing/items/removeObjects.ts';
@@ -42,7 +43,7 @@ interface Operations {
   readonly renameItem: typeof renameItem;
   readonly runImport: typeof runImport;
   readonly saveProject: typeof saveProject;
-  readonly searchChanged: typeof searchChanged;
+  readonly searchFor: typeof searchFor;
   readonly undo: typeof undo;
 }
 
@@ -66,7 +67,7 @@ const operations: Operations = {
   renameItem,
   runImport,
   saveProject,
-  searchChanged,
+  searchFor,
   setSelectedObjects,
   undo,
 };

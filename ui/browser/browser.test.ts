@@ -6,6 +6,7 @@ import { createShopStore, shopModel } from '../../testing/exampleShop.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { shardedTarget } from '../../testing/unusualTargets.ts';
 import { changeContainerKey } from '../editing/containers/containerKeys.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
 import { undo } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { targetsChanged } from '../store/targets.ts';
@@ -137,6 +138,34 @@ test('all that was found is renamed in one step, with whatever knows it by its n
   expect(mainModel.relationships?.[0]?.name).toBe('new line');
   dispatch(undo);
   expect(getState().mainModel).toBe(before.mainModel);
+});
+
+test('a name that two references show of another model is replaced in both', () => {
+  const [orders] = shopModel.collections ?? [];
+  const refIdPath = ['shop', 'others', 'place'];
+  const properties = ['home', 'work'].map(
+    (id) => ({ id, name: id, type: 'reference', refType: 'vodaravo', ref: 'place', refIdPath }) as const,
+  );
+  const place = {
+    id: 'place',
+    name: 'place',
+    type: 'document',
+    properties: [{ id: 'town', name: 'oldTown', type: 'string' }],
+  };
+  const { dispatch, getState } = createWindow({
+    ...shopModel,
+    collections: [{ ...orders!, properties }],
+    vodaravoDefinitions: { id: 'others', type: 'definitions', properties: [place] },
+  });
+  dispatch(searchChanged({ text: 'old' }));
+  dispatch(multipleReplaceItemValues('new'));
+
+  const { mainModel } = getState();
+  const id = orders?.id ?? '';
+  expect(['home', 'work'].map((field) => getItemByPath(mainModel, [id, field, 'place', 'town'])?.name)).toEqual([
+    'newTown',
+    'newTown',
+  ]);
 });
 
 test('a property that was found changes as it does in the pane, or not at all', () => {

@@ -104,15 +104,15 @@ export interface RowName {
   readonly value: string;
 }
 
-/** All of a kind get their names at once: each edit costs a look at the whole model. Says how many could be renamed. */
-export const renameRows = (names: readonly RowName[]): Thunk<number> =>
+/** All of a kind get their names at once: each edit costs a look at the whole model. Returns those that could be given. */
+export const renameRows = <Name extends RowName>(names: readonly Name[]): Thunk<readonly Name[]> =>
   function renameRowsAction(dispatch, getState) {
     const state = getState();
     const isTechnical = state.options.namingConvention.displayName === 'technical';
     dispatch(rowNameEdited(undefined));
     // Names that come from replacing haven't passed an input, which would have refused some.
     const allowed = names
-      .map(({ selected, value }) => ({ selected, value: readTypedName(value) }))
+      .map((name) => ({ ...name, value: readTypedName(name.value) }))
       .filter(
         ({ selected, value }) =>
           (value !== '' || canBeNameless(selected.category, undefined)) &&
@@ -122,7 +122,7 @@ export const renameRows = (names: readonly RowName[]): Thunk<number> =>
     for (const [category, alike] of Map.groupBy(allowed, ({ selected }) => selected.category)) {
       dispatch(renameAlike(category, alike, isTechnical));
     }
-    return allowed.length;
+    return allowed;
   };
 
 const renameAlike = (category: SelectedItem['category'], alike: readonly RowName[], isTechnical: boolean): Thunk => {

@@ -43,10 +43,19 @@ export const replaceItemValue = (replacement: string): Thunk =>
 export const multipleReplaceItemValues = (replacement: string): Thunk =>
   function multipleReplaceItemValuesAction(dispatch, getState) {
     const state = getState();
-    const replacements = (getFindings(state)?.exactMatchedItems ?? []).map((row) =>
-      getReplacements(state, row, { replacement }),
+    const replacements = (getFindings(state)?.exactMatchedItems ?? []).map((row) => ({
+      item: row.item,
+      ...getReplacements(state, row, { replacement }),
+    }));
+    // What a definition has is found below every reference to it, but has one name. Only what is shown of other models
+    // and files can be named anew below each reference.
+    const { externalDefinitions, vodaravoDefinitions } = state.mainModel;
+    const showsOthers = [externalDefinitions, vodaravoDefinitions].some((block) => block?.properties?.length);
+    const rowsOf = Map.groupBy(replacements, (each) => (showsOthers ? each : each.item));
+    const names = [...rowsOf.values()].flatMap((rows) =>
+      (rows[0]?.names ?? []).map((name) => ({ ...name, count: rows.length })),
     );
-    const renamed = dispatch(renameRows(replacements.flatMap(({ names }) => names)));
+    const renamed = dispatch(renameRows(names)).reduce((sum, { count }) => sum + count, 0);
     const properties = replacements.flatMap((each) => each.properties);
     dispatch(changeDescribedProperties(properties));
     dispatch(replacementUsed(replacement));

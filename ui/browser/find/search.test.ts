@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { entity, field, modelOf, referTo } from '../../../testing/documentModels.ts';
+import { createPicker } from '../../../testing/edits/chance.ts';
+import { createRandomModel, listRandomCases } from '../../../testing/edits/createRandomModel.ts';
 import { shopModel } from '../../../testing/exampleShop.ts';
+import { filterRows } from '../rows/filterRows.ts';
 import { getModelRows } from '../rows/modelTree.ts';
 import { listRows } from '../rows/rowList.ts';
+import { getRowName } from '../rows/rowTexts.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 import { noSearch, searchData, type Search } from './search.ts';
 import { createSearchExpression, matches, replaceMatches, splitAtMatches } from './searchExpression.ts';
@@ -143,5 +147,21 @@ test('finds all that references show, however many lie between', () => {
     const found = searchData(list, { ...reader, model }, { ...noSearch, text });
     const expected = listRows(list).filter(({ item }) => item.name?.includes(text));
     expect(keysOf(found!.exactMatchedItems)).toEqual(keysOf(expected));
+  }
+});
+
+test.each(listRandomCases(1))('what a search leaves closed holds no match ($link, seed $seed)', ({ target, seed }) => {
+  const model = createRandomModel({ target, pick: createPicker(seed) });
+  const randomReader = { ...reader, target, model };
+  const keysOf = (found: readonly TreeRow[]) => found.map(({ key, lines, size }) => [key, lines, size]);
+  // Rows that were made before are searched one by one. So these belong to a copy.
+  const everything = getModelRows({ target, model: structuredClone(model) });
+  const names = listRows(everything).flatMap((row) => (row.selection ? getRowName(randomReader, row) : []));
+
+  for (const text of new Set(names.map((name) => name.trim().toLowerCase()).filter(Boolean))) {
+    const found = searchData(getModelRows({ target, model }), randomReader, { ...noSearch, text });
+    const isMatch = (row: TreeRow): boolean =>
+      row.selection !== undefined && getRowName(randomReader, row).toLowerCase().includes(text);
+    expect(keysOf(listRows(found!.rows))).toEqual(keysOf(filterRows(everything, { isMatch }).rows));
   }
 });

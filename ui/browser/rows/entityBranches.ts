@@ -11,7 +11,7 @@ import { omit } from '../../../model/objects.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { resolvePolyglotReference } from '../../../modelling/references/polyglot.ts';
 import { measureItem } from '../../../modelling/labels/measureItem.ts';
-import { countFieldRows, getFieldBranches } from './fieldBranches.ts';
+import { countFieldRows, getFieldBranches, mayHoldField } from './fieldBranches.ts';
 import type { Branch, KeptBranches } from './growRows.ts';
 import { getHeading, sort, type Scope } from './treeScope.ts';
 
@@ -90,18 +90,18 @@ const countRows = (model: Model, entity: Entity): number | undefined => {
 };
 
 const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0, isRepeated }: EntityPlace = {}): Branch => {
-  const { target, model, sortPrimaryKeysToTop } = scope;
+  const { target, model, groups, sortPrimaryKeysToTop } = scope;
   const { item, path } = prepareEntity(model, entity);
   const category = entity.parentCollection ? 'nestedCollection' : 'collection';
   const { definitions } = item;
 
+  const row = { category, item, selection: { category, path: [entity.id] } } as const;
+
   return {
-    category,
-    item,
+    ...row,
     path: [...above, ...path],
-    selection: { category, path: [entity.id] },
-    getChildren: () => [
-      ...withAbove(getFieldBranches({ model, holder: item, path, sortPrimaryKeysToTop }), above),
+    getChildren: (passes) => [
+      ...withAbove(getFieldBranches({ model, holder: item, path, sortPrimaryKeysToTop }, passes), above),
       ...(definitions?.properties?.length
         ? withAbove(
             [
@@ -119,6 +119,11 @@ const getEntity = (scope: Scope, entity: Entity, { above = [], nesting = 0, isRe
         : []),
       ...(isRepeated ? [] : getNestedEntities(scope, entity, { above, nesting })),
     ],
+    mayHold: (passes) =>
+      passes(row) ||
+      Boolean(definitions?.properties?.length) ||
+      groups.nestedEntities.has(entity.id) ||
+      mayHoldField({ model, holder: item, path }, passes),
   };
 };
 

@@ -25,9 +25,12 @@ export interface FieldsOf {
 }
 
 /** The fields of an item in its own order, each with those below it. */
-export const getFieldBranches = ({ model, holder, path, sortPrimaryKeysToTop }: FieldsOf): readonly Branch[] => {
+export const getFieldBranches = (
+  { model, holder, path, sortPrimaryKeysToTop }: FieldsOf,
+  passes?: RowTest,
+): readonly Branch[] => {
   const place = { ...getSurroundings(model, findOwner(model, path)), holder, path, passed: [] };
-  const branches = (holder.properties ?? []).map((field, index) => getFieldBranch(place, field, index));
+  const branches = getBranches(place, holder.properties, passes);
 
   return sortPrimaryKeysToTop ? sortPrimaryKeys(branches, model) : branches;
 };
@@ -204,6 +207,10 @@ const mayFieldHold = (place: SearchedPlace, field: Field, index: number, passes:
   return found;
 };
 
+/** Whether one of the fields of an item may, or any row below it. */
+export const mayHoldField = ({ model, holder, path }: FieldsOf, passes: RowTest): boolean =>
+  mayFieldsHold({ ...getSurroundings(model, findOwner(model, path)), holder, passed: [] }, holder.properties, passes);
+
 const mayFieldsHold = (place: SearchedPlace, fields: readonly Field[] = [], passes: RowTest): boolean =>
   fields.some((field, index) => mayFieldHold(place, field, index, passes));
 
@@ -226,12 +233,19 @@ interface FieldPlace extends Surroundings {
   readonly depth?: number;
 }
 
+const getBranches = (place: FieldPlace, fields: readonly Field[] = [], passes?: RowTest): readonly Branch[] => {
+  const branches: Branch[] = [];
+  for (const [index, field] of fields.entries()) {
+    if (!passes || mayFieldHold(place, field, index, passes)) branches.push(getFieldBranch(place, field, index));
+  }
+  return branches;
+};
+
 const getFieldBranch = (place: FieldPlace, field: Field, index: number): Branch => {
   const { model, mostFields, holder, passed } = place;
   const path = [...place.path, field.id];
   const row = { item: field, path, holderId: holder.id, place: index };
-  const grow = (from: FieldPlace, fields: readonly Field[]) => () =>
-    fields.map((child, childIndex) => getFieldBranch(from, child, childIndex));
+  const grow = (from: FieldPlace, fields: readonly Field[]) => (passes?: RowTest) => getBranches(from, fields, passes);
 
   const shown = isReference(field) ? findShown(place, field) : undefined;
   if (shown) {

@@ -28,31 +28,22 @@ export const filterRows = (list: RowList, filter: Filter): FilteredRows => atOnc
 
 /** The same in slices, between which the window can react. */
 export function* filterInSlices(list: RowList, filter: Filter): Sliced<FilteredRows> {
-  const found = yield* findRows(list, { ...filter, keepsRows: list.length <= mostKept });
+  const found = yield* findRows(list, filter);
   const rows = redrawLines(found.rows);
   return { rows, matches: found.matchPlaces.map((place) => rows[place] as TreeRow) };
 }
 
-/** The next search needs the rows again, but where definitions refer to each other, there are millions. */
-const mostKept = 500_000;
-
-interface Search extends Filter {
-  readonly keepsRows: boolean;
-}
-
-function* findRows(list: RowList, search: Search): Sliced<FoundRows> {
-  const { isMatch, isMatchAnywhere, mayHold, known, keepsRows } = search;
+function* findRows(list: RowList, filter: Filter): Sliced<FoundRows> {
+  const { isMatch, isMatchAnywhere, mayHold, known } = filter;
   const walk = createWalk(getRowAt(list, 0)?.lines.length ?? 0);
   for (const piece of list.pieces) {
     if ('rows' in piece) {
       for (const row of piece.rows) walk.visit(row, isMatch(row));
     } else if (
       (!piece.owner || !mayHold || mayHold(piece.owner.id)) &&
-      (!piece.mayHold || !isMatchAnywhere || piece.mayHold(isMatchAnywhere))
+      (!piece.mayHold || !isMatchAnywhere || piece.mayHold(isMatchAnywhere, list.scope))
     ) {
-      const found =
-        known?.get(piece) ??
-        (yield* findRows(keepsRows ? piece.open(list.scope) : piece.read(list.scope, isMatchAnywhere), search));
+      const found = known?.get(piece) ?? (yield* findRows(piece.read(list.scope, isMatchAnywhere), filter));
       known?.set(piece, found);
       walk.add(found);
     }

@@ -6,7 +6,8 @@ import type { Scope } from './treeScope.ts';
 
 /** A row that doesn't yet know where in the tree it stands. */
 export interface Branch extends Omit<TreeRow, 'key' | 'lines' | 'size'> {
-  readonly getChildren?: (() => readonly Branch[] | KeptBranches | KeptLeaves) | undefined;
+  /** With a test, those without a row that may pass can be missing. */
+  readonly getChildren?: ((passes?: RowTest) => readonly Branch[] | KeptBranches | KeptLeaves) | undefined;
   /** Counts the rows below without making them. Where they are many, they are only made when somebody looks. */
   readonly countBelow?: (() => number) | undefined;
   /** Whether the row or any below it may pass, told without making them. */
@@ -73,7 +74,7 @@ const addRows = (growth: Growth, branch: Branch, lines: string): void => {
   if (!getChildren) return;
 
   const start = growth.length;
-  const children = getChildren();
+  const children = getChildren(growth.passes);
   const between = `${lines}1`;
   const last = `${lines}0`;
   if ('sources' in children) {
@@ -91,16 +92,21 @@ const addRows = (growth: Growth, branch: Branch, lines: string): void => {
 const mostMadeAtOnce = 20;
 
 const addBranch = (growth: Growth, branch: Branch, lines: string): void => {
-  const { passes } = growth;
-  if (passes && branch.mayHold?.(passes) === false) return;
-
   const below = branch.countBelow?.() ?? 0;
   if (below <= mostMadeAtOnce) return addRows(growth, branch, lines);
 
   const key = getRowKey(branch.path);
-  const mayHold = passes ? undefined : branch.mayHold;
-  addPiece(growth, { length: below + 1, owner: { id: key, key }, mayHold, ...closeBranch(branch, lines) });
+  addPiece(growth, {
+    length: below + 1,
+    owner: { id: key, key },
+    mayHold: branch.mayHold,
+    ...closeBranch(branch, lines),
+  });
 };
+
+/** Without an answer of its own, what has nothing below it only has its own row to ask. */
+const mayHold = (branch: Branch, passes: RowTest): boolean =>
+  branch.mayHold?.(passes) ?? (branch.getChildren !== undefined || passes(branch));
 
 const closeBranch = (branch: Branch, lines: string): Opening =>
   openOnce((scope, passes) => growList(scope, (growth) => addRows(growth, branch, lines), passes));
@@ -160,17 +166,19 @@ const reuseLeaves = ({ leaves, create }: KeptLeaves, lines: string): ClosedRows 
     return { length: leaves.length, ...closeSources(leaves, ownLines, create) };
   });
 
-type Opening = Pick<ClosedRows, 'open' | 'read'>;
+type Opening = Pick<ClosedRows, 'open' | 'read' | 'mayHold'>;
 
 /** A function of its own, since a closure would hold the variables of its callers as long as the rows exist. */
-const closeSources = (sources: readonly TreeItem[], lines: readonly string[], create: Create): Opening =>
-  openOnce((scope, passes) =>
+const closeSources = (sources: readonly TreeItem[], lines: readonly string[], create: Create): Opening => ({
+  ...openOnce((scope, passes) =>
     growList(
       scope,
       (growth) => sources.forEach((source, index) => addRows(growth, create(scope, source), lines[index] ?? '')),
       passes,
     ),
-  );
+  ),
+  mayHold: (passes, scope) => sources.some((source) => mayHold(create(scope as Scope, source), passes)),
+});
 
 /** What the rows are made from is freed as soon as they are there. */
 const openOnce = (make: (scope: Scope, passes?: RowTest) => RowList): Opening => {

@@ -34,7 +34,7 @@ export interface ClosedRows {
    */
   readonly read: (scope: unknown, passes?: RowTest) => RowList;
   /** Whether any of its rows may pass, told without making them. */
-  readonly mayHold?: ((passes: RowTest) => boolean) | undefined;
+  readonly mayHold?: ((passes: RowTest, scope: unknown) => boolean) | undefined;
   /** What all keys in it begin with, and the key of its own row, which comes first. Lists have none. */
   readonly owner?: { readonly id: string; readonly key: string } | undefined;
 }
