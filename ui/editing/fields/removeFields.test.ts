@@ -7,7 +7,9 @@ import { createShopStore } from '../../../testing/exampleShop.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { redo, undo } from '../../store/history.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
-import { deleteItems } from '../items/deleteItems.ts';
+import { cutItem, deleteItems } from '../items/deleteItems.ts';
+import { pasteFromClipboard } from '../items/pasteItems.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
 import { removeFieldsInSlices } from './removeFields.ts';
 import { selectFields } from './selectFields.ts';
 
@@ -74,4 +76,20 @@ test('what is deleted along with such a definition goes with it in one step, or 
   dispatch(redo);
   expect(getState().mainModel).toEqual(mainModel);
   expect(getState().selection.selectedObject.path).toEqual(phone);
+});
+
+test('such a definition is back with all its uses when it was cut and is pasted again', async () => {
+  const { dispatch, getState } = createShopStore();
+  const model = createReferring();
+  dispatch(modelReplaced({ model }));
+  dispatch(setSelectedObject({ category: 'field', path: [model.id, 'definitions', 'address'] }));
+  dispatch(cutItem());
+  await expect.poll(() => getState().mainModel.definitions?.properties).toHaveLength(1);
+
+  dispatch(setSelectedObject({ category: 'definitions', path: [model.id, 'definitions'] }));
+  dispatch(pasteFromClipboard());
+  const isReference = ({ type }: Field): boolean => type === 'reference';
+  expect(
+    getState().mainModel.collections?.flatMap(({ properties = [] }) => properties.filter(isReference)),
+  ).toHaveLength(1001);
 });

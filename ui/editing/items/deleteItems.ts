@@ -16,7 +16,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { isInView } from '../fields/addFieldsToView.ts';
-import { removeFields, removeFieldsInSlices, type RemovedFields } from '../fields/removeFields.ts';
+import { removeFieldsInSlices } from '../fields/removeFields.ts';
 import { withoutChecks } from '../fields/withoutChecks.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { resetField } from '../fields/resetField.ts';
@@ -123,10 +123,13 @@ export const cutItem = (afterwards?: Thunk): Thunk =>
       path: [id],
     }));
     dispatch(copyToClipboard);
-    // Pasting needs to know what is left here.
-    dispatch(deleteItems([...items, ...members], afterwards, removeFields));
-    const { mainModel: rest, selection } = getState();
-    dispatch(itemsCut({ rest, selection, diagramId: getShownDiagram(getState()).diagramId }));
+    const rememberRest: Thunk = function rememberRestAction() {
+      if (afterwards) dispatch(afterwards);
+      // Pasting needs to know what is left here.
+      const { mainModel: rest, selection } = getState();
+      dispatch(itemsCut({ rest, selection, diagramId: getShownDiagram(getState()).diagramId }));
+    };
+    dispatch(deleteItems([...items, ...members], rememberRest));
   };
 
 /** The fields of a view, and those that give an entity its structure, make sense only where they are. */
@@ -139,11 +142,7 @@ export const canBeCut = (model: Model, item: SelectedItem): boolean =>
  * Removes things of any kind, without any question. Fields may take long: all the rest waits for them, so that it is one
  * step, and whoever cancels it loses nothing.
  */
-export const deleteItems = (
-  items: readonly SelectedItem[],
-  afterwards?: Thunk,
-  remove: (fields: RemovedFields) => Thunk<unknown> = removeFieldsInSlices,
-): Thunk =>
+export const deleteItems = (items: readonly SelectedItem[], afterwards?: Thunk): Thunk =>
   function deleteItemsAction(dispatch, getState) {
     const { mainModel } = getState();
     const fields = items.filter(({ path }) => path.length > 1);
@@ -169,6 +168,6 @@ export const deleteItems = (
       if (objects.length > 0) dispatch(removeBoxes(objects.flatMap(({ path }) => path)));
       if (afterwards) dispatch(afterwards);
     };
-    if (removed.length > 0) void dispatch(remove({ paths: removed, afterwards: removeOthers }));
+    if (removed.length > 0) void dispatch(removeFieldsInSlices({ paths: removed, afterwards: removeOthers }));
     else dispatch(removeOthers);
   };
