@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { createContentReader, type DiagramOptions } from './diagramContent.ts';
-import { createScene } from './scene.ts';
+import { createScene, rehearseEdits } from './scene.ts';
 
 const options = {
   general: { autoWidth: true, autoHeight: true, enableAbbreviationMode: false, hideModelViews: false },
@@ -46,14 +47,16 @@ const edits: readonly ((before: Document, number: number) => Document)[] = [
 ];
 
 test('after any edits, lines run as if the diagram were drawn anew', () => {
-  const read = createContentReader(undefined);
+  const readContent = createContentReader(undefined);
+  const read = (document: Document) => readContent({ ...document, target: mongoDbTarget, options });
   const draw = (document: Document, before?: ReturnType<typeof createScene>) =>
-    createScene(read({ ...document, target: mongoDbTarget, options }), before && { before });
+    createScene(read(document), before && { before });
   let document: Document = all;
   let scene = draw(document);
 
   for (let number = 1; number <= 60; number += 1) {
     document = edits[(number * number + (number >> 2)) % edits.length]!(document, number * 7);
+    if (number % 20 === 0) atOnce(rehearseEdits(scene, read(document)));
     scene = draw(document, scene);
     expect(scene.lines.map(({ id, path }) => ({ id, path }))).toEqual(
       draw(document).lines.map(({ id, path }) => ({ id, path })),

@@ -5,6 +5,7 @@ import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById, inheritIndex } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { ErdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { EntityIcon } from '../../config/target.ts';
 import { superclassSymbolRadius as symbolRadius } from '../geometry/nestingRoutes.ts';
@@ -113,20 +114,8 @@ export function* createSceneInSlices(
   const annotations = hiddenItems.size > 0 ? allAnnotations.filter(isShown) : allAnnotations;
   inheritIndex(boxes, before.boxes);
   const shown = indexById(boxes);
-  const findBoxes: FindBoxes = (area) => indexBoxes(boxes)(area);
-  const changes = findChanges(before.boxes, boxes);
-  const usualLines = yield* getSceneLines({
-    relationships: getDrawnRelationships({ ...content, isShown: (id) => shown.has(id) }),
-    boxes: shown,
-    styles: content.relationshipStyles,
-    measures: content.erdConfig,
-    findBoxes,
-    before: { lines: getUsualLines(before.lines), ...changes },
-  });
-  const lines = yield* spreadLines(usualLines, {
-    findBoxes,
-    before: { lines: before.lines, changedAreas: changes.changedAreas },
-  });
+  const relationships = getDrawnRelationships({ ...content, isShown: (id) => shown.has(id) });
+  const lines = yield* createLines(relationships, { boxes, content, before });
   const withLines = addShapedLines(members, lines, content);
   const containers = createContainers(content, withLines).filter(({ id }) => !hidden.has(id));
 
@@ -137,6 +126,44 @@ export function* createSceneInSlices(
     annotations,
     boundaries: getBoundaries([...containers, ...boxes, ...annotations]),
   };
+}
+
+interface LinesOptions {
+  readonly boxes: readonly SceneBox[];
+  readonly content: Pick<DiagramContent, 'relationshipStyles' | 'erdConfig'>;
+  readonly before: Pick<Scene, 'boxes' | 'lines'>;
+}
+
+function* createLines(
+  relationships: readonly RelationshipRecord[],
+  { boxes, content, before }: LinesOptions,
+): Sliced<readonly SceneLine[]> {
+  const findBoxes: FindBoxes = (area) => indexBoxes(boxes)(area);
+  const { changedBoxes, changedAreas } = findChanges(before.boxes, boxes);
+  const usualLines = yield* getSceneLines({
+    relationships,
+    boxes: indexById(boxes),
+    styles: content.relationshipStyles,
+    measures: content.erdConfig,
+    findBoxes,
+    before: { lines: getUsualLines(before.lines), changedBoxes, changedAreas },
+  });
+  return yield* spreadLines(usualLines, { findBoxes, before: { lines: before.lines, changedAreas } });
+}
+
+/**
+ * Removes boxes from a part of a large scene, and throws the result away. Until the browser has compiled this code, an
+ * edit takes twice as long.
+ */
+export function* rehearseEdits({ boxes, lines }: Scene, content: LinesOptions['content']): Sliced<void> {
+  // What is remembered about the lines of the real relationships stays valid.
+  const relationships = lines.slice(0, 300).map(({ relationship }) => ({ ...relationship }));
+  const some = boxes.slice(0, 200);
+  let before: LinesOptions['before'] = emptyScene;
+  for (let removed = 0; removed < 20; removed += 1) {
+    const left = some.toSpliced(removed, 1);
+    before = { boxes: left, lines: yield* createLines(relationships, { boxes: left, content, before }) };
+  }
 }
 
 /** The index is only created when a line needs it, since most edits don't change boxes. */

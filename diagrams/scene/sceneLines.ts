@@ -8,7 +8,7 @@ import { withOriginalHeight, moveLineWithBoxes, moveEndsToRows } from '../geomet
 import { type FindBoxes, getSurroundings, routeAroundBoxes } from '../geometry/detours.ts';
 import { hasSamePoints, type Path, type RelationshipEnd } from '../geometry/line.ts';
 import { chooseNestedSides, getSubclassPath, getSuperclassPath } from '../geometry/nestingRoutes.ts';
-import { enlarge, intersects } from '../geometry/rectangles.ts';
+import { enlarge, getBoundaries, intersects } from '../geometry/rectangles.ts';
 import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
 import { getSideUsage, type SideUsageMap } from '../geometry/sideUsage.ts';
 import type { DiagramViewRelationshipStyle, Point, Rectangle, Side } from '../../model/layout.ts';
@@ -83,10 +83,13 @@ const createKeptFinder = (
   const { lines, changedBoxes, changedAreas } = before;
   const known = new Map(lines.map((line) => [line.relationship, line]));
   const findChanged = indexByCell(changedAreas);
+  const whole = getBoundaries(changedAreas);
   const isNearChange = (line: SceneLine): boolean => {
-    if (changedAreas.length === 0 || hasOwnRoute(line)) return false;
+    if (!whole || hasOwnRoute(line)) return false;
     const area = getSurroundings(line);
-    return area !== undefined && findChanged(area).some((changed) => intersects(changed, area));
+    // Most edits change one place, and most lines are far away from it.
+    if (!area || !intersects(whole, area)) return false;
+    return findChanged(area).some((changed) => intersects(changed, area));
   };
 
   return (relationship, style) => {

@@ -40,6 +40,16 @@ const openOnce = memoizeFew(async (create: () => Document): Promise<Page> => {
 
 const createTables = (): Document => createLargeModel(3000);
 
+/** 3,000 tables that refer to each other by names alone. */
+const createKeyless = (): Document => {
+  const createFields = (index: number) =>
+    ['id', `thing${index >> 1}_id`, ...Array.from({ length: 18 }, (_, place) => `part${place}`)].map((name) =>
+      field(`thing${index} ${name}`, 'string', { name }),
+    );
+  const entities = Array.from({ length: 3000 }, (_, index) => entity(`thing${index}`, createFields(index)));
+  return { model: modelOf(entities), layout: emptyLayout };
+};
+
 interface Pause {
   /** The longest time in which the window didn't respond. */
   readonly longest: number;
@@ -86,12 +96,12 @@ const undo = (): void => {
   store.dispatch(operations.undo);
 };
 
-const measure = (name: string, work: Work, create = createTables): Measure => ({
+const measure = (name: string, work: Work, create = createTables, times = 3): Measure => ({
   name,
   run: async () => {
     const page = await openOnce(create);
     const [done, undone]: [Pause[], Pause[]] = [[], []];
-    for (let run = 0; run < 3; run += 1) {
+    for (let run = 0; run < times; run += 1) {
       done.push(await findPause(page, work));
       undone.push(await findPause(page, undo));
     }
@@ -100,12 +110,28 @@ const measure = (name: string, work: Work, create = createTables): Measure => ({
   },
 });
 
+const deleteTable = (): void => {
+  const { store, operations } = globalThis.measuring!;
+  store.dispatch(operations.removeObjects([store.getState().mainModel.collections?.[1000]?.id ?? '']));
+};
+
+/** Takes all that the dialogs offer. */
+const inferKeys = async (): Promise<void> => {
+  const { store, operations } = globalThis.measuring!;
+  void operations.runCommand(store, 'discoverRelationships');
+  while (!store.getState().mainModel.relationships?.length) {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    const all = document.querySelector<HTMLInputElement>('dialog .modal-tools input[type="checkbox"]');
+    if (all?.checked === false) all.click();
+    else document.querySelector<HTMLButtonElement>('dialog button[type="submit"]')?.click();
+  }
+};
+
 /** The window must always respond, even while a large model is edited. */
 export const measures: readonly Measure[] = [
-  measure('3,000 tables: delete one', () => {
-    const { store, operations } = globalThis.measuring!;
-    store.dispatch(operations.removeObjects([store.getState().mainModel.collections?.[1000]?.id ?? '']));
-  }),
+  // The browser has yet to compile what an edit runs.
+  measure('3,000 tables: the first edit deletes one', deleteTable, createTables, 1),
+  measure('  delete one', deleteTable),
   measure('  add one', () => {
     const { store, operations } = globalThis.measuring!;
     store.dispatch(operations.addEntityFromUi());
@@ -134,6 +160,7 @@ export const measures: readonly Measure[] = [
     operations.runCommand(store, 'copy');
     operations.runCommand(store, 'paste');
   }),
+  measure('  infer their keys', inferKeys, createKeyless, 1),
   measure(
     '14,000 references to definitions: replace 2,000 matches',
     async () => {

@@ -1,5 +1,5 @@
 import { useEffectEvent, useLayoutEffect, useState } from 'react';
-import { type Breathe, createBreather, inSlices, mapBreathing } from '../../../common/breathe.ts';
+import { type Breathe, createBreather, inSlices, mapBreathing, type Sliced } from '../../../common/breathe.ts';
 import type { DiagramActions } from '../../../diagrams/actions.ts';
 import { isSameRectangle } from '../../../diagrams/geometry/rectangles.ts';
 import { createMeasure, findSizesInSlices } from '../../../diagrams/scene/findSizes.ts';
@@ -8,7 +8,13 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { ErdBox } from '../../../model/layout.ts';
 import { createGrid } from '../../../diagrams/scene/grid.ts';
-import { createSceneInSlices, emptyScene, type DiagramContent } from '../../../diagrams/scene/scene.ts';
+import {
+  createSceneInSlices,
+  emptyScene,
+  rehearseEdits,
+  type DiagramContent,
+  type Scene,
+} from '../../../diagrams/scene/scene.ts';
 import { listItems, type DrawnAhead } from './erdScene.ts';
 
 interface Drawn {
@@ -63,6 +69,7 @@ export const useDrawnAhead = ({ content, boxesToFit, actions }: Shown): Drawn & 
       const grid = createGrid();
       await inSlices(grid.updateInSlices(listItems(scene)), breathe);
       setDrawn({ content, drawnAhead: { scene, grid } });
+      rehearseOnce(scene, content);
     } catch (error) {
       if (!signal.aborted) throw error;
     }
@@ -80,6 +87,20 @@ export const useDrawnAhead = ({ content, boxesToFit, actions }: Shown): Drawn & 
   const next = { ...drawn, content };
   setDrawn(next);
   return { ...next, isDrawing };
+};
+
+let isRehearsed = false;
+
+const rehearseOnce = (scene: Scene, content: DiagramContent): void => {
+  if (!isRehearsed) workWhenIdle(rehearseEdits(scene, content));
+  isRehearsed = true;
+};
+
+const workWhenIdle = (work: Sliced<void>): void => {
+  requestIdleCallback((deadline) => {
+    while (deadline.timeRemaining() > 0) if (work.next().done) return;
+    workWhenIdle(work);
+  });
 };
 
 const measureBoxes = async (content: DiagramContent, ids: readonly Id[] | undefined, breathe: Breathe) => {
