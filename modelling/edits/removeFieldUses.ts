@@ -1,3 +1,4 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -78,22 +79,26 @@ export interface FieldAtPath {
  */
 export const removeFromRelationships = (model: Model, paths: readonly IdPath[]): Model => {
   const ownerIds = new Set(paths.map(([ownerId = '']) => ownerId));
-  const relationships = withoutLostEnds(model, ownerIds, createPathTest(paths));
+  const relationships = atOnce(withoutLostEnds(model, ownerIds, createPathTest(paths)));
   return relationships ? withRelationships(model, relationships) : model;
 };
 
 /** The relationships of the model without the fields of these entities that are gone, in the same way. */
-export const withoutLostEnds = (
+export function* withoutLostEnds(
   model: Model,
   ownerIds: Iterable<Id>,
   isGone: (end: IdPath) => boolean,
-): readonly RelationshipRecord[] | undefined => {
+): Sliced<readonly RelationshipRecord[] | undefined> {
   const joined = new Set([...ownerIds].flatMap((id) => relationshipsOf(model, id)));
-  const affected = new Set([...joined].filter((each) => getEnds(each).some(isGone)));
+  const affected = new Set<RelationshipRecord>();
+  for (const each of joined) {
+    if (getEnds(each).some(isGone)) affected.add(each);
+    yield;
+  }
   return affected.size > 0
     ? model.relationships?.flatMap((each) => (affected.has(each) ? (withoutPairs(each, isGone) ?? []) : each))
     : model.relationships;
-};
+}
 
 const getEnds = ({ parentField, childField }: RelationshipRecord): readonly IdPath[] => [
   ...getFieldPaths(parentField),

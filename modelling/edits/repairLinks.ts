@@ -107,7 +107,8 @@ function* repairInPortions(
   { owners, smallestPortion = usualPortion, onProgress }: Portions,
 ): Sliced<Model> {
   const changed = new Set(owners);
-  const relationships = withoutLostEnds(model, owners, (path) => changed.has(path[0] ?? '') && !isThere(model, path));
+  const isGone = (path: IdPath): boolean => changed.has(path[0] ?? '') && !isThere(model, path);
+  const relationships = yield* withoutLostEnds(model, owners, isGone);
   yield;
   let repaired = withChanges(model, { relationships });
   const joined = [...new Set([...owners, ...findChangedEnds(model.relationships, relationships)])];

@@ -31,7 +31,7 @@ const marks = {
 interface MarkedField {
   readonly field: Field;
   readonly entity: Pick<Entity, 'id'>;
-  /** All relationships of the model. */
+  /** At least those that end at the entity. */
   readonly relationships: readonly RelationshipRecord[] | undefined;
   /** Only read where a relationship ends at the field, since diagrams create a new one for each row. */
   readonly path: IdPath;

@@ -12,16 +12,18 @@ const noRelationships: readonly RelationshipRecord[] = [];
 /** Grouped only once for each list, since diagrams and checks ask for every entity. */
 const groupByEntity = memoize((relationships: readonly RelationshipRecord[]) => {
   const groups = new Map<Id, RelationshipRecord[]>();
+  const add = (id: Id | undefined, relationship: RelationshipRecord): void => {
+    const group = id && groups.get(id);
+    if (!id || group?.at(-1) === relationship) return;
+    if (group) group.push(relationship);
+    else groups.set(id, [relationship]);
+  };
   for (const relationship of relationships) {
     const { parentCollection, childCollection, parentField, childField } = relationship;
-    const paths = [...getFieldPaths(parentField), ...getFieldPaths(childField)];
-    const ends = [parentCollection, childCollection, ...paths.map(([id]) => id)];
-    for (const id of new Set(ends)) {
-      if (!id) continue;
-      const group = groups.get(id);
-      if (group) group.push(relationship);
-      else groups.set(id, [relationship]);
-    }
+    add(parentCollection, relationship);
+    add(childCollection, relationship);
+    for (const [id] of getFieldPaths(parentField)) add(id, relationship);
+    for (const [id] of getFieldPaths(childField)) add(id, relationship);
   }
 
   return groups;

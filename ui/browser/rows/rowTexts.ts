@@ -11,6 +11,7 @@ import { getFieldName } from '../../../modelling/labels/fieldName.ts';
 import { getFieldKey } from '../../../modelling/keys/keyMarks.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { isCrossTargetReference } from '../../../modelling/references/referenceKinds.ts';
+import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { isValid } from '../../../modelling/relationships/rules.ts';
 import { getNameOfShownField, getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
 import type { TreeRow } from './treeRow.ts';
@@ -91,7 +92,8 @@ const getKeys = ({ target, model }: RowReader, row: TreeRow): string => {
   if (!entity) return '';
 
   const path = getFieldPath(row);
-  return getFieldKey(target, { field: row.item as Field, entity, relationships: model.relationships, path });
+  const relationships = relationshipsOf(model, path[0] ?? '');
+  return getFieldKey(target, { field: row.item as Field, entity, relationships, path });
 };
 
 const hasError = ({ model }: RowReader, { category, item }: TreeRow): boolean => {
