@@ -24,17 +24,39 @@ export const memoizeFew = <Key, Result>(compute: (key: Key) => Result): ((key: K
   };
 };
 
+interface Remembered<Arguments, Result> {
+  readonly values: Arguments;
+  readonly result: Result;
+}
+
 /** Keeps the last result of a function, and gives it again as long as every argument is the same object. */
 export const rememberLast = <Arguments extends readonly unknown[], Result>(
   compute: (...values: Arguments) => Result,
 ): ((...values: Arguments) => Result) => {
-  let last: { readonly values: Arguments; readonly result: Result } | undefined;
+  let last: Remembered<Arguments, Result> | undefined;
 
   return (...values) => {
     if (!last || !areSame(last.values, values)) {
       last = { values, result: compute(...values) };
     }
 
+    return last.result;
+  };
+};
+
+/** `rememberLast` for what takes long: it keeps the result before as well, since an undo goes back to it. */
+export const rememberLastTwo = <Arguments extends readonly unknown[], Result>(
+  compute: (...values: Arguments) => Result,
+): ((...values: Arguments) => Result) => {
+  let last: Remembered<Arguments, Result> | undefined;
+  let before: typeof last;
+
+  return (...values) => {
+    if (last && areSame(last.values, values)) return last.result;
+
+    const known = before && areSame(before.values, values) ? before : undefined;
+    before = last;
+    last = known ?? { values, result: compute(...values) };
     return last.result;
   };
 };

@@ -122,7 +122,9 @@ test('all that was found is renamed in one step, with whatever knows it by its n
   });
   const before = getState();
   dispatch(searchChanged({ text: 'old' }));
+  const found = getShownRows(getState());
   dispatch(multipleReplaceItemValues('new'));
+  expect(getShownRows(getState())).toHaveLength(0);
 
   const { mainModel } = getState();
   const [first, second] = mainModel.collections!;
@@ -138,6 +140,8 @@ test('all that was found is renamed in one step, with whatever knows it by its n
   expect(mainModel.relationships?.[0]?.name).toBe('new line');
   dispatch(undo);
   expect(getState().mainModel).toBe(before.mainModel);
+  // A large model isn't searched again.
+  expect(getShownRows(getState())).toBe(found);
 });
 
 test('a name that two references show of another model is replaced in both', () => {

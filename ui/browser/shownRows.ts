@@ -1,4 +1,4 @@
-import { rememberLast } from '../../common/memoize.ts';
+import { rememberLast, rememberLastTwo } from '../../common/memoize.ts';
 import type { WindowState } from '../store/state.ts';
 import { getTarget } from '../store/targets.ts';
 import { getShownDiagram } from '../store/openTabs.ts';
@@ -24,7 +24,7 @@ export const getAllRows = (state: WindowState): RowList => {
   );
 };
 
-const growModel = rememberLast(
+const growModel = rememberLastTwo(
   (
     target: TreeRequest['target'],
     model: TreeRequest['model'],
@@ -51,7 +51,7 @@ export const getRowReader = (state: WindowState): RowReader =>
     state.options.general.enableAbbreviationMode,
   );
 
-const createReader = rememberLast(
+const createReader = rememberLastTwo(
   (
     target: RowReader['target'],
     model: RowReader['model'],
@@ -66,7 +66,7 @@ export const getFindings = (state: WindowState): Findings | undefined =>
     ? undefined
     : search(getAllRows(state), getRowReader(state), state.navigationPane.search);
 
-const search = rememberLast(searchData);
+const search = rememberLastTwo(searchData);
 
 /** Where a person is among the matches. An edit may have left fewer of them. */
 export const getCurrentMatch = (state: WindowState): number =>

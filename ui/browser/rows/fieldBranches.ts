@@ -1,4 +1,4 @@
-import { memoize, memoizeWith, rememberLast } from '../../../common/memoize.ts';
+import { memoize, memoizeWith, rememberLastTwo } from '../../../common/memoize.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definitions, Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
@@ -100,7 +100,7 @@ const getSurroundings = (model: Model, owner: TreeItem | undefined): Surrounding
     : { model: definitionsOnly, entity: undefined, mostFields };
 };
 
-const getDefinitionsOnly = rememberLast(
+const getDefinitionsOnly = rememberLastTwo(
   (id: Id, definitions: Definitions | undefined, externalDefinitions: Definitions | undefined): Model => ({
     id,
     appTarget: '',

@@ -1,3 +1,4 @@
+import { memoize } from '../../../common/memoize.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { createRowList, getRowAt, toPiece, type ClosedRows, type RowList, type RowPiece } from './rowList.ts';
@@ -124,22 +125,22 @@ const addPiece = (growth: Growth, piece: RowPiece): void => {
 };
 
 interface KeptRows extends ClosedRows {
-  readonly scope: object;
   readonly lines: string;
 }
 
-/** Only the trees in use hold these rows: those of edited or deleted items can be freed. */
-const keptRows = new WeakMap<object, WeakRef<KeptRows>>();
+/** By what they were made with. Only the trees in use hold these rows: those of edited or deleted items can be freed. */
+const getKeptRows = memoize((_scope: object) => new WeakMap<object, WeakRef<KeptRows>>());
 
 const reuseRows = (
   source: object,
-  { scope, lines }: Pick<KeptRows, 'scope' | 'lines'>,
+  { scope, lines }: { readonly scope: object; readonly lines: string },
   close: () => ClosedRows,
 ): ClosedRows => {
+  const keptRows = getKeptRows(scope);
   const known = keptRows.get(source)?.deref();
-  if (known?.scope === scope && known.lines === lines) return known;
+  if (known?.lines === lines) return known;
 
-  const kept = { ...close(), scope, lines };
+  const kept = { ...close(), lines };
   keptRows.set(source, new WeakRef(kept));
   return kept;
 };

@@ -1,4 +1,4 @@
-import { rememberLast } from '../../../common/memoize.ts';
+import { rememberLastTwo } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getTargetText, type TextKey } from '../../../config/texts/getText.ts';
 import { findSymbol } from '../../../diagrams/scene/referredSymbols.ts';
@@ -53,9 +53,9 @@ export const getModelRows = (request: TreeRequest): RowList => {
   });
 };
 
-const getSameScope = rememberLast((..._parts: readonly unknown[]): object => ({}));
-const getScopeOfDefinitions = rememberLast((..._parts: readonly unknown[]): object => ({}));
-const getScopeOfEntities = rememberLast((..._parts: readonly unknown[]): object => ({}));
+const getSameScope = rememberLastTwo((..._parts: readonly unknown[]): object => ({}));
+const getScopeOfDefinitions = rememberLastTwo((..._parts: readonly unknown[]): object => ({}));
+const getScopeOfEntities = rememberLastTwo((..._parts: readonly unknown[]): object => ({}));
 
 const getDiagramViews = (scope: Scope): readonly Branch[] => {
   const { target, model } = scope;
