@@ -44,6 +44,9 @@ test('the keyboard has a place when what had the focus is gone', { timeout: 120_
   await press('Delete');
   await expect.poll(getFocus).toBe('find in model...');
 
+  await page.click('search [aria-label="Options"]');
+  await click('Replace');
+  await expect.poll(getFocus).toBe('find in model...');
   await press('Control+a');
   await press('Backspace');
   await select('orders');

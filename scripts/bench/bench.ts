@@ -5,9 +5,11 @@
 import { globSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { setup as startInTemporaryFolder } from '../../testing/temporaryFolder.ts';
 import type { Measure } from './measure.ts';
 
 const wanted = process.argv.slice(2);
+const removeFolder = startInTemporaryFolder();
 const subjects = globSync('*.bench.ts', { cwd: import.meta.dirname }).toSorted();
 
 for (const file of subjects) {
@@ -24,4 +26,5 @@ for (const file of subjects) {
   }
 }
 // Ends the process even if a measurement has left something running.
+process.on('exit', removeFolder);
 process.exit(0);

@@ -5,7 +5,7 @@ import { useWording } from '../../frame/hooks.tsx';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import { MenuButton } from '../../frame/menus/MenuButton.tsx';
 import type { WindowState } from '../../store/state.ts';
-import { findModeChanged, type FindMode } from '../navigationPane.ts';
+import { findRequested, type FindMode } from '../navigationPane.ts';
 import { searchFor } from './findActions.ts';
 import type { Search } from './search.ts';
 
@@ -49,7 +49,7 @@ const getOptions = (state: WindowState): readonly (readonly Option[])[] => {
   const switchTo = (text: TextKey, mode: FindMode): Option => ({
     text,
     isTicked: findMode === mode,
-    run: (dispatch) => dispatch(findModeChanged(findMode === mode ? 'find' : mode)),
+    run: (dispatch) => dispatch(findRequested(findMode === mode ? 'find' : mode)),
   });
 
   return [
