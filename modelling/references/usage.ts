@@ -9,7 +9,10 @@ import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 
-/** The entities whose content depends on any of these model definitions, or on something in them. */
+/**
+ * The entities whose content depends on any of these model definitions, or on something in them.
+ * @param paths where they are stored, not where a reference shows them
+ */
 export const getEntityIdsAffectedByDefinition = (
   target: TargetConfigs,
   model: Model,

@@ -9,6 +9,7 @@ import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { createShopStore, shopLayout, shopModel } from '../../../testing/exampleShop.ts';
+import { field } from '../../../testing/documentModels.ts';
 import { deriveOrUpdate } from '../../../testing/polyglotShop.ts';
 import { addField } from './addFields.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from './addReferences.ts';
@@ -334,6 +335,23 @@ describe('a definition', () => {
     dispatch(layoutChanged({ layout: shopLayout }));
     dispatch(changeTypeOfField({ path: money.refIdPath, value: 'string' }));
     expect(getState().layout.expandCollections).toEqual(['orders']);
+  });
+
+  test.each([
+    ['itself', money.refIdPath],
+    ['an entity', [...buyer, 'money']],
+    ['another definition', ['shop', 'definitions', 'price', 'amount', 'money']],
+  ])('has all boxes fitted anew that show it when it is edited in %s', (_, path) => {
+    const { dispatch, getState } = createShopStore();
+    const block = shopModel.definitions!;
+    const price = field('price', 'document', { properties: [field('amount', 'string')] });
+    const definitions = { ...block, properties: [...(block.properties ?? []), price] };
+    dispatch(modelReplaced({ model: { ...shopModel, definitions } }));
+    for (const used of [buyer, street, ['shop', 'definitions', 'price', 'amount']])
+      dispatch(replaceByDefinition({ path: used, ...money }));
+    dispatch(layoutChanged({ layout: shopLayout }));
+    dispatch(addField({ path, fieldType: 'string' }));
+    expect(getState().layout.expandCollections?.toSorted()).toEqual(['customers', 'orders']);
   });
 
   test('is made of a field, which becomes its first use and keeps its keys and relationships', () => {
