@@ -83,11 +83,12 @@ test('where several fields are deleted or cut, the next one is selected', () => 
   expect(store.getState().mainModel.collections?.[0]?.properties?.[1]?.properties).toHaveLength(2);
 });
 
-test('a field that is cut and pasted at once stays where it was', () => {
+test.each(['customerId', 'address'])('a field that is cut and pasted at once stays where it was (%s)', (id) => {
   const store = createShopStore();
   const getNames = () => store.getState().mainModel.collections?.[0]?.properties?.map(({ name }) => name);
-  store.dispatch(setSelectedObject({ category: 'field', path: ['customers', 'customerId'] }));
+  store.dispatch(setSelectedObject({ category: 'field', path: ['customers', id] }));
   runCommand(store, 'cut');
+  expect(getNames()).toHaveLength(1);
   runCommand(store, 'paste');
   expect(getNames()).toEqual(['customerId', 'address']);
 });

@@ -43,8 +43,10 @@ import { toCommands, type EditingCommand, type Rule } from '../frame/commands/to
 import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabs/tabTexts.ts';
 
 const canCopy: Rule = (context) => isEnableCopyItem(context) && canBeCopied(context);
-const canPaste: Rule = (context, { clipboard: { items, model } }) =>
-  model?.appTarget === context.model.appTarget && isPasteAllowed(context, items[0]?.category);
+const canPaste: Rule = (context, { clipboard: { items, model, cut }, selection }) =>
+  model?.appTarget === context.model.appTarget &&
+  // The last field of an entity leaves the model selected when it is cut. It can go back all the same.
+  (selection === cut?.selection || isPasteAllowed(context, items[0]?.category));
 
 const canAlign: Rule = (context) => isEnableAlignBoxes(context, 'align');
 const canDistribute: Rule = (context) => isEnableAlignBoxes(context, 'distribute');
