@@ -33,6 +33,17 @@ export const atOnce = <Result>(work: Sliced<Result>): Result => {
   return step.value;
 };
 
+/** The result of work that is done within so many milliseconds. Nothing of any other. */
+export const inTime = <Result>(work: Sliced<Result>, time: number): { readonly result: Result } | undefined => {
+  const end = performance.now() + time;
+  let step = work.next();
+  while (!step.done) {
+    if (performance.now() > end) return undefined;
+    step = work.next();
+  }
+  return { result: step.value };
+};
+
 export const inSlices = async <Result>(work: Sliced<Result>, breathe: Breathe): Promise<Result> => {
   let step = work.next();
   while (!step.done) {

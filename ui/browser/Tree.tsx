@@ -10,11 +10,14 @@ import { getRowAt } from './rows/rowList.ts';
 import { findFoldsOfSelection, getSelectedWords, isAllSelectedShown, isRowSelected } from './rowSelection.ts';
 import { getRowNote, getRowTexts } from './rows/rowTexts.ts';
 import { createSearchExpression } from './find/searchExpression.ts';
+import { useSearchAfterEdits } from './find/useSearchAfterEdits.tsx';
 import {
+  bringUpToDate,
   getCollapsedNodes,
   getCurrentMatch,
   getFindings,
   getRowReader,
+  getShownReader,
   getShownRows,
   getUnfoldedRows,
 } from './shownRows.ts';
@@ -33,7 +36,8 @@ export const Tree = ({ label }: { readonly label: string }) => {
   const wording = useWording();
   const rows = useWindowState(getShownRows);
   const unfolded = useWindowState(getUnfoldedRows);
-  const reader = useWindowState(getRowReader);
+  const shownReader = useWindowState(getShownReader);
+  const presentReader = useWindowState(getRowReader);
   const selection = useWindowState((state) => state.selection);
   const collapsed = getCollapsedKeys(useWindowState(getCollapsedNodes));
   const search = useWindowState(({ navigationPane }) => navigationPane.search);
@@ -49,6 +53,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
   const pointer = useRowPointer();
   const pressKey = useRowKeys(current, rowWindow);
   useRowNameOffer(rowWindow);
+  useSearchAfterEdits();
   const { scroller } = rowWindow;
   useEffect(
     () =>
@@ -75,9 +80,10 @@ export const Tree = ({ label }: { readonly label: string }) => {
       />
     );
   const drawRow = (index: number): ReactNode => {
-    const row = getRowAt(rows, index);
-    if (!row) return null;
+    const found = getRowAt(rows, index);
+    if (!found) return null;
 
+    const { row, reader } = bringUpToDate(found, shownReader, presentReader);
     const { name, keys, type, hasError } = getRowTexts(reader, row);
     return (
       <TreeRowView

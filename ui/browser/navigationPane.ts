@@ -75,6 +75,8 @@ const navigationPane = createSlice('navigationPane', initial, {
     currentMatch: 0,
     collapsedFindings: [],
   }),
+  /** What was found isn't in the state: it follows from the model. So this only makes the window look again. */
+  searchFinished: (state): NavigationPaneState => ({ ...state }),
   matchShown: (state, currentMatch: number): NavigationPaneState => ({ ...state, currentMatch }),
   findModeChanged: (state, findMode: FindMode): NavigationPaneState => ({ ...state, findMode }),
   findRequested: (state, findMode: FindMode): NavigationPaneState => ({
@@ -117,4 +119,5 @@ export const {
   rowsDragged,
   rowsExpanded,
   searchChanged,
+  searchFinished,
 } = navigationPane.actions;

@@ -11,7 +11,7 @@ import { rowNameEdited } from './navigationPane.ts';
 import { canBeRenamed, getPageOfRow, getTabOfRow, selectRow, selectSiblings, showPage } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { getRowName } from './rows/rowTexts.ts';
-import { getCollapsedNodes, getRowReader, getShownRows } from './shownRows.ts';
+import { getCollapsedNodes, getShownReader, getShownRows } from './shownRows.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 import type { CurrentRow } from './useCurrentRow.tsx';
 import type { RowWindow } from './useRowWindow.tsx';
@@ -35,7 +35,7 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
   const type = (event: KeyboardEvent): void => {
     typing.current = typeOn(typing.current, event);
     const rows = getShownRows(getState());
-    const reader = getRowReader(getState());
+    const reader = getShownReader(getState());
     const getName = (place: number): string => getRowName(reader, getRowAt(rows, place) as TreeRow);
     const found = findTypedRow(rows.length, index, typing.current.text, getName);
     if (found !== undefined) goTo(found, event);

@@ -1,9 +1,17 @@
 import { createBreather, inSlices } from '../../../common/breathe.ts';
 import type { Thunk } from '../../store/store.ts';
-import { filesSearched, findModeChanged, matchShown, rowNameEdited, searchChanged } from '../navigationPane.ts';
+import {
+  filesSearched,
+  findModeChanged,
+  matchShown,
+  rowNameEdited,
+  searchChanged,
+  searchFinished,
+} from '../navigationPane.ts';
 import { canBeRenamed, selectRow } from '../rowActions.ts';
 import { getSelectedWords, isRowSelected } from '../rowSelection.ts';
-import { getAllRows, getCurrentMatch, getFindings, getRowReader } from '../shownRows.ts';
+import { getAllRows, getCurrentMatch, getFindings, getRowReader, getSearched, isSearchBehind } from '../shownRows.ts';
+import { rememberFindings, type Searched } from './lastSearches.ts';
 import { searchInSlices, type Search } from './search.ts';
 
 /** From so many rows on, a search takes longer than a person notices. */
@@ -21,7 +29,8 @@ export const searchFor = (change: Partial<Search>, signal?: AbortSignal): Thunk<
     if (rows.length > largeTree && findMode !== 'files') {
       const breathe = createBreather(signal);
       try {
-        await inSlices(searchInSlices(rows, getRowReader(state), { ...search, ...change }), breathe);
+        const searched: Searched = [rows, getRowReader(state), { ...search, ...change }];
+        rememberFindings(searched, await inSlices(searchInSlices(...searched), breathe));
         await breathe();
       } catch (error) {
         if (signal?.aborted) return false;
@@ -30,6 +39,22 @@ export const searchFor = (change: Partial<Search>, signal?: AbortSignal): Thunk<
     }
     dispatch(searchChanged(change));
     return true;
+  };
+
+/** Searches on where the tree still shows what was found before the last edits. */
+export const finishSearch = (signal?: AbortSignal): Thunk<Promise<void>> =>
+  async function finishSearchAction(dispatch, getState) {
+    while (isSearchBehind(getState())) {
+      const searched = getSearched(getState());
+      rememberFindings(searched, await inSlices(searchInSlices(...searched), createBreather(signal)));
+      dispatch(searchFinished());
+    }
+  };
+
+/** Runs what depends on the present matches: at once, unless these have yet to be found. */
+export const whenSearched = (work: Thunk<Promise<void> | void>): Thunk<Promise<void> | void> =>
+  function whenSearchedAction(dispatch, getState) {
+    return isSearchBehind(getState()) ? dispatch(finishSearch()).then(() => dispatch(work)) : dispatch(work);
   };
 
 /** Goes to a match, counted from the first one. */

@@ -14,15 +14,15 @@ import { replacementUsed } from '../navigationPane.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 import { renameRows, type RowName } from '../rowActions.ts';
 import { getCurrentMatch, getFindings } from '../shownRows.ts';
-import { showMatch } from './findActions.ts';
+import { showMatch, whenSearched } from './findActions.ts';
 import { createSearchExpression, replaceMatches } from './searchExpression.ts';
 
 /**
  * Replaces what was found in the present match: in its name or, when that has nothing of it, in the first property.
  * Then the next one is shown.
  */
-export const replaceItemValue = (replacement: string): Thunk =>
-  function replaceItemValueAction(dispatch, getState) {
+export const replaceItemValue = (replacement: string): Thunk<Promise<void> | void> =>
+  whenSearched(function replaceItemValueAction(dispatch, getState) {
     const index = getCurrentMatch(getState());
     const row = getFindings(getState())?.exactMatchedItems[index];
     if (!row) return;
@@ -32,16 +32,19 @@ export const replaceItemValue = (replacement: string): Thunk =>
 
     const { names, properties } = getReplacements(getState(), row, { replacement, most: 1 });
     dispatch(names.length > 0 ? renameRows(names) : changeDescribedProperties(properties));
-    const left = getFindings(getState())?.exactMatchedItems ?? [];
-    // The new text may match, too. Then the row is done when it has as many matching properties as before.
-    const isDone = left[index]?.key === row.key && countProperties() >= count;
-    dispatch(showMatch(Math.min(isDone ? index + 1 : index, left.length - 1)));
     dispatch(replacementUsed(replacement));
-  };
+    const showNext: Thunk = function showNextAction() {
+      const left = getFindings(getState())?.exactMatchedItems ?? [];
+      // The new text may match, too. Then the row is done when it has as many matching properties as before.
+      const isDone = left[index]?.key === row.key && countProperties() >= count;
+      dispatch(showMatch(Math.min(isDone ? index + 1 : index, left.length - 1)));
+    };
+    return dispatch(whenSearched(showNext));
+  });
 
 /** Replaces the matches everywhere, in names and properties alike. */
-export const multipleReplaceItemValues = (replacement: string): Thunk =>
-  function multipleReplaceItemValuesAction(dispatch, getState) {
+export const multipleReplaceItemValues = (replacement: string): Thunk<Promise<void> | void> =>
+  whenSearched(function multipleReplaceItemValuesAction(dispatch, getState) {
     const state = getState();
     const replacements = (getFindings(state)?.exactMatchedItems ?? []).map((row) => ({
       item: row.item,
@@ -62,7 +65,7 @@ export const multipleReplaceItemValues = (replacement: string): Thunk =>
     // The list of matches is empty now, as if there had never been any.
     const count = String(renamed + properties.length);
     dispatch(showToast(getTargetText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count })));
-  };
+  });
 
 interface Replacements {
   readonly names: readonly RowName[];

@@ -29,7 +29,7 @@ export const filterRows = (list: RowList, filter: Filter): FilteredRows => atOnc
 /** The same in slices, between which the window can react. */
 export function* filterInSlices(list: RowList, filter: Filter): Sliced<FilteredRows> {
   const found = yield* findRows(list, filter);
-  const rows = redrawLines(found.rows);
+  const rows = yield* redrawLines(found.rows);
   return { rows, matches: found.matchPlaces.map((place) => rows[place] as TreeRow) };
 }
 
@@ -88,7 +88,7 @@ const createWalk = (top: number) => {
 };
 
 /** Rows were left out: those that stay have other neighbours, and fewer rows below them. */
-const redrawLines = (rows: readonly TreeRow[]): readonly TreeRow[] => {
+function* redrawLines(rows: readonly TreeRow[]): Sliced<readonly TreeRow[]> {
   const redrawn = [...rows];
   /** For each level: the next row that stands there, as long as it is a sibling of what comes before. */
   const next: (number | undefined)[] = [];
@@ -105,6 +105,7 @@ const redrawLines = (rows: readonly TreeRow[]): readonly TreeRow[] => {
     next.length = depth;
     next[depth] = index;
     redrawn[index] = { ...row, lines, size: end - index - 1 };
+    if (index % 1000 === 0) yield;
   }
   return redrawn;
-};
+}
