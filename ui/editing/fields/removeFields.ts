@@ -54,6 +54,6 @@ const remove = ({ target, model }: FieldEditing, paths: readonly IdPath[]): Slic
   withoutFieldsInSlices({ target, model: withoutChecks(model, paths) }, paths);
 
 /** Replacing more references takes longer than a person notices. */
-const mostAtOnce = 100;
+const mostAtOnce = 30;
 
 const listParents = (paths: readonly IdPath[]): readonly IdPath[] => paths.map((path) => path.slice(0, -1));
