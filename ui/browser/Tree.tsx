@@ -17,9 +17,9 @@ import {
   getCurrentMatch,
   getFindings,
   getRowReader,
-  getShownReader,
   getShownRows,
   getUnfoldedRows,
+  isSearchBehind,
 } from './shownRows.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 import { TreeRowView } from './TreeRowView.tsx';
@@ -36,8 +36,8 @@ export const Tree = ({ label }: { readonly label: string }) => {
   const wording = useWording();
   const rows = useWindowState(getShownRows);
   const unfolded = useWindowState(getUnfoldedRows);
-  const shownReader = useWindowState(getShownReader);
-  const presentReader = useWindowState(getRowReader);
+  const reader = useWindowState(getRowReader);
+  const isBehind = useWindowState(isSearchBehind);
   const selection = useWindowState((state) => state.selection);
   const collapsed = getCollapsedKeys(useWindowState(getCollapsedNodes));
   const search = useWindowState(({ navigationPane }) => navigationPane.search);
@@ -83,7 +83,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
     const found = getRowAt(rows, index);
     if (!found) return null;
 
-    const { row, reader } = bringUpToDate(found, shownReader, presentReader);
+    const row = isBehind ? bringUpToDate(reader.model, found) : found;
     const { name, keys, type, hasError } = getRowTexts(reader, row);
     return (
       <TreeRowView
@@ -99,6 +99,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
         hidesSelected={folds.has(row.key)}
         isCurrent={index === current.index}
         isMatch={row.key === match}
+        isGone={found.selection !== undefined && row.selection === undefined}
         isExpanded={row.size > 0 ? !collapsed.has(row.key) : undefined}
         dropPosition={drop?.key === row.key ? drop.position : undefined}
         expression={expression}

@@ -38,6 +38,8 @@ export interface TreeRowProps {
   readonly isCurrent: boolean;
   /** Whether the row is the counted one of all matches: Enter goes to the next from there. */
   readonly isMatch: boolean;
+  /** The object was deleted. Its row stays empty until the others close up. */
+  readonly isGone?: boolean;
   /** Undefined for a row with nothing to open. */
   readonly isExpanded: boolean | undefined;
   readonly dropPosition: DropPosition | undefined;
@@ -60,6 +62,7 @@ export const TreeRowView = memo(function TreeRowView({
   hidesSelected,
   isCurrent,
   isMatch,
+  isGone,
   isExpanded,
   dropPosition,
   expression,
@@ -81,6 +84,7 @@ export const TreeRowView = memo(function TreeRowView({
       data-hides-selected={hidesSelected || undefined}
       data-drop={dropPosition}
       data-match={isMatch || undefined}
+      data-gone={isGone || undefined}
       data-deactivated={row.item.isActivated === false || undefined}
       style={{ top: index * rowHeight }}
     >

@@ -75,8 +75,8 @@ const navigationPane = createSlice('navigationPane', initial, {
     currentMatch: 0,
     collapsedFindings: [],
   }),
-  /** What was found isn't in the state: it follows from the model. So this only makes the window look again. */
-  searchFinished: (state): NavigationPaneState => ({ ...state }),
+  /** What was found isn't in the state: it follows from the model. So this also makes the window look again. */
+  searchFinished: (state, currentMatch: number): NavigationPaneState => ({ ...state, currentMatch }),
   matchShown: (state, currentMatch: number): NavigationPaneState => ({ ...state, currentMatch }),
   findModeChanged: (state, findMode: FindMode): NavigationPaneState => ({ ...state, findMode }),
   findRequested: (state, findMode: FindMode): NavigationPaneState => ({

@@ -2,17 +2,20 @@ import { rememberLast, rememberLastTwo } from '../../common/memoize.ts';
 import type { WindowState } from '../store/state.ts';
 import { getTarget } from '../store/targets.ts';
 import { getShownDiagram } from '../store/openTabs.ts';
-import { getItemByPath } from '../../modelling/navigation.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { getChildren } from '../../modelling/edits/fieldTree.ts';
+import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { collapseData } from './rows/collapsing.ts';
 import { getModelRows } from './rows/modelTree.ts';
-import type { RowList } from './rows/rowList.ts';
+import { getRowAt, type RowList } from './rows/rowList.ts';
 import { getCollapsingList } from './navigationPane.ts';
 import type { RowReader } from './rows/rowTexts.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 import type { TreeRequest } from './rows/treeScope.ts';
 import { searchForWindow, type Searched } from './find/lastSearches.ts';
-import type { Findings } from './find/search.ts';
+import { createFilter, type Findings, type Search } from './find/search.ts';
 
 /** Every row of the open model, hidden or not. While a diagram view is in front, only what it shows. */
 export const getAllRows = (state: WindowState): RowList => {
@@ -80,24 +83,57 @@ export const getFindings = (state: WindowState): Findings | undefined =>
 export const isSearchBehind = (state: WindowState): boolean =>
   isSearched(state) && searchForWindow(...getSearched(state)).isBehind;
 
-/** What the rows that a person sees were made of. */
-export const getShownReader = (state: WindowState): RowReader =>
-  isSearched(state) ? searchForWindow(...getSearched(state)).reader : getRowReader(state);
+/**
+ * A row with what its object is by now: while a search is behind, its rows are from before the last edits. A row whose
+ * object is gone has nothing to select, like a heading.
+ */
+export const bringUpToDate = (model: Model, row: TreeRow): TreeRow => {
+  const { selection, place } = row;
+  if (!selection || selection.category === 'definitions') return row;
+  if (selection.category === 'model') return { ...row, item: { ...row.item, name: model.modelName, code: model.code } };
 
-/** A row with what its object is by now, and how that reads. While a search is behind, its rows are from before. */
-export const bringUpToDate = (
-  row: TreeRow,
-  shown: RowReader,
-  present: RowReader,
-): { readonly row: TreeRow; readonly reader: RowReader } => {
-  const path = row.selection && getReferenceRootPath(present.model, row.selection.path);
-  const item = shown === present ? undefined : path && getItemByPath(present.model, path);
-  return item ? { row: { ...row, item }, reader: present } : { row, reader: shown };
+  const item = getItem(model, selection) as TreeItem | undefined;
+  if (!item) return { ...row, selection: undefined };
+
+  const path = getReferenceRootPath(model, selection.path);
+  const presentPlace =
+    place === undefined ? undefined : getChildren(model, path.slice(0, -1)).findIndex(({ id }) => id === path.at(-1));
+  return item === row.item && presentPlace === place ? row : { ...row, item, place: presentPlace };
 };
 
+/** What a person sees at a place of the tree. */
+export const getShownRow = (state: WindowState, index: number): TreeRow | undefined => {
+  const row = getRowAt(getShownRows(state), index);
+  return row && isSearchBehind(state) ? bringUpToDate(state.mainModel, row) : row;
+};
+
+/**
+ * The next match from a place on, or back from there. While a search is behind, an edit may have changed some that it
+ * found. The place is outside of the list when there is none.
+ */
+export const findMatch = (state: WindowState, from: number, step: 1 | -1): number =>
+  isSearchBehind(state)
+    ? findPresentMatch(getFindings(state), getRowReader(state), state.navigationPane.search, from, step)
+    : from;
+
+const findPresentMatch = rememberLastTwo(
+  (findings: Findings | undefined, reader: RowReader, search: Search, from: number, step: 1 | -1): number => {
+    const matches = findings?.exactMatchedItems ?? [];
+    const { isMatch } = createFilter(reader, search);
+    let place = from;
+    for (let row = matches[place]; row && !isMatch(bringUpToDate(reader.model, row)); row = matches[place])
+      place += step;
+    return place;
+  },
+);
+
 /** Where a person is among the matches. An edit may have left fewer of them. */
-export const getCurrentMatch = (state: WindowState): number =>
-  Math.max(0, Math.min(state.navigationPane.currentMatch, (getFindings(state)?.exactMatchedItems.length ?? 0) - 1));
+export const getCurrentMatch = (state: WindowState): number => {
+  const matches = getFindings(state)?.exactMatchedItems ?? [];
+  const nearest = Math.max(0, Math.min(state.navigationPane.currentMatch, matches.length - 1));
+  const next = findMatch(state, nearest, 1);
+  return next < matches.length ? next : Math.max(0, findMatch(state, nearest, -1));
+};
 
 /** The rows that a person can scroll to: those that were found, or those that aren't below a collapsed one. */
 export const getShownRows = (state: WindowState): RowList => collapse(getUnfoldedRows(state), getCollapsedNodes(state));

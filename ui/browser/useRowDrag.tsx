@@ -6,9 +6,9 @@ import { getCollapsedKeys } from './rows/collapsing.ts';
 import { dropRows, findDropPlace, isDraggable, type DropPosition, type RowDrop } from './dropRows.ts';
 import { rowsDragged } from './navigationPane.ts';
 import { selectRow } from './rowActions.ts';
-import { findRowOfEvent } from './rowOfEvent.tsx';
+import { findShownRow } from './rowOfEvent.tsx';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
-import { getCollapsedNodes, getShownRows } from './shownRows.ts';
+import { getCollapsedNodes } from './shownRows.ts';
 
 interface ShownDrop {
   readonly key: string;
@@ -21,7 +21,7 @@ export const useRowDrag = () => {
   const [drop, setDrop] = useState<ShownDrop>();
 
   const readDrop = (event: DragEvent): RowDrop | undefined => {
-    const { row, element } = findRowOfEvent(getShownRows(getState()), event) ?? {};
+    const { row, element } = findShownRow(getState(), event) ?? {};
     if (!row || !element) return undefined;
 
     const { top, height } = element.getBoundingClientRect();
@@ -41,7 +41,7 @@ export const useRowDrag = () => {
   return {
     drop,
     onDragStart: (event: DragEvent) => {
-      const { row, element } = findRowOfEvent(getShownRows(getState()), event) ?? {};
+      const { row, element } = findShownRow(getState(), event) ?? {};
       if (!row?.selection || !isDraggable(row) || isOnlyShown(getState())) return event.preventDefault();
 
       // What is selected together is dragged together; anything else is selected first.

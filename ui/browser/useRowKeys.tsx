@@ -11,7 +11,7 @@ import { rowNameEdited } from './navigationPane.ts';
 import { canBeRenamed, getPageOfRow, getTabOfRow, selectRow, selectSiblings, showPage } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { getRowName } from './rows/rowTexts.ts';
-import { getCollapsedNodes, getShownReader, getShownRows } from './shownRows.ts';
+import { getCollapsedNodes, getRowReader, getShownRow, getShownRows } from './shownRows.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 import type { CurrentRow } from './useCurrentRow.tsx';
 import type { RowWindow } from './useRowWindow.tsx';
@@ -22,7 +22,7 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
   const typing = useRef<Typing>({ text: '', time: 0 });
 
   const goTo = (next: number, event: KeyboardEvent): void => {
-    const { selection } = getRowAt(getShownRows(getState()), next) ?? {};
+    const { selection } = getShownRow(getState(), next) ?? {};
     // With Ctrl only the keyboard moves on, so that the space bar can add a row farther away.
     const mode = event.shiftKey ? 'range' : 'one';
     if (selection && !event.ctrlKey && !event.metaKey) dispatch(selectRow(selection, mode));
@@ -35,7 +35,7 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
   const type = (event: KeyboardEvent): void => {
     typing.current = typeOn(typing.current, event);
     const rows = getShownRows(getState());
-    const reader = getShownReader(getState());
+    const reader = getRowReader(getState());
     const getName = (place: number): string => getRowName(reader, getRowAt(rows, place) as TreeRow);
     const found = findTypedRow(rows.length, index, typing.current.text, getName);
     if (found !== undefined) goTo(found, event);
@@ -43,7 +43,7 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
 
   return (event: KeyboardEvent): void => {
     const rows = getShownRows(getState());
-    const row = getRowAt(rows, index);
+    const row = getShownRow(getState(), index);
     if (!row || event.altKey || (event.target as Element).matches('input, select')) return;
 
     const collapsed = getCollapsedKeys(getCollapsedNodes(getState()));

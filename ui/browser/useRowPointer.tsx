@@ -4,9 +4,8 @@ import { contextMenuOpened } from '../frame/menus/contextMenu.ts';
 import { findPage } from '../frame/places.tsx';
 import { toggleNode } from './collapseActions.ts';
 import { getPageOfRow, getTabOfRow, selectRow, showPage, type RowPage } from './rowActions.ts';
-import { findRowOfEvent } from './rowOfEvent.tsx';
+import { findShownRow } from './rowOfEvent.tsx';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
-import { getShownRows } from './shownRows.ts';
 
 /** What clicks on rows do. */
 export const useRowPointer = () => {
@@ -17,7 +16,7 @@ export const useRowPointer = () => {
 
   return {
     onClick: (event: MouseEvent) => {
-      const { row } = findRowOfEvent(getShownRows(getState()), event) ?? {};
+      const { row } = findShownRow(getState(), event) ?? {};
       if (!row || isInNameInput(event)) return;
       // Where there is nothing to open, the dot belongs to the name.
       if (row.size > 0 && (event.target as Element).closest('.tree-toggle')) {
@@ -31,12 +30,12 @@ export const useRowPointer = () => {
       if (mode === 'one') show(getPageOfRow(getState(), row.selection));
     },
     onDoubleClick: (event: MouseEvent) => {
-      const { row } = findRowOfEvent(getShownRows(getState()), event) ?? {};
+      const { row } = findShownRow(getState(), event) ?? {};
       const isOnName = !(event.target as Element).closest('.tree-toggle, input, select');
       if (row?.selection && isOnName) show(getTabOfRow(getState(), row.selection));
     },
     onContextMenu: (event: MouseEvent) => {
-      const { row } = findRowOfEvent(getShownRows(getState()), event) ?? {};
+      const { row } = findShownRow(getState(), event) ?? {};
       if (isInNameInput(event)) return;
       event.preventDefault();
       if (!row?.selection) return;

@@ -29,7 +29,7 @@ export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
   const replace = async (all = false): Promise<void> => {
     // Until then, a large tree has the matches of what was searched before.
     if (!(await onFind())) return;
-    await dispatch(all ? multipleReplaceItemValues(text) : replaceItemValue(text));
+    dispatch(all ? multipleReplaceItemValues(text) : replaceItemValue(text));
     setIsReplaced(true);
     // With nothing left to replace, the buttons are disabled, and one that had the focus would lose it.
     input.current?.focus();

@@ -10,7 +10,15 @@ import {
 } from '../navigationPane.ts';
 import { canBeRenamed, selectRow } from '../rowActions.ts';
 import { getSelectedWords, isRowSelected } from '../rowSelection.ts';
-import { getAllRows, getCurrentMatch, getFindings, getRowReader, getSearched, isSearchBehind } from '../shownRows.ts';
+import {
+  findMatch,
+  getAllRows,
+  getCurrentMatch,
+  getFindings,
+  getRowReader,
+  getSearched,
+  isSearchBehind,
+} from '../shownRows.ts';
 import { rememberFindings, type Searched } from './lastSearches.ts';
 import { searchInSlices, type Search } from './search.ts';
 
@@ -41,34 +49,36 @@ export const searchFor = (change: Partial<Search>, signal?: AbortSignal): Thunk<
     return true;
   };
 
-/** Searches on where the tree still shows what was found before the last edits. */
+/**
+ * Searches on where the tree still shows what was found before the last edits. The match that a person is at stays the
+ * one that is counted.
+ */
 export const finishSearch = (signal?: AbortSignal): Thunk<Promise<void>> =>
   async function finishSearchAction(dispatch, getState) {
     while (isSearchBehind(getState())) {
       const searched = getSearched(getState());
-      rememberFindings(searched, await inSlices(searchInSlices(...searched), createBreather(signal)));
-      dispatch(searchFinished());
+      const findings = await inSlices(searchInSlices(...searched), createBreather(signal));
+      const match = getFindings(getState())?.exactMatchedItems[getCurrentMatch(getState())]?.key;
+      rememberFindings(searched, findings);
+      if (isSearchBehind(getState())) continue;
+      const place = getFindings(getState())?.exactMatchedItems.findIndex(({ key }) => key === match) ?? -1;
+      dispatch(searchFinished(Math.max(0, place)));
     }
-  };
-
-/** Runs what depends on the present matches: at once, unless these have yet to be found. */
-export const whenSearched = (work: Thunk<Promise<void> | void>): Thunk<Promise<void> | void> =>
-  function whenSearchedAction(dispatch, getState) {
-    return isSearchBehind(getState()) ? dispatch(finishSearch()).then(() => dispatch(work)) : dispatch(work);
   };
 
 /** Goes to a match, counted from the first one. */
 export const showMatch = (index: number): Thunk =>
   function showMatchAction(dispatch, getState) {
     const row = getFindings(getState())?.exactMatchedItems[index];
-    if (!row?.selection) return;
+    // The last one may just have been replaced.
+    if (!row?.selection || findMatch(getState(), index, 1) !== index) return;
 
     dispatch(matchShown(index));
     dispatch(selectRow(row.selection));
   };
 
 export const findNext: Thunk = function findNextAction(dispatch, getState) {
-  dispatch(showMatch(getCurrentMatch(getState()) + 1));
+  dispatch(showMatch(findMatch(getState(), getCurrentMatch(getState()) + 1, 1)));
 };
 
 /** The first match is counted as soon as it is found. Enter goes there first, and then on. */
@@ -79,7 +89,7 @@ export const findOnward: Thunk = function findOnwardAction(dispatch, getState) {
 };
 
 export const findPrevious: Thunk = function findPreviousAction(dispatch, getState) {
-  dispatch(showMatch(getCurrentMatch(getState()) - 1));
+  dispatch(showMatch(findMatch(getState(), getCurrentMatch(getState()) - 1, -1)));
 };
 
 /** Lets the person type another name for the match that is counted, whatever was selected before. */

@@ -1,39 +1,66 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { WindowState } from '../../store/state.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
+import { deleteSelected } from '../../editing/items/deleteSelected.ts';
 import { searchChanged } from '../navigationPane.ts';
-import { renameRow } from '../rowActions.ts';
+import { renameRow, selectRow } from '../rowActions.ts';
 import { listRows } from '../rows/rowList.ts';
-import { getCurrentMatch, getShownRows } from '../shownRows.ts';
-import { finishSearch } from './findActions.ts';
+import type { TreeRow } from '../rows/treeRow.ts';
+import { getCurrentMatch, getFindings, getShownRow, getShownRows, isSearchBehind } from '../shownRows.ts';
+import { findNext, findPrevious, finishSearch } from './findActions.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './replace.ts';
 
 const listNames = (state: WindowState) => listRows(getShownRows(state)).map(({ item }) => item.name ?? item.id);
+const getMatchId = (state: WindowState) => getFindings(state)?.exactMatchedItems[getCurrentMatch(state)]?.item.id;
 
-const replaceSome = async () => {
+const orders: SelectedItem = { category: 'collection', path: ['orders'] };
+
+const isDeleted = (row: TreeRow | undefined): boolean => row?.selection?.path[0] === 'openOrders';
+
+/** Each edit takes a match away. The search goes on only after the last one. */
+const editMatches = async () => {
   const { dispatch, getState } = createShopStore();
-  dispatch(searchChanged({ text: 'order' }));
-  const before = listNames(getState());
-  dispatch(renameRow({ category: 'collection', path: ['customers'] }, 'orderers'));
-  const after = listNames(getState());
   const seen: unknown[] = [];
-  for (const text of ['sale', 'purchase']) {
-    await dispatch(replaceItemValue(text));
-    await dispatch(finishSearch());
-    seen.push([getCurrentMatch(getState()), getState().selection.selectedObject, listNames(getState())]);
+  const look = (): void => void seen.push([getMatchId(getState()), getState().selection.selectedObject.path]);
+
+  dispatch(searchChanged({ text: 'r' }));
+  dispatch(renameRow(orders, 'deals'));
+  look();
+  for (const text of ['l', 'rr', 'l']) {
+    dispatch(replaceItemValue(text));
+    look();
   }
-  await dispatch(multipleReplaceItemValues('deal'));
-  return { before, after, seen, model: getState().mainModel };
+  dispatch(findPrevious);
+  look();
+  dispatch(selectRow({ category: 'view', path: ['openOrders'] }));
+  dispatch(deleteSelected);
+  look();
+  seen.push(listRows(getShownRows(getState())).filter((_, index) => isDeleted(getShownRow(getState(), index))));
+  dispatch(findNext);
+  look();
+  const isBehind = isSearchBehind(getState());
+  await dispatch(finishSearch());
+  look();
+  dispatch(searchChanged({ text: 'deals' }));
+  dispatch(replaceItemValue('sales'));
+  // Nothing is left to go to.
+  seen.push(getState().selection.selectedObject.path);
+  dispatch(searchChanged({ text: 'r' }));
+  dispatch(renameRow(orders, 'orders'));
+  dispatch(multipleReplaceItemValues('x'));
+  await dispatch(finishSearch());
+  return { isBehind, seen, after: listNames(getState()), model: getState().mainModel };
 };
 
-test('a search that takes long goes on after an edit, and replacing waits for it', async () => {
-  const atOnce = await replaceSome();
-  expect(atOnce.after).not.toEqual(atOnce.before);
-
+test('while a search has yet to see the last edits, matches are shown and replaced as if it had', async () => {
   let time = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => (time += 1000));
   onTestFinished(() => void vi.restoreAllMocks());
-  const later = await replaceSome();
-  expect(later.after).toEqual(later.before);
-  expect([later.seen, later.model]).toEqual([atOnce.seen, atOnce.model]);
+  const later = await editMatches();
+  vi.restoreAllMocks();
+  const atOnce = await editMatches();
+
+  expect([atOnce.isBehind, later.isBehind]).toEqual([false, true]);
+  expect({ ...later, isBehind: false }).toEqual(atOnce);
 });

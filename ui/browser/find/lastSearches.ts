@@ -10,8 +10,6 @@ interface ShownSearch {
   readonly searched: Searched;
   /** Nothing while there is nothing to look for. */
   readonly findings: Findings | undefined;
-  /** How the rows that were found read. */
-  readonly reader: RowReader;
   /** The findings are those from before the last edits, since the tree takes long to search. */
   readonly isBehind: boolean;
 }
@@ -32,15 +30,15 @@ export const searchForWindow = (...searched: Searched): ShownSearch => {
 
   const [, reader, search] = searched;
   const before = lastSearches.find(
-    (each) => each.findings && isSameSearch(each.searched[2], search) && each.reader.model.id === reader.model.id,
+    (each) => each.findings && isSameSearch(each.searched[2], search) && each.searched[1].model.id === reader.model.id,
   );
   const done = inTime(searchInSlices(...searched), before ? patience : Infinity);
   if (before && !done) return remember({ ...before, searched, isBehind: true });
-  return remember({ searched, findings: done?.result, reader, isBehind: false });
+  return remember({ searched, findings: done?.result, isBehind: false });
 };
 
 export const rememberFindings = (searched: Searched, findings: Findings | undefined): void => {
-  remember({ searched, findings, reader: searched[1], isBehind: false });
+  remember({ searched, findings, isBehind: false });
 };
 
 const remember = (latest: ShownSearch): ShownSearch => {

@@ -1,3 +1,4 @@
+import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getProperty } from '../../../model/objects.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import { findMarks } from '../../../modelling/checks/markItem.ts';
@@ -10,43 +11,57 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getObjectName } from '../../../modelling/labels/objectName.ts';
-import { replacementUsed } from '../navigationPane.ts';
+import { matchShown, replacementUsed } from '../navigationPane.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 import { renameRows, type RowName } from '../rowActions.ts';
-import { getCurrentMatch, getFindings } from '../shownRows.ts';
-import { showMatch, whenSearched } from './findActions.ts';
+import { bringUpToDate, getCurrentMatch, getFindings, getSearched, isSearchBehind } from '../shownRows.ts';
+import { showMatch } from './findActions.ts';
+import { findMatchedProperties, searchData } from './search.ts';
 import { createSearchExpression, replaceMatches } from './searchExpression.ts';
 
 /**
  * Replaces what was found in the present match: in its name or, when that has nothing of it, in the first property.
  * Then the next one is shown.
  */
-export const replaceItemValue = (replacement: string): Thunk<Promise<void> | void> =>
-  whenSearched(function replaceItemValueAction(dispatch, getState) {
+export const replaceItemValue = (replacement: string): Thunk =>
+  function replaceItemValueAction(dispatch, getState) {
     const index = getCurrentMatch(getState());
-    const row = getFindings(getState())?.exactMatchedItems[index];
+    const row = getMatch(getState(), index);
     if (!row) return;
 
-    const countProperties = () => getFindings(getState())?.exactMatchedPropertiesMap.get(row.key)?.length ?? 0;
-    const count = countProperties();
-
+    const count = findProperties(getState(), row).length;
     const { names, properties } = getReplacements(getState(), row, { replacement, most: 1 });
     dispatch(names.length > 0 ? renameRows(names) : changeDescribedProperties(properties));
     dispatch(replacementUsed(replacement));
-    const showNext: Thunk = function showNextAction() {
-      const left = getFindings(getState())?.exactMatchedItems ?? [];
-      // The new text may match, too. Then the row is done when it has as many matching properties as before.
-      const isDone = left[index]?.key === row.key && countProperties() >= count;
-      dispatch(showMatch(Math.min(isDone ? index + 1 : index, left.length - 1)));
-    };
-    return dispatch(whenSearched(showNext));
-  });
+    const left = getMatch(getState(), index);
+    // The new text may match, too. Then the row is done when it has as many matching properties as before.
+    const isDone = left?.key === row.key && findProperties(getState(), left).length >= count;
+    dispatch(matchShown(isDone ? index + 1 : index));
+    dispatch(showMatch(getCurrentMatch(getState())));
+  };
+
+/** A match as it is by now, also while the search has yet to find what the last edits have changed. */
+const getMatch = (state: WindowState, index: number): TreeRow | undefined => {
+  const row = getFindings(state)?.exactMatchedItems[index];
+  return row && isSearchBehind(state) ? bringUpToDate(state.mainModel, row) : row;
+};
+
+/** The properties of a match that were looked for. */
+const findProperties = (state: WindowState, row: TreeRow): readonly PropertyDescriptor[] => {
+  const { search } = state.navigationPane;
+  const expression = createSearchExpression(search);
+  return expression && search.category === 'properties'
+    ? findMatchedProperties({ target: getTarget(state) }, row, expression)
+    : [];
+};
 
 /** Replaces the matches everywhere, in names and properties alike. */
-export const multipleReplaceItemValues = (replacement: string): Thunk<Promise<void> | void> =>
-  whenSearched(function multipleReplaceItemValuesAction(dispatch, getState) {
+export const multipleReplaceItemValues = (replacement: string): Thunk =>
+  function multipleReplaceItemValuesAction(dispatch, getState) {
     const state = getState();
-    const replacements = (getFindings(state)?.exactMatchedItems ?? []).map((row) => ({
+    // None may be missing, so this doesn't go without the search.
+    const findings = isSearchBehind(state) ? searchData(...getSearched(state)) : getFindings(state);
+    const replacements = (findings?.exactMatchedItems ?? []).map((row) => ({
       item: row.item,
       ...getReplacements(state, row, { replacement }),
     }));
@@ -65,7 +80,7 @@ export const multipleReplaceItemValues = (replacement: string): Thunk<Promise<vo
     // The list of matches is empty now, as if there had never been any.
     const count = String(renamed + properties.length);
     dispatch(showToast(getTargetText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count })));
-  });
+  };
 
 interface Replacements {
   readonly names: readonly RowName[];
@@ -97,16 +112,16 @@ const getReplacements = (state: WindowState, row: TreeRow, { replacement, most }
 /** What the properties pane would let a person type, with the errors that it would mark. */
 const getChanges = (
   state: WindowState,
-  { key, item, selection: selected }: TreeRow,
+  row: TreeRow,
   { replace, most }: Pick<Replacing, 'most'> & { readonly replace: (text: string) => string },
 ): Replacements['properties'] => {
+  const { item, selection: selected } = row;
   if (!selected || isOnlyShown(state)) return [];
 
   const target = getTarget(state);
   const selection = { ...selected, target, model: state.mainModel };
   const context = getDependencyContext(selection);
-  const found = getFindings(state)?.exactMatchedPropertiesMap.get(key) ?? [];
-  const possible = prepareProperties(selection, found, item, context).flatMap((descriptor) => {
+  const possible = prepareProperties(selection, findProperties(state, row), item, context).flatMap((descriptor) => {
     const { fieldKeyword = '', changeAction, disabled, readonly } = descriptor;
     const before = getProperty(item, fieldKeyword);
     const text = replace(String(before));

@@ -9,7 +9,7 @@ import { getModelRows } from '../rows/modelTree.ts';
 import { listRows } from '../rows/rowList.ts';
 import { getRowName } from '../rows/rowTexts.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
-import { noSearch, searchData, type Search } from './search.ts';
+import { findMatchedProperties, noSearch, searchData, type Search } from './search.ts';
 import { createSearchExpression, matches, replaceMatches, splitAtMatches } from './searchExpression.ts';
 
 const model = {
@@ -75,11 +75,14 @@ test.each<[Partial<Search>, string[]]>([
 });
 
 test('tells which properties matched', () => {
-  const found = find({ text: 'paid', category: 'properties' });
+  const item = model.collections!.find(({ id }) => id === 'orders')!;
+  const found = findMatchedProperties(
+    reader,
+    { item, selection: { category: 'collection', path: ['orders'] }, category: 'collection' },
+    /paid/i,
+  );
 
-  expect(found?.exactMatchedPropertiesMap.get('orders')?.map(({ fieldKeyword }) => fieldKeyword)).toEqual([
-    'description',
-  ]);
+  expect(found.map(({ fieldKeyword }) => fieldKeyword)).toEqual(['description']);
 });
 
 test('cuts a name at its matches', () => {

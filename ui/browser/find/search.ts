@@ -28,8 +28,6 @@ export interface Findings {
   /** What was found, with the rows that lead to it. */
   readonly rows: RowList;
   readonly exactMatchedItems: readonly TreeRow[];
-  /** The properties that matched, by row key, if properties were searched. */
-  readonly exactMatchedPropertiesMap: ReadonlyMap<string, readonly PropertyDescriptor[]>;
 }
 
 /** Nothing while there is nothing to look for. */
@@ -41,37 +39,34 @@ export function* searchInSlices(list: RowList, reader: RowReader, search: Search
   const { text, category, isCaseSensitive, isCompleteWord, isRegExp, position } = search;
   if (text.trim() === '') return undefined;
 
+  const { target, displayName, enableAbbreviationMode } = reader;
+  const reading = [target, displayName, enableAbbreviationMode];
+  const known = getKnown(...reading, text, category, isCaseSensitive, isCompleteWord, isRegExp, position);
+  const found = yield* filterInSlices(list, { ...createFilter(reader, search), known });
+
+  return { rows: createRowList([toPiece(found.rows)]), exactMatchedItems: found.matches };
+}
+
+/** What tells whether a row is looked for. */
+export const createFilter = (reader: RowReader, search: Search): Filter => {
   const expression = createSearchExpression(search);
-  const getProperties = (row: Parameters<RowTest>[0]): readonly PropertyDescriptor[] =>
-    expression ? findMatchedProperties(reader, row, expression) : [];
   const isMatchAnywhere: RowTest = (row) => {
     if (!expression || !row.selection) return false;
-    return category === 'all' ? matches(expression, getRowName(reader, row)) : getProperties(row).length > 0;
+    return search.category === 'all'
+      ? matches(expression, getRowName(reader, row))
+      : findMatchedProperties(reader, row, expression).length > 0;
   };
   const isOfType = (row: TreeRow): boolean =>
     expression !== undefined && row.selection !== undefined && matches(expression, getRowType(reader, row));
   // A type may depend on what stands around the field.
-  const filter = category === 'dataTypes' ? { isMatch: isOfType } : { isMatch: isMatchAnywhere, isMatchAnywhere };
-
-  const { target, displayName, enableAbbreviationMode } = reader;
-  const reading = [target, displayName, enableAbbreviationMode];
-  const known = getKnown(...reading, text, category, isCaseSensitive, isCompleteWord, isRegExp, position);
-  const found = yield* filterInSlices(list, { ...filter, known });
-
-  return {
-    rows: createRowList([toPiece(found.rows)]),
-    exactMatchedItems: found.matches,
-    exactMatchedPropertiesMap: new Map(
-      category === 'properties' ? found.matches.map((row) => [row.key, getProperties(row)]) : [],
-    ),
-  };
-}
+  return search.category === 'dataTypes' ? { isMatch: isOfType } : { isMatch: isMatchAnywhere, isMatchAnywhere };
+};
 
 /** The findings in each piece, reused as long as the search is the same. */
 const getKnown = rememberLast((..._parts: readonly unknown[]): NonNullable<Filter['known']> => new WeakMap());
 
-const findMatchedProperties = (
-  { target }: RowReader,
+export const findMatchedProperties = (
+  { target }: Pick<RowReader, 'target'>,
   { item, selection }: Parameters<RowTest>[0],
   expression: RegExp,
 ): readonly PropertyDescriptor[] => {
