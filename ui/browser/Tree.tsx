@@ -15,7 +15,7 @@ import {
   bringUpToDate,
   getCollapsedNodes,
   getCurrentMatch,
-  getFindings,
+  getMatch,
   getRowReader,
   getShownRows,
   getUnfoldedRows,
@@ -41,7 +41,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
   const selection = useWindowState((state) => state.selection);
   const collapsed = getCollapsedKeys(useWindowState(getCollapsedNodes));
   const search = useWindowState(({ navigationPane }) => navigationPane.search);
-  const match = useWindowState((state) => getFindings(state)?.exactMatchedItems[getCurrentMatch(state)]?.key);
+  const match = useWindowState((state) => getMatch(state, getCurrentMatch(state))?.key);
   const editedRow = useWindowState(({ navigationPane }) => navigationPane.editedRow);
 
   const selected = useMemo(() => getSelectedWords(selection), [selection]);

@@ -102,10 +102,15 @@ export const bringUpToDate = (model: Model, row: TreeRow): TreeRow => {
 };
 
 /** What a person sees at a place of the tree. */
-export const getShownRow = (state: WindowState, index: number): TreeRow | undefined => {
-  const row = getRowAt(getShownRows(state), index);
-  return row && isSearchBehind(state) ? bringUpToDate(state.mainModel, row) : row;
-};
+export const getShownRow = (state: WindowState, index: number): TreeRow | undefined =>
+  getPresentRow(state, getRowAt(getShownRows(state), index));
+
+/** One of the matches, counted from the first. */
+export const getMatch = (state: WindowState, index: number): TreeRow | undefined =>
+  getPresentRow(state, getFindings(state)?.exactMatchedItems[index]);
+
+const getPresentRow = (state: WindowState, row: TreeRow | undefined): TreeRow | undefined =>
+  row && isSearchBehind(state) ? bringUpToDate(state.mainModel, row) : row;
 
 /**
  * The next match from a place on, or back from there. While a search is behind, an edit may have changed some that it

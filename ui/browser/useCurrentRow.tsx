@@ -11,7 +11,7 @@ import {
 import { useWindowState, useWindowStore } from '../frame/hooks.tsx';
 import { getRowAt, locateRow, type RowList } from './rows/rowList.ts';
 import { findSelectedRow, getSelectedWords, isRowSelected } from './rowSelection.ts';
-import { getCurrentMatch, getFindings } from './shownRows.ts';
+import { getCurrentMatch, getMatch } from './shownRows.ts';
 import type { RowWindow } from './useRowWindow.tsx';
 
 export interface CurrentRow {
@@ -78,7 +78,7 @@ export const useCurrentRow = (
   // Only a new selection moves the list. When a row is collapsed or the model is edited, the list stays where it is.
   useLayoutEffect(() => showSelected(), [selection, isSearching]);
   const showFound = useEffectEvent(() => {
-    const match = getFindings(getState())?.exactMatchedItems[getCurrentMatch(getState())];
+    const match = getMatch(getState(), getCurrentMatch(getState()));
     if (match) showRow(locateRow(rows, { key: match.key, index: 0 }));
   });
   useLayoutEffect(() => showFound(), [search]);

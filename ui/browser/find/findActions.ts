@@ -15,6 +15,7 @@ import {
   getAllRows,
   getCurrentMatch,
   getFindings,
+  getMatch,
   getRowReader,
   getSearched,
   isSearchBehind,
@@ -58,7 +59,7 @@ export const finishSearch = (signal?: AbortSignal): Thunk<Promise<void>> =>
     while (isSearchBehind(getState())) {
       const searched = getSearched(getState());
       const findings = await inSlices(searchInSlices(...searched), createBreather(signal));
-      const match = getFindings(getState())?.exactMatchedItems[getCurrentMatch(getState())]?.key;
+      const match = getMatch(getState(), getCurrentMatch(getState()))?.key;
       rememberFindings(searched, findings);
       if (isSearchBehind(getState())) continue;
       const place = getFindings(getState())?.exactMatchedItems.findIndex(({ key }) => key === match) ?? -1;
@@ -69,7 +70,7 @@ export const finishSearch = (signal?: AbortSignal): Thunk<Promise<void>> =>
 /** Goes to a match, counted from the first one. */
 export const showMatch = (index: number): Thunk =>
   function showMatchAction(dispatch, getState) {
-    const row = getFindings(getState())?.exactMatchedItems[index];
+    const row = getMatch(getState(), index);
     // The last one may just have been replaced.
     if (!row?.selection || findMatch(getState(), index, 1) !== index) return;
 
@@ -84,7 +85,7 @@ export const findNext: Thunk = function findNextAction(dispatch, getState) {
 /** The first match is counted as soon as it is found. Enter goes there first, and then on. */
 export const findOnward: Thunk = function findOnwardAction(dispatch, getState) {
   const index = getCurrentMatch(getState());
-  const row = getFindings(getState())?.exactMatchedItems[index];
+  const row = getMatch(getState(), index);
   dispatch(row && isRowSelected(row, getSelectedWords(getState().selection)) ? findNext : showMatch(index));
 };
 
@@ -95,7 +96,7 @@ export const findPrevious: Thunk = function findPreviousAction(dispatch, getStat
 /** Lets the person type another name for the match that is counted, whatever was selected before. */
 export const renameMatch: Thunk = function renameMatchAction(dispatch, getState) {
   const index = getCurrentMatch(getState());
-  const row = getFindings(getState())?.exactMatchedItems[index];
+  const row = getMatch(getState(), index);
   if (!canBeRenamed(getState(), row?.selection)) return;
   dispatch(showMatch(index));
   dispatch(rowNameEdited(row?.key));

@@ -14,7 +14,7 @@ import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { matchShown, replacementUsed } from '../navigationPane.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
 import { renameRows, type RowName } from '../rowActions.ts';
-import { bringUpToDate, getCurrentMatch, getFindings, getSearched, isSearchBehind } from '../shownRows.ts';
+import { getCurrentMatch, getFindings, getMatch, getSearched, isSearchBehind } from '../shownRows.ts';
 import { showMatch } from './findActions.ts';
 import { findMatchedProperties, searchData } from './search.ts';
 import { createSearchExpression, replaceMatches } from './searchExpression.ts';
@@ -39,12 +39,6 @@ export const replaceItemValue = (replacement: string): Thunk =>
     dispatch(matchShown(isDone ? index + 1 : index));
     dispatch(showMatch(getCurrentMatch(getState())));
   };
-
-/** A match as it is by now, also while the search has yet to find what the last edits have changed. */
-const getMatch = (state: WindowState, index: number): TreeRow | undefined => {
-  const row = getFindings(state)?.exactMatchedItems[index];
-  return row && isSearchBehind(state) ? bringUpToDate(state.mainModel, row) : row;
-};
 
 /** The properties of a match that were looked for. */
 const findProperties = (state: WindowState, row: TreeRow): readonly PropertyDescriptor[] => {

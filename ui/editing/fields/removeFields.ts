@@ -22,8 +22,7 @@ export const removeFields = ({ paths, afterwards }: RemovedFields): Thunk =>
   function removeFieldsAction(dispatch, getState) {
     const ownPaths = paths.map((path) => getReferenceRootPath(getState().mainModel, path));
     dispatch(editFields(listParents(ownPaths), (editing) => atOnce(remove(editing, ownPaths))));
-    dispatch(selectWhatIsLeft);
-    if (afterwards) dispatch(afterwards);
+    dispatch(goOn(afterwards));
   };
 
 /**
@@ -42,12 +41,15 @@ export const removeFieldsInSlices = ({ paths, afterwards }: RemovedFields): Thun
         title: getText('MAIN_MENU___DELETE'),
         parentPaths: listParents(ownPaths),
         edit: (editing) => remove(editing, ownPaths),
-        afterwards: () => {
-          dispatch(selectWhatIsLeft);
-          if (afterwards) dispatch(afterwards);
-        },
+        afterwards: goOn(afterwards),
       }),
     );
+  };
+
+const goOn = (afterwards: Thunk | undefined): Thunk =>
+  function goOnAction(dispatch) {
+    dispatch(selectWhatIsLeft);
+    if (afterwards) dispatch(afterwards);
   };
 
 const remove = ({ target, model }: FieldEditing, paths: readonly IdPath[]): Sliced<Model> =>
