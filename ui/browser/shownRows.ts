@@ -6,6 +6,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getChildren } from '../../modelling/edits/fieldTree.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { collapseData } from './rows/collapsing.ts';
 import { getModelRows } from './rows/modelTree.ts';
@@ -92,7 +93,10 @@ export const bringUpToDate = (model: Model, row: TreeRow): TreeRow => {
   if (!selection || selection.category === 'definitions') return row;
   if (selection.category === 'model') return { ...row, item: { ...row.item, name: model.modelName, code: model.code } };
 
-  const item = getItem(model, selection) as TreeItem | undefined;
+  const [ownerId = ''] = selection.path;
+  // What an object shows of a definition is still found when the object is gone.
+  const isOwnerThere = selection.path.length === 1 || ownerId === model.id || getItemByPath(model, [ownerId]);
+  const item = isOwnerThere ? (getItem(model, selection) as TreeItem | undefined) : undefined;
   if (!item) return { ...row, selection: undefined };
 
   const path = getReferenceRootPath(model, selection.path);

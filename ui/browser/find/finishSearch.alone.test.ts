@@ -1,13 +1,23 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { WindowState } from '../../store/state.ts';
+import { entity, field, modelOf, referTo } from '../../../testing/documentModels.ts';
+import { jsonTarget } from '../../../config/builtInTargets.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { deleteSelected } from '../../editing/items/deleteSelected.ts';
 import { searchChanged } from '../navigationPane.ts';
 import { renameRow, selectRow } from '../rowActions.ts';
+import { getModelRows } from '../rows/modelTree.ts';
 import { listRows } from '../rows/rowList.ts';
 import type { TreeRow } from '../rows/treeRow.ts';
-import { getCurrentMatch, getFindings, getShownRow, getShownRows, isSearchBehind } from '../shownRows.ts';
+import {
+  bringUpToDate,
+  getCurrentMatch,
+  getFindings,
+  getShownRow,
+  getShownRows,
+  isSearchBehind,
+} from '../shownRows.ts';
 import { findNext, findPrevious, finishSearch } from './findActions.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './replace.ts';
 
@@ -63,4 +73,15 @@ test('while a search has yet to see the last edits, matches are shown and replac
 
   expect([atOnce.isBehind, later.isBehind]).toEqual([false, true]);
   expect({ ...later, isBehind: false }).toEqual(atOnce);
+});
+
+test('with an entity, all its rows are gone, also those of a definition that others show as well', () => {
+  const address = field('address', 'document', { properties: [field('city', 'string')] });
+  const definitions = { id: 'definitions', type: 'definitions', properties: [address] } as const;
+  const model = modelOf([entity('customers', [referTo('address', 'home')]), entity('orders', [])], { definitions });
+  const rows = listRows(getModelRows({ target: jsonTarget, model })).filter(({ path }) => path[0] === 'customers');
+  const left = { ...model, collections: model.collections?.slice(1) };
+
+  expect(rows).toHaveLength(3);
+  expect(rows.filter((row) => bringUpToDate(left, row).selection)).toEqual([]);
 });
