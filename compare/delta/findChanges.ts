@@ -1,6 +1,6 @@
 import { deltaGroups, type DeltaGroups, listObjects } from '../../formats/delta/delta.ts';
 import type { DeltaToWrite, Difference } from '../../formats/delta/nodes.ts';
-import { getWrittenDialect } from '../../formats/sql/dialectNames.ts';
+import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import { markRefused } from '../../formats/sql/writing/providers/mssql/cascades.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';

@@ -33,6 +33,7 @@ import { objectBrowserTexts } from './window/objectBrowser.ts';
 import { previewTexts } from './window/preview.ts';
 import { propertiesTexts } from './window/properties.ts';
 import { overviewTexts } from './window/overview.ts';
+import { relationshipsTexts } from './window/relationships.ts';
 import { startPageTexts } from './window/startPage.ts';
 import { supportTexts } from './window/support.ts';
 import { toolbarTexts } from './window/toolbar.ts';
@@ -50,6 +51,7 @@ export const sharedTexts = {
   ...toolbarTexts,
   ...objectBrowserTexts,
   ...propertiesTexts,
+  ...relationshipsTexts,
   ...tooltipsTexts,
   ...lineageTexts,
   ...diagramsTexts,

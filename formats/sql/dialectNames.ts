@@ -1,5 +1,4 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import { textOf } from '../../model/objects.ts';
 
 export interface SqlDialect {
   readonly key: string;
@@ -43,13 +42,6 @@ export const findDialectOf = ({ target, forwardEngineeringConfig }: TargetConfig
   const names = [target.link, target.title, forwardEngineeringConfig?.['ddlType']];
   return names.flatMap((name) => (typeof name === 'string' && findDialect(name)) || [])[0];
 };
-
-/**
- * The dialect in which the application itself writes the target's scripts. Nothing if a plugin does, or if there are
- * none.
- */
-export const getWrittenDialect = ({ forwardEngineeringConfig }: TargetConfigs): string | undefined =>
-  textOf(forwardEngineeringConfig?.['ddlType'])?.toLowerCase() || undefined;
 
 /** Finds the dialect in a database's full name with its maker and version: "Microsoft SQL Server 2008". */
 export const findDialectIn = (fullName: string): SqlDialect | undefined =>

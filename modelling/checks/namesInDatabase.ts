@@ -1,5 +1,6 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { AnyItem, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -9,8 +10,7 @@ import { isChoice, isMultipleStructureField } from '../fieldTypes/fieldTypes.ts'
 import { getName, getNameInDatabase } from '../items/idToNames.ts';
 
 /** Whether the target is a database of tables for which the application writes the scripts itself. */
-const hasTables = ({ forwardEngineeringConfig }: TargetConfigs): boolean =>
-  Boolean(forwardEngineeringConfig?.['ddlType']);
+const hasTables = (target: TargetConfigs): boolean => getWrittenDialect(target) !== undefined;
 
 /**
  * Whether `Note` and `NOTE` are one name among the fields of an item, or among the model's objects. Documents in a

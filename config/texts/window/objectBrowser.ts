@@ -10,7 +10,6 @@ export const objectBrowserTexts = {
   OBJECT___BROWSER_FIELDS: 'columns',
   OBJECT___BROWSER_INTERNAL_DEFINITIONS: 'Definitions',
   OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME: 'Rectangle',
-  OBJECT___BROWSER_INCOMPLETE_RELATIONSHIP: 'an end is missing',
   OBJECT___BROWSER_MODELS_NOT_FOUND: 'Models not found',
   OBJECT___BROWSER_RELATIONSHIPS: 'Relationships',
   OBJECT___BROWSER_TAB_FIND_IN_FILES: 'Find in files',

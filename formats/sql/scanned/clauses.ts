@@ -1,6 +1,6 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
-import { readNumber } from '../commands/readNumber.ts';
+import { readNumber } from '../../../common/readNumber.ts';
 import { asExpression } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
 import type { Cursor } from './cursor.ts';

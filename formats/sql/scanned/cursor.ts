@@ -1,4 +1,4 @@
-import { readNumber } from '../commands/readNumber.ts';
+import { readNumber } from '../../../common/readNumber.ts';
 import type { Token } from './statement.ts';
 
 /** A place among the tokens of a statement or of one of its groups. Methods that find nothing to read don't move it. */

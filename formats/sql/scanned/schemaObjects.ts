@@ -1,5 +1,5 @@
 import type { DdlProperties } from '../parsedDdl.ts';
-import { readNumber } from '../commands/readNumber.ts';
+import { readNumber } from '../../../common/readNumber.ts';
 import {
   byOwnName,
   type Clause,

@@ -5,7 +5,7 @@ import { getChildType, getDefaultType, getParentType } from '../../../modelling/
 import type { FieldValues } from '../../../modelling/items/newFields.ts';
 import { findTypeByName, getModes } from '../../../modelling/typeMapping/findType.ts';
 import { findTypeByDescriptor } from '../../../modelling/typeMapping/typeDescriptors.ts';
-import { getWrittenDialect } from '../dialectNames.ts';
+import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 
 /** The target's type for a column: one with the same name, with the same content, or of the same family. */

@@ -3,7 +3,7 @@ import type { Container } from '../../../model/container.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { listRows, omit } from '../../../model/objects.ts';
 import { getNewContainer } from '../../../modelling/items/newEntities.ts';
-import { getWrittenDialect } from '../dialectNames.ts';
+import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { type Descriptors, findGroup, fitValues, getDescriptors } from './fitValues.ts';
 

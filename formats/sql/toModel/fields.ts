@@ -11,8 +11,8 @@ import { type FieldValues, getFieldByType, getReference } from '../../../modelli
 import { isPolyglotTarget } from '../../../modelling/polyglot/links.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
-import { readNumber } from '../commands/readNumber.ts';
-import { getWrittenDialect } from '../dialectNames.ts';
+import { readNumber } from '../../../common/readNumber.ts';
+import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 import { readBinaryLiteral, readTextLiteral } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';

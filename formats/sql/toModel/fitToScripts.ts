@@ -6,10 +6,10 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { getProperty, isBlank, listRows, omit, pick, textOf, withChanges } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
-import { getWrittenDialect } from '../dialectNames.ts';
+import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { holdsLess } from '../writing/alter/narrowing.ts';
-import { decorateType, getTypeNames } from '../writing/providers/columnTypes.ts';
-import { mssqlTypes } from '../writing/providers/typeTables.ts';
+import { decorateType, getTypeNames } from '../../../modelling/columnTypes/columnTypes.ts';
+import { mssqlTypes } from '../../../modelling/columnTypes/typeTables.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 
 interface Tables {

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../model/objects.ts';
-import { readNumber } from '../commands/readNumber.ts';
+import { readNumber } from '../../../common/readNumber.ts';
 import { inBrackets, isBalanced, opaque, withoutEnclosingBrackets } from './expressions.ts';
 
 export interface Literals {

@@ -1,17 +1,10 @@
 import { textOf } from '../../../model/objects.ts';
-import { readNumber } from '../commands/readNumber.ts';
 import type { Properties } from './provider.ts';
 
 // Only text that a person writes as SQL enters a script unchanged. Every other property passes one of these functions,
 // or is quoted.
 
 export const trimmedText = (value: unknown): string => textOf(value)?.trim() ?? '';
-
-/** Nothing for an empty field, which `Number` would turn into 0. */
-export const numberOf = (value: unknown): number | undefined => {
-  const number = typeof value === 'string' ? readNumber(value) : value;
-  return typeof number === 'number' && Number.isFinite(number) ? number : undefined;
-};
 
 /** A single word in capitals, or nothing. */
 export const wordOf = (value: unknown): string => {

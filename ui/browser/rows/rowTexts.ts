@@ -11,8 +11,8 @@ import { getFieldName } from '../../../modelling/labels/fieldName.ts';
 import { getFieldKey } from '../../../modelling/keys/keyMarks.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { isCrossTargetReference } from '../../../modelling/references/referenceKinds.ts';
+import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
-import { isValid } from '../../../modelling/relationships/rules.ts';
 import { getNameOfShownField, getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
 import type { TreeRow } from './treeRow.ts';
 import { getTypeAbbreviation } from '../../../modelling/labels/typeText.ts';
@@ -43,9 +43,7 @@ export const getRowTexts = (reader: RowReader, row: TreeRow): RowTexts => ({
 
 /** What stands behind a name: where the definition of a reference is, that a name is a pattern, what a relationship lacks. */
 export const getRowNote = ({ target, model }: RowReader, { item, category }: TreeRow): string => {
-  if (category === 'relationship' && !isValid(item as RelationshipRecord, model)) {
-    return getTargetText(target, 'OBJECT___BROWSER_INCOMPLETE_RELATIONSHIP');
-  }
+  if (category === 'relationship') return findKeyFault({ target, model }, item as RelationshipRecord)?.reason ?? '';
   const key =
     isReference(item) && referenceNotes[isCrossTargetReference(item, model) ? 'external' : (item.refType ?? '')];
   const notes = [key, item.isPatternField ? ('CONTEXT_MENU___JSON_PATTERN_FIELD' as const) : undefined];
@@ -96,8 +94,8 @@ const getKeys = ({ target, model }: RowReader, row: TreeRow): string => {
   return getFieldKey(target, { field: row.item as Field, entity, relationships, path });
 };
 
-const hasError = ({ model }: RowReader, { category, item }: TreeRow): boolean => {
-  if (category === 'relationship' && !isValid(item as RelationshipRecord, model)) return true;
+const hasError = ({ target, model }: RowReader, { category, item }: TreeRow): boolean => {
+  if (category === 'relationship' && findKeyFault({ target, model }, item as RelationshipRecord)) return true;
 
   return [item.error, item.quorvelanMeta?.validationErrors].some(
     (errors) =>

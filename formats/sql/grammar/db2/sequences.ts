@@ -9,7 +9,7 @@ import type { DdlCommand } from '../../commands/commands.ts';
 import { readWords } from '../oracleAndDb2/names.ts';
 import { createSequence, readSequenceWords } from '../oracleAndDb2/sequences.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { readNumber } from '../../commands/readNumber.ts';
+import { readNumber } from '../../../../common/readNumber.ts';
 import { getNodeText } from '../tokens.ts';
 import { convertRowTypesToQuorvelanSupported, readDatatype } from './types.ts';
 

@@ -8,7 +8,7 @@ import type { DdlCommand } from '../../commands/commands.ts';
 import { readWords } from '../oracleAndDb2/names.ts';
 import { createSequence, readSequenceWords } from '../oracleAndDb2/sequences.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { readNumber } from '../../commands/readNumber.ts';
+import { readNumber } from '../../../../common/readNumber.ts';
 
 export const readSequence = (node: Create_sequenceContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const start = readSequenceStart(node.sequence_start_clause());

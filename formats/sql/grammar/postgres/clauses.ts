@@ -9,7 +9,7 @@ import type {
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../parsedDdl.ts';
 import { removeQuotes } from '../names.ts';
-import { readNumber } from '../../commands/readNumber.ts';
+import { readNumber } from '../../../../common/readNumber.ts';
 import { getNodeText, getTokenTexts, getValueText } from '../tokens.ts';
 import { readColumnNames } from './names.ts';
 

@@ -7,7 +7,7 @@ import type {
 import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand, InTable } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { readNumber } from '../../commands/readNumber.ts';
+import { readNumber } from '../../../../common/readNumber.ts';
 import { getNodeText, getOriginalText } from '../tokens.ts';
 import { readNullsDistinct, readParameters, readWords } from './clauses.ts';
 import { readColumnNames, readName, readTableName } from './names.ts';

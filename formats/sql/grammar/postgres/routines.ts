@@ -10,7 +10,7 @@ import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { removeQuotes } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { readNumber } from '../../commands/readNumber.ts';
+import { readNumber } from '../../../../common/readNumber.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
 import { readWords } from './clauses.ts';
 import { readName, readObjectName } from './names.ts';

@@ -9,7 +9,7 @@ import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { splitNamePath } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { readNumber } from '../../commands/readNumber.ts';
+import { readNumber } from '../../../../common/readNumber.ts';
 import { getNodeText } from '../tokens.ts';
 import { readPersistence } from './clauses.ts';
 import { readObjectName } from './names.ts';

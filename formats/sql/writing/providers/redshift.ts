@@ -28,7 +28,7 @@ import {
 } from './common.ts';
 import { redshiftWords } from './reservedWords.ts';
 import { getIdentity, quoteBody, quoteUnlessPlain, type Routine } from './standard.ts';
-import { redshiftTypes } from './typeTables.ts';
+import { redshiftTypes } from '../../../../modelling/columnTypes/typeTables.ts';
 import { redshiftWordings } from './wordings.ts';
 import { commentOn, createWarehouseSql } from './warehouse.ts';
 

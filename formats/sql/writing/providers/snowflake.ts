@@ -26,7 +26,8 @@ import type {
   Statement,
   Table,
 } from '../provider.ts';
-import { clause, numberOf, trimmedText, when, wordOf } from '../values.ts';
+import { numberOf } from '../../../../common/readNumber.ts';
+import { clause, trimmedText, when, wordOf } from '../values.ts';
 import { changesOf, differ, hasCertainName, isSameName, refuseChanges, refuseDefault, writeRefusal } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
@@ -39,7 +40,7 @@ import {
   writeSequenceStep,
   writeSequenceSteps,
 } from './standard.ts';
-import { snowflakeTypes } from './typeTables.ts';
+import { snowflakeTypes } from '../../../../modelling/columnTypes/typeTables.ts';
 import { snowflakeWordings } from './wordings.ts';
 import { commentOn, createWarehouseSql } from './warehouse.ts';
 

@@ -16,7 +16,8 @@ import type {
   Schema,
   SchemaObject,
 } from '../provider.ts';
-import { clause, numberOf, trimmedText, when } from '../values.ts';
+import { numberOf } from '../../../../common/readNumber.ts';
+import { clause, trimmedText, when } from '../values.ts';
 import { explainForeign } from './common.ts';
 import { createQueryWriter } from './viewQueries.ts';
 

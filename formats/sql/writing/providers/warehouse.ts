@@ -4,8 +4,14 @@ import type { Field } from '../../../../model/field.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
 import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
-import { numberOf, trimmedText, when } from '../values.ts';
-import { decorateType, getFamily, getTypeNames, type TypeTable } from './columnTypes.ts';
+import { numberOf } from '../../../../common/readNumber.ts';
+import { trimmedText, when } from '../values.ts';
+import {
+  decorateType,
+  getFamily,
+  getTypeNames,
+  type TypeTable,
+} from '../../../../modelling/columnTypes/columnTypes.ts';
 import {
   changesOf,
   commonOperations,

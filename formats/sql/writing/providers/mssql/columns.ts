@@ -7,10 +7,10 @@ import { inBrackets, opaque } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../../values.ts';
-import { decorateType, getFamily, getTypeNames } from '../columnTypes.ts';
+import { decorateType, getFamily, getTypeNames } from '../../../../../modelling/columnTypes/columnTypes.ts';
 import { writeRefusal } from '../common.ts';
 import { getIdentity } from '../standard.ts';
-import { mssqlTypes } from '../typeTables.ts';
+import { mssqlTypes } from '../../../../../modelling/columnTypes/typeTables.ts';
 import { literals, quote, quotePath, quoteText, standard } from './spelling.ts';
 
 /** A document is stored as a text of any length. */

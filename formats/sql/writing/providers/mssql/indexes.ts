@@ -2,7 +2,8 @@ import { getFirstRow } from '../../../../../model/objects.ts';
 import { endComment, withoutEnclosingBrackets } from '../../expressions.ts';
 import { isActive, writeKeyList, writeOptions } from '../../lists.ts';
 import type { Index, KeyPart, Properties, SchemaObject, Statement } from '../../provider.ts';
-import { clause, joinFilled, numberOf, when, wordOf } from '../../values.ts';
+import { numberOf } from '../../../../../common/readNumber.ts';
+import { clause, joinFilled, when, wordOf } from '../../values.ts';
 import { findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
 
 /** Only a clustered columnstore needs no columns, since it contains them all. */

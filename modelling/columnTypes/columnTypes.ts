@@ -1,6 +1,6 @@
-import type { Field } from '../../../../model/field.ts';
-import { ownValue, textOf } from '../../../../model/objects.ts';
-import { numberOf } from '../values.ts';
+import type { Field } from '../../model/field.ts';
+import { ownValue, textOf } from '../../model/objects.ts';
+import { numberOf } from '../../common/readNumber.ts';
 
 /** The types of a database, in small letters. */
 export interface TypeTable {

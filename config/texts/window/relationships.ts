@@ -1,0 +1,12 @@
+/** Why a relationship is no key in the database. They follow a name or a colon. */
+export const relationshipsTexts = {
+  RELATIONSHIP___NO_END: 'an end is missing',
+  RELATIONSHIP___UNPAIRED: 'each column of ${parent} needs one of ${child}',
+  RELATIONSHIP___NO_COLUMN: 'it joins what is no column of ${table}',
+  RELATIONSHIP___PART_OF_KEY: 'the key of ${parent} also has ${columns}',
+  RELATIONSHIP___NO_KEY: '${columns} is no key of ${parent}',
+  RELATIONSHIP___OTHER_TYPE: '${child} is ${childType}, and ${parent} is ${parentType}',
+  RELATIONSHIP___SAME_NAME: 'another foreign key is called ${name}, too',
+  RELATIONSHIP___SAME_KEY: '${name} is the same key',
+  RELATIONSHIP___NEVER_EMPTY: '${action} empties ${column}, which needs a value',
+} as const;

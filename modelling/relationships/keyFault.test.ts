@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { findKeyFault } from './keyFault.ts';
+
+const parents = `
+  CREATE TABLE firm (id int PRIMARY KEY, code char(7) UNIQUE, name varchar(50), size decimal(9) UNIQUE);
+  CREATE TABLE line (order_no int, line_no int, place int, PRIMARY KEY (order_no, line_no));
+  CREATE UNIQUE INDEX by_name ON firm (name);`;
+
+const find = async (foreignKeys: string, dialect?: string) => {
+  const model = await modelOfDdl(`${parents}
+    CREATE TABLE note (id int PRIMARY KEY, firm_id int, big bigint, code char(8), name varchar(50), size decimal(9,0),
+      order_no int, line_no int, ${foreignKeys});`);
+  const last = model.relationships!.at(-1)!;
+  return findKeyFault({ target, model, dialect }, last)?.reason;
+};
+
+test.each([
+  ['FOREIGN KEY (firm_id) REFERENCES firm (id)', undefined],
+  ['FOREIGN KEY (name) REFERENCES firm (name)', undefined],
+  ['FOREIGN KEY (size) REFERENCES firm (size)', undefined],
+  ['FOREIGN KEY (line_no, order_no) REFERENCES line (line_no, order_no)', undefined],
+  ['FOREIGN KEY (order_no) REFERENCES line (order_no)', 'the key of line also has line_no'],
+  ['FOREIGN KEY (line_no) REFERENCES line (place)', 'place is no key of line'],
+  ['FOREIGN KEY (big) REFERENCES firm (id)', 'note.big is bigint, and firm.id is int'],
+  ['FOREIGN KEY (code) REFERENCES firm (code)', 'note.code is char(8), and firm.code is char(7)'],
+  [
+    'FOREIGN KEY (id) REFERENCES firm (id) ON DELETE SET NULL',
+    'ON DELETE SET NULL empties note.id, which needs a value',
+  ],
+])('SQL Server takes %s, or says: %s', async (foreignKeys, reason) => {
+  expect(await find(foreignKeys)).toBe(reason);
+});
+
+test('other databases take other lengths, and whole numbers of every size', async () => {
+  expect(await find('FOREIGN KEY (code) REFERENCES firm (code)', 'redshift')).toBeUndefined();
+  expect(await find('FOREIGN KEY (big) REFERENCES firm (id)', 'redshift')).toBeUndefined();
+  expect(await find('FOREIGN KEY (code) REFERENCES firm (id)', 'redshift')).toBe(
+    'note.code is char(8), and firm.id is int',
+  );
+  expect(await find('FOREIGN KEY (name) REFERENCES firm (name)', 'redshift')).toBe('name is no key of firm');
+});
+
+test('a relationship that lost an end, or one of its columns, says so', async () => {
+  const model = await modelOfDdl(`${parents} CREATE TABLE note (order_no int, line_no int,
+    FOREIGN KEY (order_no, line_no) REFERENCES line (order_no, line_no), FOREIGN KEY (line_no) REFERENCES firm (id))`);
+  const [key, other] = model.relationships!;
+  const namesake = { ...model, relationships: [key!, { ...other!, name: key!.name.toUpperCase() }] };
+
+  expect(findKeyFault({ target, model }, { ...key!, parentField: [] })?.reason).toBe('an end is missing');
+  expect(findKeyFault({ target, model }, { ...key!, childField: [key!.childField![0]!] as never })?.reason).toBe(
+    'each column of line needs one of note',
+  );
+  expect(findKeyFault({ target, model: namesake }, namesake.relationships[1]!)?.kind).toBe('name');
+
+  const twin = { ...key!, id: 'twin', name: 'twin' };
+  const twice = { ...model, relationships: [key!, twin] };
+  expect(twice.relationships.map((each) => findKeyFault({ target, model: twice }, each)?.reason)).toEqual([
+    undefined,
+    `${key!.name} is the same key`,
+  ]);
+});
