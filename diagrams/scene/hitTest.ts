@@ -61,7 +61,7 @@ export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, 
   const items = found.toSorted((one, other) => getDepth(one, selected) - getDepth(other, selected));
 
   const hovered = items.find((item) => item.kind === 'box' && item.id === hoveredId);
-  if (hasDots && hovered?.kind === 'box' && zoom >= readableZoom) {
+  if (hasDots && hovered?.kind === 'box' && canBeJoined(hovered) && zoom >= readableZoom) {
     const anchor = findAnchor(hovered, point, Math.min(1, zoom));
     if (anchor) return { kind: 'box', item: hovered, part: anchor };
   }
@@ -108,6 +108,9 @@ const getDepth = (item: SceneItem, selected: ReadonlySet<string>): number => {
       return assertNever(item);
   }
 };
+
+/** Whether relationships begin and end at a box. Views and the edges of a graph have none. */
+export const canBeJoined = ({ category }: SceneBox): boolean => category === 'collection';
 
 const findSection = ({ path }: SceneLine, point: Point, tolerance: number): number | undefined => {
   const section = getNearestSection(path, point);

@@ -1,3 +1,4 @@
+import type { TreeItem } from '../../model/field.ts';
 import type { Point, Rectangle } from '../../model/layout.ts';
 import { isMovable } from '../../modelling/edits/placeRules.ts';
 import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
@@ -7,15 +8,20 @@ import { contains, getBoundaries, getCentre } from '../geometry/rectangles.ts';
 import { isInPolyglotReference } from './nodeParts.ts';
 import type { Tree, TreeNode } from './tree.ts';
 
-/**
- * Whether a node can be dragged. The fields of a definition can only be moved in the definition itself, and not in
- * references to it.
- */
 export const isNodeDraggingPossible = ({ root }: Tree, { item, parent, isInReference }: TreeNode): boolean => {
   if (!parent) return false;
   if (isAddedInReference(item)) return !parent.isInReference || isAddedInReference(parent.item);
-  return !isInReference && !root.isDerived && isMovable(item) && !isDualityView(root.item);
+  return !root.isDerived && isFieldDraggingPossible(root.item, { field: item, isInReference });
 };
+
+/**
+ * Whether a field can be dragged. The fields of a definition can only be moved in the definition itself, and not in
+ * references to it.
+ */
+export const isFieldDraggingPossible = (
+  owner: TreeItem,
+  { field, isInReference }: { readonly field: TreeItem; readonly isInReference: boolean },
+): boolean => !isInReference && isMovable(field) && !isDualityView(owner);
 
 export interface TreeDrop {
   readonly parent: TreeNode;

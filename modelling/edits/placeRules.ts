@@ -12,7 +12,9 @@ import { fitChild } from '../fieldTypes/fitChildren.ts';
 import { canSubschemaHasType, isAllowedByParent, parentOf } from '../fieldTypes/nesting.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
+import { getRootExternalReferenceData } from '../owners.ts';
 import { getShownDefinition } from '../references/chains.ts';
+import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { getParent } from './fieldTree.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 
@@ -24,10 +26,19 @@ interface ParentPlace extends ModelOfTarget {
 export const canMoveInto = (place: ParentPlace, path: IdPath): boolean => {
   const { model, parentPath } = place;
   const field = getItemByPath(model, path);
-  if (!field || !isMovable(field) || beginsWith(parentPath, path)) return false;
+  if (!field || !isMovable(field) || isOfDefinition(model, path) || beginsWith(parentPath, path)) return false;
 
   // A field may always move among its siblings.
   return isSamePath(path.slice(0, -1), parentPath) || canStandIn(place, field, model);
+};
+
+/**
+ * Whether a reference shows the field at a path. Moved there, it would leave the definition, and with it everything else
+ * that refers to that. References to polyglot definitions have differences of their own.
+ */
+const isOfDefinition = (model: Model, path: IdPath): boolean => {
+  const { entity: reference } = getRootExternalReferenceData(model, path);
+  return reference !== undefined && !isReferenceToPolyglot(reference);
 };
 
 /**

@@ -108,7 +108,8 @@ test('a relationship is drawn from the dot beside a row to a field, or between t
   const row = await find('orders', 0);
   await page.mouse.move(row.x, row.y);
   const dot = shift(row, 163, 0);
-  await drag(dot, await find('products', 2));
+  // Nearly all of a row means that row.
+  await drag(dot, shift(await find('products', 2), 0, 6));
   expect((await getTold()).at(-1)).toEqual([
     'onConnect',
     { fromPath: ['orders', 'orders._id'], toPath: ['products', 'products.sku'], isAlternative: false },

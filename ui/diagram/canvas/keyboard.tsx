@@ -3,6 +3,7 @@ import { getPointsDistance } from '../../../diagrams/geometry/line.ts';
 import { getCentre } from '../../../diagrams/geometry/rectangles.ts';
 import type { Point } from '../../../model/layout.ts';
 import { getRowOffset, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
+import { canBeJoined } from '../../../diagrams/scene/hitTest.ts';
 import { findRow, getRowKey } from '../../../diagrams/scene/fieldRows.ts';
 import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
@@ -132,8 +133,8 @@ export const createKeyboard = (stage: KeyboardStage): Keyboard => {
 
   function goOn(event: KeyboardEvent, from: Stop, direction: Direction): boolean {
     const { boxes, containers, annotations } = stage.getScene();
-    // A relationship ends at nothing else than a box.
-    const stops = connection ? boxes : [...boxes, ...annotations, ...containers.map(getPlace)];
+    // While a relationship is drawn, only those count where it can end.
+    const stops = connection ? boxes.filter(canBeJoined) : [...boxes, ...annotations, ...containers.map(getPlace)];
     const next = findNeighbour(stops, getPlace(from), direction);
     if (!next) return true;
     stage.focus(next.id);
@@ -145,6 +146,7 @@ export const createKeyboard = (stage: KeyboardStage): Keyboard => {
   }
 
   function connect({ path, box, row = 0, isAlternative }: ConnectionEnd): void {
+    if (!canBeJoined(box)) return;
     const fromPath = connection?.path;
     endConnection();
     if (!fromPath) connection = { path, line: startConnection(stage, { item: box, row, side: 'right' }) };

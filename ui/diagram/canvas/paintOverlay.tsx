@@ -1,5 +1,5 @@
 import { getRowOffset, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
-import { getAnchorDistance, readableZoom } from '../../../diagrams/scene/hitTest.ts';
+import { canBeJoined, getAnchorDistance, readableZoom } from '../../../diagrams/scene/hitTest.ts';
 import type { OverlayContent } from './gesture.ts';
 import { paintItems, type PaintSettings } from '../../../diagrams/paint/paintScene.ts';
 import { switchToCanvasUnits, type Picture } from '../../../diagrams/paint/pen.ts';
@@ -35,7 +35,7 @@ const paintHover = (
 
   pen.fillStyle = theme.hover;
   pen.fillRect(x + 1, top, width - 2, bottom - top);
-  if (!hasDots) return;
+  if (!hasDots || !canBeJoined(box)) return;
   const scale = Math.min(1, view.zoom);
   const distance = getAnchorDistance(view.zoom);
   pen.lineWidth = 1.5 / scale;

@@ -1,12 +1,14 @@
+import { isAddedInReference } from '../../../model/referenceDiff.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { minSectionLength, type Path } from '../../../diagrams/geometry/line.ts';
 import type { Point, Rectangle } from '../../../model/layout.ts';
 import { getRowOffset, rowHeight } from '../../../diagrams/scene/boxGeometry.ts';
 import type { FieldRow } from '../../../diagrams/scene/fieldRows.ts';
-import type { Hit } from '../../../diagrams/scene/hitTest.ts';
+import { canBeJoined, getRowBeside, type Hit } from '../../../diagrams/scene/hitTest.ts';
 import { getRowText } from '../../../diagrams/scene/rowText.ts';
 import type { SceneBox } from '../../../diagrams/scene/sceneItems.ts';
 import type { DropPosition, FieldPlace, NewConnection } from '../../../diagrams/actions.ts';
+import { isFieldDraggingPossible } from '../../../diagrams/tree/dropPlaces.ts';
 import type { Gesture, Pointer } from '../stage/gesture.ts';
 import type { GestureStage, OverlayContent } from './gesture.ts';
 import { getRowTarget } from './targets.ts';
@@ -46,13 +48,14 @@ export const startConnection = (
   };
   const findGoal = ({ point }: Pointer): ConnectionGoal | undefined => {
     const hit = stage.getHit(point);
-    if (hit.kind !== 'box') return undefined;
+    if (hit.kind !== 'box' || !canBeJoined(hit.item)) return undefined;
     if (hit.item.id !== item.id) return getConnectionGoal(hit, point);
 
     // A copy of a field beside itself would make no sense: in its own entity it is joined with another one.
-    const index = getDropRow(hit);
+    const index = getDropRow(hit, point);
     const toPath = index === undefined ? undefined : item.list.rows[index]?.path;
-    return toPath && !isSamePath(toPath, from.path) ? { toPath, mark: getDropMark(hit, 'inside') } : undefined;
+    const isOther = index !== undefined && toPath && !isSamePath(toPath, from.path);
+    return isOther ? { toPath, mark: markRow(item, index) } : undefined;
   };
   const stop = (): void => stage.setOverlay(undefined);
 
@@ -61,8 +64,8 @@ export const startConnection = (
     move: (pointer) => {
       const hit = stage.getHit(pointer.point);
       const goal = findGoal(pointer);
-      // On the header of its own table, a line would promise a relationship that isn't made.
-      const isFutile = !goal && hit.kind === 'box' && hit.item.id === item.id;
+      // On a view, or the header of its own table, a line would promise a relationship that isn't made.
+      const isFutile = !goal && hit.kind === 'box';
       stage.setOverlay({ ...(!isFutile && getMarks(pointer)), ...goal?.mark });
     },
     end: (pointer) => {
@@ -105,42 +108,51 @@ interface ConnectionGoal extends Pick<NewConnection, 'toPath' | 'insertIndex'> {
   readonly mark: OverlayContent;
 }
 
+/** How near to the border between two rows one has to be to mean a place for a new field, and not one of the rows. */
+const borderReach = 2;
+
 /** Dropped on a field, it ends there. Between two, or on the header, the field is still to be found or made. */
 const getConnectionGoal = (hit: BoxHit, point: Point): ConnectionGoal => {
-  const index = getDropRow(hit);
+  const index = getDropRow(hit, point);
   const { item } = hit;
   const path = index === undefined ? undefined : item.list.rows[index]?.path;
-  const onWhole = getDropMark(hit, 'inside');
-  if (index === undefined || !path) return { toPath: [item.id], mark: onWhole };
+  if (index === undefined || !path) return { toPath: [item.id], mark: { dropArea: item } };
 
   const distance = point.y - item.y - getRowOffset(item, index);
-  const edge = rowHeight / 5;
-  if (distance > edge && distance < rowHeight - edge) return { toPath: path, mark: onWhole };
+  const isAbove = distance < borderReach;
+  const isOnRow = !isAbove && distance <= rowHeight - borderReach;
+  // A definition gets no new field because one of the tables that show it is joined.
+  if (isOnRow || item.list.rows[index]?.isInReference) return { toPath: path, mark: markRow(item, index) };
 
   const parentPath = path.slice(0, -1);
   const isSibling = (row: FieldRow): boolean =>
     row.path.length === path.length && parentPath.every((id, place) => row.path[place] === id);
   const place = item.list.rows.slice(0, index).filter(isSibling).length;
-  return distance > edge
-    ? { toPath: parentPath, insertIndex: place + 1, mark: getDropMark(hit, 'bottom') }
-    : { toPath: parentPath, insertIndex: place, mark: getDropMark(hit, 'top') };
+  return {
+    toPath: parentPath,
+    insertIndex: isAbove ? place : place + 1,
+    // The frame tells that the table gets a new field.
+    mark: { ...markBorder(item, index, isAbove ? 'top' : 'bottom'), dropArea: item },
+  };
 };
 
 type BoxHit = Extract<Hit, { kind: 'box' }>;
 
-const getDropRow = ({ part }: BoxHit): number | undefined =>
-  part.name === 'row' || part.name === 'toggle' ? part.row : undefined;
-
-const getDropArea = (hit: BoxHit): Rectangle => {
-  const row = getDropRow(hit);
-  const { x, y, width } = hit.item;
-  if (row === undefined) return hit.item;
-
-  return { x: x - 2, y: y + getRowOffset(hit.item, row) - 3, width: width + 4, height: rowHeight + 6 };
+/** The row under a point, also where an edge or the scroll bar of the box lies above it. */
+const getDropRow = ({ item, part }: BoxHit, point: Point): number | undefined => {
+  if (part.name === 'row' || part.name === 'toggle') return part.row;
+  return part.name === 'edge' || part.name === 'scrollBar' ? getRowBeside(item, point) : undefined;
 };
 
-/** Drags a field to another place, in its own entity or in another one. */
-export const startFieldDrag = (stage: GestureStage, { item, row }: { item: SceneBox; row: number }): Gesture => {
+/** Drags a field to another place, in its own entity or in another one. Some fields make sense only where they are. */
+export const startFieldDrag = (
+  stage: GestureStage,
+  { item, row }: { item: SceneBox; row: number },
+): Gesture | undefined => {
+  const pressed = item.list.rows[row];
+  const canLeave = pressed && (isAddedInReference(pressed.field) || isFieldDraggingPossible(item.item, pressed));
+  if (!canLeave) return undefined;
+
   const { path } = getRowTarget(item, row);
   const text = getRowText(item.list, row);
   const stop = (): void => stage.setOverlay(undefined);
@@ -169,14 +181,15 @@ interface FieldDropPlace {
 export const findFieldPlaces = (stage: Pick<GestureStage, 'getHit'>, point: Point): readonly FieldDropPlace[] => {
   const hit = stage.getHit(point);
   if (hit.kind !== 'box') return [];
-  const index = getDropRow(hit);
-  const row = index === undefined ? undefined : hit.item.list.rows[index];
+  const { item } = hit;
+  const index = getDropRow(hit, point);
+  const row = index === undefined ? undefined : item.list.rows[index];
   if (index === undefined || !row)
-    return [{ place: { position: 'inside', targetPath: [hit.item.id] }, mark: getDropMark(hit, 'inside') }];
+    return [{ place: { position: 'inside', targetPath: [item.id] }, mark: { dropArea: item } }];
 
   return getDropPositions(hit, index, point).map((position) => ({
     place: { position, targetPath: row.path },
-    mark: getDropMark(hit, position),
+    mark: position === 'inside' ? markRow(item, index) : markBorder(item, index, position),
   }));
 };
 
@@ -190,11 +203,14 @@ const getDropPositions = ({ item }: BoxHit, index: number, point: Point): readon
   return isInMiddle && row?.isExpanded === undefined ? ['inside', side] : [side];
 };
 
-const getDropMark = (hit: BoxHit, position: DropPosition): OverlayContent => {
-  const row = getDropRow(hit);
-  const { x, y, width } = hit.item;
-  if (row === undefined || position === 'inside') return { dropArea: getDropArea(hit) };
-  const level = y + getRowOffset(hit.item, row) + (position === 'bottom' ? rowHeight : 0);
+const markRow = (box: SceneBox, row: number): OverlayContent => {
+  const { x, y, width } = box;
+  return { dropArea: { x: x - 2, y: y + getRowOffset(box, row) - 3, width: width + 4, height: rowHeight + 6 } };
+};
+
+const markBorder = (box: SceneBox, row: number, position: 'top' | 'bottom'): OverlayContent => {
+  const { x, y, width } = box;
+  const level = y + getRowOffset(box, row) + (position === 'bottom' ? rowHeight : 0);
 
   return {
     dropLine: [

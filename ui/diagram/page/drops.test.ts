@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { rowsDragged } from '../../browser/navigationPane.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
+import { convertToDefinition } from '../../editing/fields/convertToDefinition.ts';
 import { selectFields } from '../../editing/fields/selectFields.ts';
 import { getDiagramSelection } from '../../editing/selection/selectObjects.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -45,6 +46,18 @@ test('a field goes neither into itself nor into a text', () => {
 
   expect(findDroppedFields(state, [address], { targetPath: city, position: 'top' })).toBeUndefined();
   expect(findDroppedFields(state, [address], { targetPath: ['orders', 'buyer'], position: 'inside' })).toBeUndefined();
+});
+
+test('a field of a definition stays there, whichever table shows it', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(convertToDefinition({ path: ['customers', 'address'] }));
+  const { ref = '' } = getState().mainModel.collections?.[0]?.properties?.[1] ?? {};
+  const shown = ['customers', 'address', ref, 'city'];
+
+  expect(findDroppedFields(getState(), [shown], { targetPath: ['orders'], position: 'inside' })).toBeUndefined();
+  // The reference itself can go elsewhere.
+  const reference = ['customers', 'address', ref];
+  expect(findDroppedFields(getState(), [reference], { targetPath: ['orders'], position: 'inside' })).toBeDefined();
 });
 
 test('an object from the browser joins a diagram view where it is let go, and the model diagram has it already', () => {
