@@ -24,7 +24,9 @@ const marks = {
   sort: 'sk',
   distribution: 'dk',
   unique: 'uk',
+  referenced: 'rk',
   foreign: 'fk',
+  master: 'm',
   masterChild: 'mc',
 } as const;
 
@@ -38,8 +40,8 @@ interface MarkedField {
 }
 
 /**
- * The keys that a field is part of, as trees and diagrams show them beside it: "PK, FK". Empty when there are none.
- * Parents of relationships have no mark, since nearly every primary key would have it.
+ * The keys that a field is part of, as trees and diagrams show them beside it: "PK, FK". Empty when there are none. What
+ * others refer to has a mark, too: "PK, RK".
  */
 export const getFieldKey = (target: TargetConfigs, marked: MarkedField): string => {
   const keys = getKeyMarks(target, marked);
@@ -110,7 +112,7 @@ const getEntityDescriptors = memoize((target: TargetConfigs): ReadonlyMap<string
   );
 });
 
-/** The marks of the relationships whose child field is at a path. */
+/** The marks of the relationships that end at a path. */
 const findRelationshipKeys = (marked: MarkedField): string => {
   const { field, relationships } = marked;
   const ofField = relationships && groupEnds(relationships).get(field.id);
@@ -143,6 +145,7 @@ const groupEnds = memoize((relationships: readonly RelationshipRecord[]) => {
     if (!relationshipType) continue;
     const isMaster = relationshipType === relationshipTypes.foreignMaster;
     const parentPaths = getFieldPaths(parentField);
+    for (const path of parentPaths) add(path, isMaster ? marks.master : marks.referenced);
     for (const path of getFieldPaths(childField)) {
       if (!parentPaths.some((other) => isSamePath(other, path)))
         add(path, isMaster ? marks.masterChild : marks.foreign);

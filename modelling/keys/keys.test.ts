@@ -71,8 +71,10 @@ describe('the marks of a field', () => {
     expect(getFieldKey(targetOfField, { field, entity, relationships, path: ['entity', 'b'] })).toBe(text);
   });
 
-  test('tell what it refers to, but not what refers to it', () => {
-    expect(getFieldKey(target, { field: a, entity, relationships, path: ['entity', 'a'] })).toBe('MC');
+  test('tell what refers to it, and what it refers to, each once', () => {
+    expect(getFieldKey(target, { field: a, entity, relationships, path: ['entity', 'a'] })).toBe('RK, MC');
+    const field = { ...a, primaryKey: true };
+    expect(getFieldKey(target, { field, entity, relationships, path: ['entity', 'a'] })).toBe('PK, RK, MC');
   });
 });
 

@@ -36,7 +36,7 @@ test('shows a model from its containers down to the fields', () => {
   sales
     Collections 2
       customers
-        customerId PK oid
+        customerId PK, RK oid
         address doc
           street str
           city str
@@ -68,7 +68,7 @@ test('shows only what a diagram view shows', () => {
   sales
     Collections 1
       customers
-        customerId PK oid
+        customerId PK, RK oid
         address doc
           street str
           city str
