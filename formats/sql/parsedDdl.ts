@@ -113,6 +113,18 @@ export interface ParsedRow extends DdlProperties {
   readonly quorvelanTypeData?: TypeData | undefined;
   /** The target's type, where it is known already. */
   readonly targetType?: TargetType | undefined;
+  readonly ofQuery?: ColumnsOfQuery | undefined;
+}
+
+/** Queries are read when the model is built. Until then, their columns are rows without a type. */
+export interface ColumnsOfQuery {
+  readonly query: string;
+  /** One column, by its place or its name in the query. When left out, the row is for all columns without an own one. */
+  readonly column?: number | string | undefined;
+  /** Columns that were dropped. */
+  readonly except?: readonly string[] | undefined;
+  /** The number of columns that the table lists itself. */
+  readonly listed?: number | undefined;
 }
 
 export interface TargetType {

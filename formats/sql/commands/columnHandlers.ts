@@ -5,6 +5,7 @@ import { removePrimaryKey } from './columnKeys.ts';
 import type { InTable } from './commands.ts';
 import { findInheritedColumn } from './inheritedColumns.ts';
 import { isSameName } from './namedObjects.ts';
+import { withoutColumnOfQuery, withOwnRow } from './queryColumns.ts';
 import { findColumn } from './relationships.ts';
 import {
   type CommandOf,
@@ -28,6 +29,7 @@ export const columnHandlers = {
   },
   modifyColumn: (script, command) => {
     const { columnName, data } = command;
+    addOwnRow(script, command);
     addInheritedColumn(script, command);
     changeRow(script, command, (row) => ({ ...('type' in data ? omit(row, typeKeywords) : row), ...data }));
 
@@ -37,6 +39,7 @@ export const columnHandlers = {
     view.current = { ...view.current, columnDescriptions };
   },
   replaceColumn: (script, command) => {
+    addOwnRow(script, command);
     renameColumnUses(script, { ...command, newName: command.data.name });
     changeRows(script, command, (rows) => {
       const found = findColumn(rows, command.columnName);
@@ -50,14 +53,26 @@ export const columnHandlers = {
     changeRows(script, command, (rows) => [...command.data, ...rows.filter(isKept)]);
   },
   renameColumn: (script, command) => {
+    addOwnRow(script, command);
     renameColumnUses(script, command);
     changeRow(script, command, (row) => ({ ...row, name: command.newName, formerNames: getAllNames(row) }));
   },
   removeColumn: (script, command) => {
+    addOwnRow(script, command);
     removeWhatNeeds(script, command);
-    changeRow(script, command, () => undefined);
+    changeRows(script, command, (rows) => {
+      const found = findColumn(rows, command.columnName);
+      return found ? withoutColumnOfQuery(rows, found).filter((row) => row !== found) : rows;
+    });
   },
 } satisfies Partial<Handlers>;
+
+/** Changes of a column need a row of its own, which those of a query don't have yet. */
+const addOwnRow = (script: Script, place: InTable & { readonly columnName: string }): void => {
+  const table = script.tablesByName.find(nameOf(place));
+  const rows = table && withOwnRow(table.current.tableContent.rows, place.columnName);
+  if (rows) table.current = { ...table.current, tableContent: { rows } };
+};
 
 /** Changes a column that the table only inherits. It becomes the table's own, with everything else as in the parent. */
 const addInheritedColumn = (script: Script, command: CommandOf<'modifyColumn'>): void => {
@@ -204,11 +219,11 @@ const getAllNames = ({ name, formerNames = [] }: ParsedRow): readonly string[] =
 const changeRow = (
   script: Script,
   place: InTable & { readonly columnName: string },
-  change: (row: ParsedRow) => ParsedRow | undefined,
+  change: (row: ParsedRow) => ParsedRow,
 ): void =>
   changeRows(script, place, (rows) => {
     const found = findColumn(rows, place.columnName);
-    return rows.flatMap((row) => (row === found ? (change(row) ?? []) : row));
+    return rows.map((row) => (row === found ? change(row) : row));
   });
 
 export const changeRows = (

@@ -65,17 +65,16 @@ export type DdlCommand =
   | { readonly type: 'addFunction'; readonly data: ParsedSchemaObject }
   | { readonly type: 'addProcedure'; readonly data: ParsedSchemaObject }
   | { readonly type: 'addUserDefinedType'; readonly data: DdlProperties }
-  | { readonly type: 'removeUserDefinedType'; readonly name: string }
-  | { readonly type: 'renameUserDefinedType'; readonly name: string; readonly newName: string }
-  | { readonly type: 'renameEnumValue'; readonly name: string; readonly value: string; readonly newValue: string }
-  | {
+  | ({ readonly type: 'removeUserDefinedType' } & ObjectName)
+  | ({ readonly type: 'renameUserDefinedType'; readonly newName: string } & ObjectName)
+  | ({ readonly type: 'renameEnumValue'; readonly value: string; readonly newValue: string } & ObjectName)
+  | ({
       readonly type: 'addEnumValue';
-      readonly name: string;
       readonly value: string;
       /** The value that the new one comes before. When left out, the new one is the last. */
       readonly before?: string | undefined;
       readonly after?: string | undefined;
-    }
+    } & ObjectName)
   | { readonly type: 'addTablespace'; readonly data: DdlProperties }
   | { readonly type: 'warn'; readonly data: DdlWarning }
   | { readonly type: 'addUser'; readonly data: DdlProperties };

@@ -207,8 +207,6 @@ test.each([
 });
 
 test('a change of a column that the script lacks is told', () => {
-  const { warnings } = parse(
-    `CREATE TABLE t (a int); CREATE TABLE u AS SELECT a FROM t; ALTER TABLE u ALTER a SET NOT NULL;`,
-  );
+  const { warnings } = parse(`CREATE TABLE u (b int); ALTER TABLE u ALTER a SET NOT NULL;`);
   expect(warnings).toMatchObject([{ message: expect.stringContaining('"u.a"'), skipped: 'change' }]);
 });

@@ -60,7 +60,7 @@ export const foldScripts = (
     functions: [...script.functions.values()],
     procedures: [...script.procedures.values()],
     sequences: script.sequences.map(({ current }) => current),
-    userDefinedTypes: [...script.userDefinedTypes.values()],
+    userDefinedTypes: [...script.types].map(({ current }) => current),
     tablespaces,
     users,
     warnings: [...Map.groupBy(script.warnings, ({ message }) => message).values()].flatMap(([first, ...others]) =>

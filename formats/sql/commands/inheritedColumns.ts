@@ -24,10 +24,13 @@ export const findInheritedColumn = (
   below: readonly ParsedTable[] = [],
 ): ParsedRow | undefined => {
   if (below.includes(table)) return undefined;
-  for (const parent of [...getPartitionedTable(table), ...getInheritedTables(table)]) {
+  const partitioned = getPartitionedTable(table);
+  for (const parent of [...partitioned, ...getInheritedTables(table)]) {
     const original = script.tablesByName.find(parent)?.current;
     const column = original && findWholeColumn(script, original, name, [...below, table]);
-    if (column) return copyRow(column, { original, defaults: true, keys: false });
+    // Partitions count on with their table, and other children don't.
+    const filled = { defaults: true, expressions: true, counters: partitioned.includes(parent) };
+    if (column) return copyRow(column, { original, ...filled, keys: false });
   }
   return undefined;
 };

@@ -1,17 +1,23 @@
 import type { LikeClause, ParsedIndex, ParsedRow, ParsedTable, TableProperties } from '../parsedDdl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
+import { isRecord, omit } from '../../../model/objects.ts';
 import type { Table } from './script.ts';
 
 /**
  * `CREATE TABLE copy (LIKE original INCLUDING ALL, more int)`: the columns come from the original as it is at that
- * moment, and with INCLUDING also their defaults, keys, indexes or checks. Keys and indexes get names of their own.
+ * moment, and with INCLUDING also what fills them, keys, indexes or checks. Keys and indexes get names of their own.
  */
 export const withColumnsOf = (
   original: ParsedTable,
   { options = '', place }: LikeClause,
   table: ParsedTable,
 ): ParsedTable => {
-  const copied = { defaults: isIncluded(options, 'DEFAULTS'), keys: isIncluded(options, 'INDEXES') };
+  const copied = {
+    defaults: isIncluded(options, 'DEFAULTS'),
+    counters: isIncluded(options, 'IDENTITY'),
+    expressions: isIncluded(options, 'GENERATED'),
+    keys: isIncluded(options, 'INDEXES'),
+  };
   const rows = original.tableContent.rows.map((row) => copyRow(row, { original, ...copied }));
   const { primaryKey = [], uniqueKey = [], chkConstr = [] } = original.data;
   const data: TableProperties = {
@@ -46,20 +52,32 @@ const isIncluded = (options: string, part: string): boolean =>
 interface Copied {
   readonly original: ParsedTable;
   readonly defaults: boolean;
+  readonly counters: boolean;
+  readonly expressions: boolean;
   readonly keys: boolean;
 }
 
 /** Columns of a primary key take no NULL, and neither do their copies, even without the key. */
-export const copyRow = (row: ParsedRow, { original, defaults, keys }: Copied): ParsedRow => {
-  const { default: defaultValue, primaryKey, unique, primaryKeyOptions: _1, uniqueKeyOptions: _2, ...column } = row;
+export const copyRow = (row: ParsedRow, { original, ...copied }: Copied): ParsedRow => {
   const isInKey = original.data.primaryKey?.some(({ compositePrimaryKey }) => compositePrimaryKey.includes(row.name));
+  // In PostgreSQL, this is a name for a whole number with a default.
+  const isSerial = row.type.endsWith('serial');
+  const isCounted = isRecord(row['generatedDefaultValue']) && row['generatedDefaultValue']['asIdentity'] === true;
   return {
-    ...column,
-    ...((primaryKey || isInKey) && { required: true }),
-    ...(defaults && defaultValue !== undefined && { default: defaultValue }),
-    ...(keys && primaryKey !== undefined && { primaryKey }),
-    ...(keys && unique !== undefined && { unique }),
+    ...omit(row, [
+      'primaryKeyOptions',
+      'uniqueKeyOptions',
+      ...(copied.keys ? [] : ['primaryKey', 'unique']),
+      ...(copied.defaults ? [] : ['default', 'defaultConstraintName']),
+      ...(copied.counters ? [] : ['identity', 'autoincrement']),
+      ...(copied.expressions ? [] : ['expression', 'persisted']),
+      ...((isCounted ? copied.counters : copied.expressions) ? [] : ['generatedDefaultValue']),
+    ]),
+    ...((row['primaryKey'] || isInKey || isSerial) && { required: true }),
+    ...(isSerial && !copied.defaults && { type: wholeNumbers[row.type] ?? 'integer' }),
   };
 };
+
+const wholeNumbers: Readonly<Record<string, string>> = { smallserial: 'smallint', bigserial: 'bigint' };
 
 const withoutName = <Key extends object>(key: Key): Key => ({ ...key, id: getNewGuid(), constraintName: undefined });

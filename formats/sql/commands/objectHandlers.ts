@@ -2,7 +2,8 @@ import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
 import { constraintHandlers } from './constraintHandlers.ts';
 import { listRows } from '../../../model/objects.ts';
 import { getCopiedIndexes, withColumnsOf } from './likeTables.ts';
-import { getFullName, isSameName } from './namedObjects.ts';
+import { getFullName, isSameName, type ObjectName } from './namedObjects.ts';
+import { allColumnsOf, withColumnsOfQuery } from './queryColumns.ts';
 import { findTableToChange, getSignature, type Handlers, nameOf, type Script, type Table } from './script.ts';
 
 /**
@@ -22,7 +23,7 @@ export const objectHandlers = {
     const earlier = script.tablesByName.findInSchema(nameOf(data), { matchCase: true });
     if (earlier && keepsEarlier(data.data)) return;
     const copied = (data.likes ?? []).flatMap((like) => {
-      const original = script.tablesByName.find(nameOf(like));
+      const original = script.tablesByName.find(nameOf(like)) ?? findViewAsTable(script, nameOf(like));
       if (original) return { like, original };
       const message = `Table "${data.tableName}" lacks the columns of "${like.tableName}", which the script doesn't create.`;
       script.warnings.push({ message });
@@ -35,7 +36,7 @@ export const objectHandlers = {
     // From the last to the first, so that the places of the others don't move.
     const current = copied.reduceRight(
       (whole, { like, original }) => withColumnsOf(original.current, like, whole),
-      data,
+      withColumnsOfQuery(data),
     );
     const table = { current, relationships: [], indexes: [] };
     script.tables.add(table);
@@ -125,6 +126,13 @@ export const objectHandlers = {
   addUser: ({ users }, { data }) => void users.push(data),
   warn: ({ warnings }, { data }) => void warnings.push(data),
 } satisfies Partial<Handlers>;
+
+const findViewAsTable = (script: Script, name: ObjectName): Table | undefined => {
+  const view = script.viewsByName.find(name)?.current;
+  if (!view) return undefined;
+  const tableContent = { rows: [allColumnsOf(view)] };
+  return { current: { tableName: view.name, data: {}, tableContent }, relationships: [], indexes: [] };
+};
 
 const keepsEarlier = ({ ifNotExist, ifNotExists, orReplace }: DdlProperties): boolean =>
   Boolean(ifNotExist || ifNotExists) && !orReplace;

@@ -1,44 +1,70 @@
+import { textOf } from '../../../model/objects.ts';
 import type { DdlProperties } from '../parsedDdl.ts';
-import { isSameName } from './namedObjects.ts';
-import { getSignature, type Handlers, type Script } from './script.ts';
+import type { ObjectName } from './namedObjects.ts';
+import type { Handlers, Script } from './script.ts';
 
 /**
  * Statements about types. Enumerations can't lose a value, so scripts create a new type and rename it to the old one.
  */
 export const typeHandlers = {
-  addUserDefinedType: ({ userDefinedTypes }, { data }) => void userDefinedTypes.set(getSignature(data), data),
-  removeUserDefinedType: (script, { name }) => changeType(script, name, () => undefined),
-  renameUserDefinedType: (script, { name, newName }) => {
-    changeType(script, name, (type) => ({ ...type, name: newName }));
+  addUserDefinedType: ({ types, typesByName }, { data }) => {
+    const earlier = typesByName.findInSchema(nameOfType(data));
+    if (earlier) {
+      earlier.current = data;
+      return;
+    }
+    const type = { current: data };
+    types.add(type);
+    typesByName.add(nameOfType(data), type);
+  },
+  removeUserDefinedType: ({ types, typesByName }, name) => {
+    const type = typesByName.find(name);
+    if (!type) return;
+    types.delete(type);
+    typesByName.remove(nameOfType(type.current), type);
+  },
+  renameUserDefinedType: (script, { newName, ...name }) => {
+    const { typesByName } = script;
+    const type = typesByName.find(name);
+    if (!type) return;
     for (const table of script.tables) {
       const { rows } = table.current.tableContent;
-      if (!rows.some(({ type }) => isSameName(type, name))) continue;
-      const renamed = rows.map((row) => (isSameName(row.type, name) ? { ...row, type: newName } : row));
+      const isRenamed = rows.map((row) => typesByName.find(nameOfColumnType(row)) === type);
+      if (!isRenamed.includes(true)) continue;
+      const renamed = rows.map((row, place) => (isRenamed[place] ? { ...row, type: newName } : row));
       table.current = { ...table.current, tableContent: { rows: renamed } };
     }
+    typesByName.remove(nameOfType(type.current), type);
+    type.current = { ...type.current, name: newName };
+    typesByName.add(nameOfType(type.current), type);
   },
-  addEnumValue: (script, { name, value, before, after }) =>
+  addEnumValue: (script, { value, before, after, ...name }) =>
     changeValues(script, name, (values) => {
       if (values.includes(value)) return values;
       const place = before === undefined ? values.indexOf(after) + 1 || values.length : values.indexOf(before);
       return values.toSpliced(place, 0, value);
     }),
-  renameEnumValue: (script, { name, value, newValue }) =>
+  renameEnumValue: (script, { value, newValue, ...name }) =>
     changeValues(script, name, (values) => values.map((each) => (each === value ? newValue : each))),
 } satisfies Partial<Handlers>;
 
-const changeValues = (script: Script, name: string, change: (values: readonly unknown[]) => readonly unknown[]): void =>
-  changeType(script, name, (type) => (Array.isArray(type['enum']) ? { ...type, enum: change(type['enum']) } : type));
+export const nameOfType = ({ schemaName, name }: DdlProperties): ObjectName => ({
+  schemaName: textOf(schemaName),
+  name: String(name),
+});
 
-const changeType = (
-  { userDefinedTypes }: Script,
-  name: string,
-  change: (type: DdlProperties) => DdlProperties | undefined,
+/** The name by which a column refers to a person's own type. */
+export const nameOfColumnType = ({ schema, type }: DdlProperties): ObjectName => ({
+  schemaName: textOf(schema),
+  name: String(type),
+});
+
+const changeValues = (
+  { typesByName }: Script,
+  name: ObjectName,
+  change: (values: readonly unknown[]) => readonly unknown[],
 ): void => {
-  for (const [key, type] of userDefinedTypes) {
-    if (!isSameName(type['name'], name)) continue;
-    const changed = change(type);
-    if (changed?.['name'] !== type['name']) userDefinedTypes.delete(key);
-    if (changed) userDefinedTypes.set(getSignature(changed), changed);
-  }
+  const type = typesByName.find(name);
+  const values = type?.current['enum'];
+  if (type && Array.isArray(values)) type.current = { ...type.current, enum: change(values) };
 };

@@ -19,7 +19,7 @@ export const readDrop = (node: ParserRuleContext, settings: ScriptSettings): rea
     /^DROP (?:MATERIALIZED )?(TABLE|VIEW|INDEX|TYPE|DOMAIN) (?:CONCURRENTLY )?(?:IF EXISTS )?(.*)/is.exec(words) ?? [];
   return list?.match(/(?<=^| , )(?:"[^"]*"|[^ "])+/g)?.map((path) => {
     const { schemaName, name } = readPath(path, settings);
-    if (/^(?:type|domain)$/i.test(kind)) return { type: 'removeUserDefinedType', name };
+    if (/^(?:type|domain)$/i.test(kind)) return { type: 'removeUserDefinedType', schemaName, name };
     return /^index$/i.test(kind)
       ? { type: 'removeIndex', schemaName, name }
       : { type: 'removeTableOrView', schemaName, tableName: name };

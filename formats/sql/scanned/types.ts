@@ -9,12 +9,13 @@ import type { DdlDialectConfig } from './dialect.ts';
 export const readType = (cursor: Cursor, dialect: DdlDialectConfig, depth = 0): ColumnType => {
   const national = cursor.takes('NATIONAL');
   const phrase = firstWords.has(cursor.word) ? cursor.takesOne(phrases) : undefined;
-  const written = phrase ? (typesOfSeveralWords[phrase] ?? '') : (cursor.path().at(-1) ?? '');
+  const path = phrase ? [typesOfSeveralWords[phrase] ?? ''] : cursor.path();
+  const [written = '', schema] = path.toReversed();
   const name = written.toLowerCase();
   const type =
     (national ? `n${name}` : undefined) ?? ownValue(dialect.typeAliases ?? {}, name) ?? aliases.get(name) ?? name;
   const quorvelanTypeData = describeSqlType(type);
-  if (!quorvelanTypeData) return { type: written, ...readSizes(cursor.list(), 'length') };
+  if (!quorvelanTypeData) return { type: written, ...(schema && { schema }), ...readSizes(cursor.list(), 'length') };
 
   const details = depth < deepestType ? readDetails(cursor, { dialect, type, depth }) : {};
   return { type, quorvelanTypeData, ...details, ...(national && { national }) };

@@ -1,8 +1,9 @@
 import type { ParsedDdl } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
-import type { Definition } from '../../../model/field.ts';
+import type { Definition, Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import type { View } from '../../../model/view.ts';
 import { describeLosses, type Loss } from '../../reading/describeLosses.ts';
@@ -30,8 +31,9 @@ export interface Conversion extends ConversionRequest {
   readonly knownEntities: NamedObjects<Entity>;
   readonly views: NamedObjects<View>;
   readonly knownViews: NamedObjects<View>;
-  /** Types by their names in lower case. */
-  readonly types: Map<string, Definition>;
+  readonly types: NamedObjects<Definition>;
+  /** The columns of tables that those of views show, by the ids of the latter. */
+  readonly shownFields: Map<Id, Field>;
   readonly warnings: ReadWarning[];
   /** The names of objects that the target has no place for, by their kind. */
   readonly leftOut: Map<string, string[]>;
@@ -42,8 +44,11 @@ export interface Conversion extends ConversionRequest {
 }
 
 export const beginConversion = (request: ConversionRequest, known = nameKnownObjects(request)): Conversion => {
-  const types = request.earlier.flatMap(({ definitions = [] }) => definitions);
   const { defaultSchemaName } = request.dialect;
+  const types = new NamedObjects<Definition>(defaultSchemaName);
+  for (const type of request.earlier.flatMap(({ definitions = [] }) => definitions)) {
+    types.add({ name: type.name ?? '' }, type);
+  }
 
   return {
     ...request,
@@ -52,7 +57,8 @@ export const beginConversion = (request: ConversionRequest, known = nameKnownObj
     formerNames: new Map(),
     ...known,
     views: new NamedObjects(defaultSchemaName),
-    types: new Map(types.map((type) => [type.name?.toLowerCase() ?? '', type])),
+    types,
+    shownFields: new Map(),
     warnings: [],
     leftOut: new Map(),
     changed: [],
@@ -88,6 +94,14 @@ export const findEntity = (
 
 export const findView = ({ views, knownViews }: Conversion, name: ObjectName): View | undefined =>
   views.find(name) ?? knownViews.find(name);
+
+/** The column of a table that a column of a view shows, or the given one if it is a table's own. */
+export const findShownField = ({ shownFields, model, earlier }: Conversion, field: Field): Field | undefined => {
+  if (field.refType !== 'collectionReference') return field;
+  const [ownerId = '', fieldId = ''] = field.refIdPath ?? [];
+  const lists = [model, ...earlier].map(({ collections }) => collections);
+  return shownFields.get(field.id) ?? indexById(findInLists(lists, ownerId)?.properties).get(fieldId);
+};
 
 export const leaveOut = ({ leftOut }: Conversion, what: string, name: unknown): void => {
   const names = leftOut.get(what) ?? [];

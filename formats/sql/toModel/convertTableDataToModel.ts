@@ -1,16 +1,19 @@
-import type { ParsedView } from '../parsedDdl.ts';
+import type { ParsedTable, ParsedView } from '../parsedDdl.ts';
 import { checkFeature } from '../../../config/features/features.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { View } from '../../../model/view.ts';
 import type { ReadResult } from '../../reading/reader.ts';
 import { getFullName, type ObjectName } from '../commands/namedObjects.ts';
+import { listQueries } from '../commands/queryColumns.ts';
 import { nameOf } from '../commands/script.ts';
 import { convertSchemas, getModelProperties } from './containers.ts';
 import { beginConversion, type Conversion, type ConversionRequest, getWarnings, leaveOut } from './conversion.ts';
 import { convertTable } from './entities.ts';
-import { convertUserType } from './fields.ts';
+import { convertUserTypes } from './fields.ts';
 import { fitToScripts, nameForeignKeys } from './fitToScripts.ts';
 import { convertForeignKeys } from './relationships.ts';
 import { loadQueries } from './selectColumns.ts';
-import { orderViews } from './viewOrder.ts';
+import { orderByQueries } from './queryOrder.ts';
 import { generateView } from './views.ts';
 
 /**
@@ -24,9 +27,7 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const wantedViews = getViews(conversion);
   const { buckets, findId } = convertSchemas(conversion, [...parsed.tableList, ...wantedViews]);
 
-  // A model has each definition once, but a database may have the same type in several schemas.
-  const types = new Map(parsed.userDefinedTypes.map((type) => [JSON.stringify({ ...type, schemaName: '' }), type]));
-  const definitions = [...types.values()].map((type) => convertUserType(conversion, type));
+  const definitions = convertUserTypes(conversion);
   const waitingIndexes = Map.groupBy(parsed.indexes, ({ schemaName, tableName: name }) =>
     getFullName({ schemaName, name }),
   );
@@ -35,13 +36,19 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
     waitingIndexes.delete(getFullName(name));
     return { indexes, bucketId: findId(name.schemaName), selectColumns };
   };
-  const tables = parsed.tableList.map((table) => convertTable(conversion, { table, ...place(nameOf(table)) }));
-  const generated = new Map(
-    orderViews(conversion, wantedViews, queries).map((view) => [
-      view,
-      generateView(conversion, { view, ...place(view) }),
-    ]),
+  const entities = new Map<ParsedTable, Entity>();
+  const convert = (table: ParsedTable) =>
+    void entities.set(table, convertTable(conversion, { table, ...place(nameOf(table)) }));
+  const [filled, plain] = [true, false].map((isFilled) =>
+    parsed.tableList.filter((table) => isFilled === listQueries(table).length > 0),
   );
+  for (const table of plain ?? []) convert(table);
+  const generated = new Map<ParsedView, View>();
+  for (const made of orderByQueries(conversion, [...(filled ?? []), ...wantedViews], queries)) {
+    if ('tableName' in made) convert(made);
+    else generated.set(made, generateView(conversion, { view: made, ...place(made) }));
+  }
+  const tables = parsed.tableList.flatMap((table) => entities.get(table) ?? []);
   for (const [name, { length: count }] of waitingIndexes) {
     const message = `The indexes of "${name}" are left out: it is no table that the script creates.`;
     conversion.warnings.push({ message, skipped: 'index', count });

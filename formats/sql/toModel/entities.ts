@@ -1,20 +1,20 @@
-import type { DdlProperties, ParsedTable } from '../parsedDdl.ts';
+import type { DdlProperties, ParsedRow, ParsedTable } from '../parsedDdl.ts';
 import { listKeywords } from '../../../config/levels/listKeywords.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { isRecord, listRows, omit, pick, textOf } from '../../../model/objects.ts';
+import { isRecord, listRows, omit, textOf } from '../../../model/objects.ts';
 import { mapProperties } from '../../../model/treeWalks.ts';
 import { getNewEntity } from '../../../modelling/items/newEntities.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { withKeyOrder } from '../../../modelling/keys/keyOrder.ts';
 import { getInheritedTables, getPartitionedTable } from '../commands/inheritedColumns.ts';
-import type { ObjectName } from '../commands/namedObjects.ts';
+import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { describeSqlType } from '../sqlTypes.ts';
-import { type Conversion, findEntity, leaveOut } from './conversion.ts';
-import { convertRowDataToField } from './fields.ts';
+import { type Conversion, findEntity, findShownField, leaveOut } from './conversion.ts';
+import { convertRowDataToField, withOwnValues } from './fields.ts';
 import { declares, findGroup, fitValues, getDescriptors } from './fitValues.ts';
 import { convertIndexes, withKeys } from './indexes.ts';
 import { placeKeys } from './keys.ts';
@@ -104,17 +104,7 @@ const getKeyNames = ({ primaryKey, uniqueKey, properties = [] }: Entity): Readon
 
 /** Columns that a table gets from others become its own, unless the target can say where they come from. */
 const getFields = (conversion: Conversion, { table, selectColumns }: TableInScript): readonly Field[] => {
-  const { rows } = table.tableContent;
-  const selected = table.asSelect ? selectColumns(table.asSelect, table.schemaName).columns : [];
-  const own = rows.map((row, place) => {
-    const source = row.type ? undefined : selected[place]?.source;
-    if (!source) return convertRowDataToField(conversion, row);
-    return { ...copyField(source.field, row.name), ...pick(row, ['description']) };
-  });
-  // In other dialects, a list of columns only names those of the query. MySQL adds them to the list.
-  const isWholeList = rows.length > 0 && !/^(?:mysql|mariadb)$/.test(conversion.dialect.key);
-  const added = isWholeList ? [] : selected.filter(({ name }) => !findColumn(own, name));
-  const fromQuery = added.map((column) => createColumn(conversion, column));
+  const own = getOwnFields(conversion, table, (query) => selectColumns(query, table.schemaName).columns);
   const descriptors = getDescriptors(conversion.target, 'collection');
   const parents = [
     ...(declares(descriptors, 'partitionOf') ? [] : getPartitionedTable(table)),
@@ -125,15 +115,52 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
     const name = field.name ?? '';
     if (!findColumn(fields, name)) fields.push(findColumn(own, name) ?? copyField(field, name));
   }
-  return [...fields, ...own.filter((field) => !fields.includes(field)), ...fromQuery];
+  return [...fields, ...own.filter((field) => !fields.includes(field))];
+};
+
+const getOwnFields = (
+  conversion: Conversion,
+  { tableName, tableContent: { rows } }: ParsedTable,
+  select: (query: string) => readonly SelectedColumn[],
+): readonly Field[] => {
+  const found = new Set<ParsedRow>();
+  const fields = rows.flatMap((row) => {
+    if (!row.ofQuery) return convertRowDataToField(conversion, row);
+    const { query, column, except = [], listed = 0 } = row.ofQuery;
+    if (typeof column === 'number') return fillRow(conversion, row, select(query)[column]);
+    // These are where the row for all columns is.
+    if (column !== undefined) return [];
+    // In other dialects, a list of columns only names those of the query. MySQL adds them to the list.
+    const isAdded = /^(?:mysql|mariadb)$/.test(conversion.dialect.key);
+    return select(query).flatMap((selected, place) => {
+      if (!isAdded && place < listed) return [];
+      const isListed = rows.some((other) => !other.ofQuery && isSameName(other.name, selected.name));
+      if (isListed || except.some((name) => isSameName(name, selected.name))) return [];
+      const own = rows.find((other) => isSameName(other.ofQuery?.column, selected.name));
+      if (own) found.add(own);
+      return own ? fillRow(conversion, own, selected) : createColumn(conversion, selected);
+    });
+  });
+  for (const { name } of rows.filter((row) => typeof row.ofQuery?.column === 'string' && !found.has(row))) {
+    const message = `A change of "${tableName}.${name}" is left out: the script doesn't create that column.`;
+    conversion.warnings.push({ message, skipped: 'change' });
+  }
+  return fields;
+};
+
+/** A column of a query, with what the table says of it. */
+const fillRow = (conversion: Conversion, row: ParsedRow, selected?: SelectedColumn): Field => {
+  if (row.type || !selected) return convertRowDataToField(conversion, row);
+  return withOwnValues(conversion, createColumn(conversion, { ...selected, name: row.name }), row);
 };
 
 /** A new field for a column that a query computes or copies. */
 export const createColumn = (
   conversion: Conversion,
-  { name, source, type = '', alike = source?.field }: SelectedColumn,
+  { name, source, type = '', alike: like = source?.field }: SelectedColumn,
 ): Field => {
-  if (alike) return copyField(alike, name);
+  const alike = like && findShownField(conversion, like);
+  if (alike) return { ...copyField(omit(alike, constraints), name), required: false };
   const field = convertRowDataToField(conversion, { name, type, quorvelanTypeData: describeSqlType(type) });
   return type ? field : { ...field, _fallbackType: true };
 };
@@ -145,6 +172,19 @@ const copyField = (field: Field, name: string): Field => {
 };
 
 const keyMarks = ['unique', 'primaryKeyOptions', 'uniqueKeyOptions', 'partitionKey', 'sortKey', 'identity', 'sources'];
+
+/** What a query doesn't take over from the columns that it reads. After an outer join, it would refuse rows. */
+const constraints = [
+  'default',
+  'defaultOption',
+  'defaultConstraintName',
+  'autoincrement',
+  'expression',
+  'persisted',
+  'generatedDefaultValue',
+  'description',
+  'refDescription',
+];
 
 const getParents = (conversion: Conversion, table: ParsedTable): DdlProperties => {
   const findIds = (names: readonly ObjectName[]) => names.flatMap((name) => findEntity(conversion, name)?.id ?? []);

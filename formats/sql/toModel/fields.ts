@@ -13,7 +13,7 @@ import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { readNumber } from '../../../common/readNumber.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
-import { describeSqlType } from '../sqlTypes.ts';
+import { nameOfColumnType, nameOfType } from '../commands/typeHandlers.ts';
 import { readBinaryLiteral, readTextLiteral } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
 import {
@@ -39,7 +39,7 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
     if (!isBlank(value) && !isNull(value)) leaveOut(conversion, 'default', `${row.name} = ${String(value)}`);
     return convertRowDataToField(conversion, list);
   }
-  const definition = types.get(row.type.toLowerCase());
+  const definition = types.find(nameOfColumnType(row));
   if (definition) return referTo(conversion, definition, row);
 
   const blank = getBlankField(target, row);
@@ -115,46 +115,72 @@ const isLostExpression = (target: TargetConfigs, { default: text }: ParsedRow): 
 const isZeroDate = (target: TargetConfigs, { type, default: text }: ParsedRow): boolean =>
   getWrittenDialect(target) !== undefined && /^(?:date|timestamp)/i.test(type) && /^'?0000-00-00/.test(String(text));
 
-/** An enumeration, a domain or a composite type of the script, which columns refer to from now on. */
-export const convertUserType = (conversion: Conversion, type: DdlProperties): Definition => {
-  const name = String(type['name']);
-  const definition = convertRowDataToField(conversion, { type: '', ...type, ...readUnderlyingType(type), name });
-  conversion.types.set(name.toLowerCase(), definition);
+/**
+ * The enumerations, domains and composite types of the script, which columns refer to from now on. A model has each
+ * definition once, but a database may have the same type in several schemas.
+ */
+export const convertUserTypes = (conversion: Conversion): readonly Definition[] => {
+  const byContent = new Map<string, Definition>();
+  const names = new Set<string>();
+  for (const type of conversion.parsed.userDefinedTypes) {
+    const { schemaName, name } = nameOfType(type);
+    const content = JSON.stringify({ ...type, schemaName: '' });
+    const isTaken = names.has(name.toLowerCase());
+    const definition =
+      byContent.get(content) ?? convertUserType(conversion, type, isTaken ? `${schemaName}_${name}` : name);
+    names.add(name.toLowerCase());
+    byContent.set(content, definition);
+    conversion.types.add({ schemaName, name }, definition);
+  }
+  return [...byContent.values()];
+};
+
+const convertUserType = (conversion: Conversion, type: DdlProperties, name: string): Definition => {
+  const definition = convertRowDataToField(conversion, {
+    type: '',
+    ...type,
+    ...recordOrEmpty(type['underlying']),
+    name,
+  });
   if (!isBlank(type['checkConstraints']) && !('checkConstraints' in definition)) leaveOut(conversion, 'check', name);
   return definition;
 };
 
-/** The underlying type of a domain, as it was written: `numeric(5,2)`. */
-const readUnderlyingType = ({ underlyingType }: DdlProperties): DdlProperties => {
-  const [, written, size, scale] = /^([^(]+)(?:\((\d+)(?:,(\d+))?)?/.exec(textOf(underlyingType) ?? '') ?? [];
-  if (!written) return {};
-  const type = written.trim().toLowerCase();
-  const quorvelanTypeData = describeSqlType(type);
-  const sizeKeyword = quorvelanTypeData?.type === 'numeric' ? 'precision' : 'length';
-  return { type, quorvelanTypeData, [sizeKeyword]: size && Number(size), scale: scale && Number(scale) };
-};
-
-/** The column keeps its own default, since other columns of the type have different ones. */
-const referTo = ({ target, model }: Conversion, definition: Definition, row: ParsedRow): Field => {
-  const descriptors = getFieldDescriptors(target, definition);
-  const own = fitValues(
-    { ...pick(row, ['defaultConstraintName']), default: getDefault(target, row, definition) },
-    descriptors,
-  );
-  return getReference({
+const referTo = ({ target, model }: Conversion, definition: Definition, row: ParsedRow): Field =>
+  getReference({
     $ref: createRefText('model', [definition.name ?? '']),
     refType: 'model',
     refIdPath: [model.id, model.definitions?.id ?? '', definition.id],
     id: row.id,
     name: row.name,
-    required: Boolean(row['required']),
+    required: Boolean(row['required'] ?? definition.required),
     data: {
       code: row.name,
-      ...(!hasWrongDefault(target, { ...definition, ...own }, descriptors) && own),
+      ...getOwnDefault(target, definition, row),
       ...(textOf(row['description']) && { refDescription: row['description'] }),
     },
   });
+
+/** The default of a column whose type comes from elsewhere, since others of that type have different ones. */
+const getOwnDefault = (target: TargetConfigs, type: Field, row: ParsedRow): DdlProperties => {
+  const descriptors = getFieldDescriptors(target, type);
+  const own = fitValues(
+    { ...pick(row, ['defaultConstraintName']), default: getDefault(target, row, type) },
+    descriptors,
+  );
+  return hasWrongDefault(target, { ...type, ...own }, descriptors) ? {} : own;
 };
+
+/** Adds what a table says of a column that a query gives it. */
+export const withOwnValues = ({ target }: Conversion, field: Field, row: ParsedRow): Field => ({
+  ...field,
+  ...(row['required'] === true && { required: true }),
+  ...getOwnDefault(target, field, row),
+  ...fitValues(
+    { ...pick(row, ['description']), ...getIdentity(row, getFieldDescriptors(target, field)) },
+    getFieldDescriptors(target, field),
+  ),
+});
 
 /** PostgreSQL's `text[]`, if the target has arrays or JSON, and no other word for it. */
 const asList = (target: TargetConfigs, row: ParsedRow): ParsedRow | undefined => {

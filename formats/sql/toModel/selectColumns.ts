@@ -12,9 +12,11 @@ import {
   type SelectStatementAst,
 } from '../../statements/select/selectStatement.ts';
 import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
+import { listQueries } from '../commands/queryColumns.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { quoteTemplates } from '../lexemes.ts';
 import type { ParsedDdl } from '../parsedDdl.ts';
+import { isLikePostgres, nameExpression } from './columnNames.ts';
 import { type Conversion, findEntity, findView } from './conversion.ts';
 
 export interface SelectedColumn {
@@ -45,7 +47,7 @@ export interface Queries {
 export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
   const { tableList, views } = conversion.parsed;
   const readsViews = checkFeature(conversion.target, 'views.enabled') && views.length > 0;
-  if (!readsViews && !tableList.some(({ asSelect }) => asSelect)) {
+  if (!readsViews && !tableList.some((table) => listQueries(table).length > 0)) {
     return { selectColumns: () => ({ columns: [], mainTable: undefined }), getSources: () => [] };
   }
 
@@ -67,10 +69,12 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
       const findColumnOf = (owner: Entity | View, name: string): Field | undefined =>
         findField(owner, name) ??
         owner.properties?.find(({ id }) => conversion.formerNames.get(id)?.some((former) => isSameName(former, name)));
-      const columns: SelectedColumn[] = [];
+      const { key: dialect } = conversion.dialect;
+      let columns: readonly SelectedColumn[] = [];
       for (const [place, item] of selectItems.entries()) {
-        if (columns.length < mostColumns)
-          columns.push(...resolveItem({ item, place, sources, findColumnOf }).slice(0, mostColumns));
+        if (columns.length >= mostColumns) break;
+        const shown = resolveItem({ dialect, item, place, sources, findColumnOf }).slice(0, mostColumns);
+        columns = isColumn(item) && item.isMerged ? mergeColumns(columns, shown) : [...columns, ...shown];
       }
       if (columns.length >= mostColumns) {
         conversion.warnings.push({ message: `A query has ${mostColumns} columns or more: the rest is left out.` });
@@ -81,6 +85,20 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
       };
     },
   };
+};
+
+/** Adds the columns of joined tables. Those that they share come first, and only once. */
+const mergeColumns = (
+  columns: readonly SelectedColumn[],
+  added: readonly SelectedColumn[],
+): readonly SelectedColumn[] => {
+  const tables = [...Map.groupBy(added, ({ source }) => source?.owner).values()];
+  return tables.reduce((left, right) => {
+    const [leftNames, rightNames] = [left, right].map((side) => new Set(side.map(({ name }) => name.toLowerCase())));
+    const isShared = ({ name }: SelectedColumn): boolean =>
+      Boolean(leftNames?.has(name.toLowerCase()) && rightNames?.has(name.toLowerCase()));
+    return [...left.filter(isShared), ...[...left, ...right].filter((column) => !isShared(column))];
+  }, columns);
 };
 
 /**
@@ -130,21 +148,26 @@ const getDatabases = memoize(
 );
 
 interface ItemInQuery {
+  readonly dialect: string;
   readonly item: SelectItem;
   readonly place: number;
   readonly sources: readonly Source[];
   readonly findColumnOf: typeof findField;
 }
 
-const resolveItem = ({ item, place, sources, findColumnOf }: ItemInQuery): readonly SelectedColumn[] => {
+const resolveItem = (given: ItemInQuery): readonly SelectedColumn[] => {
+  const { dialect, item, place, sources, findColumnOf } = given;
   if (!isColumn(item)) {
-    const { expression, alias: name = `column_${place + 1}` } = item;
-    const [, tableName, source] =
-      /^(?:min|max|sum)\s*\(\s*(?:["`[]?(\w+)["`\]]?\.)?["`[]?(\w+)["`\]]?\s*\)$/i.exec(expression) ?? [];
-    const [column] = source
-      ? resolveItem({ item: { name: source, ...(tableName && { tableName }) }, place, sources, findColumnOf })
-      : [];
-    return [{ name, type: getTypeOf(expression), alike: column?.source?.field }];
+    const { expression } = item;
+    const name = item.alias ?? nameExpression(dialect, expression, place) ?? `column_${place + 1}`;
+    const [, call, tableName, source] =
+      /^(min|max|sum)\s*\(\s*(?:["`[]?(\w+)["`\]]?\.)?["`[]?(\w+)["`\]]?\s*\)$/i.exec(expression) ?? [];
+    const [column] = source ? resolveItem({ ...given, item: { name: source, ...(tableName && { tableName }) } }) : [];
+    const alike = column?.source?.field;
+    // Other databases add up whole numbers within their own type.
+    const isWidened =
+      /^sum$/i.test(call ?? '') && isLikePostgres(dialect) && /^(?:small)?int/.test(alike?.childType ?? '');
+    return [{ name, ...(isWidened ? { type: 'bigint' } : { type: getTypeOf(expression), alike }) }];
   }
 
   const { tableName, name } = item;

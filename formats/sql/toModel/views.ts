@@ -11,7 +11,7 @@ import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { isOffered } from './columnTypes.ts';
-import { type Conversion, findEntity, leaveOut } from './conversion.ts';
+import { type Conversion, findEntity, findShownField, leaveOut } from './conversion.ts';
 import { createColumn } from './entities.ts';
 import { convertRowDataToField } from './fields.ts';
 import { fitValues, getDescriptors } from './fitValues.ts';
@@ -101,13 +101,16 @@ export const showColumn = (conversion: Conversion, column: SelectedColumn): Fiel
   }
 
   const ownerName = owner.code || textOf(owner.collectionName) || (owner.name ?? '');
-  return getReference({
+  const reference = getReference({
     $ref: createRefText('collectionReference', [ownerName, field.code || (field.name ?? '')]),
     refType: 'collectionReference',
     refIdPath: [owner.id, field.id, ...(isShown && field.ref ? [field.ref] : [])],
     name,
     data: { code: name },
   });
+  const shown = findShownField(conversion, field);
+  if (shown) conversion.shownFields.set(reference.id, shown);
+  return reference;
 };
 
 /** A duality view shows a table as documents, with the rows of joined tables inside. */

@@ -5,6 +5,7 @@ import {
   DerivedTableContext,
   type IdentifierContext,
   JoinConditionContext,
+  NaturalJoinTypeContext,
   OpenSubqueryContext,
   type QualifiedIdentifierContext,
   type QueryContext,
@@ -76,7 +77,10 @@ const readSpecification = (query: QuerySpecificationContext, known: KnownQueries
   const pivots = query.unpivotClause();
   const tables = [query.fromClause() ?? [], pivots].flat().flatMap(tablesIn);
   const pivotNames = pivots.flatMap((pivot) => pivot.tableAlias()?.identifier() ?? []).map(nameOf);
-  const items = readItems(query).map((item) => withoutQualifier(item, pivotNames));
+  const isMerged = mergesColumns(query.fromClause());
+  const items = readItems(query)
+    .map((item) => withoutQualifier(item, pivotNames))
+    .map((item) => (isMerged && isColumn(item) && isStar(item) && !item.tableName ? { ...item, isMerged } : item));
   const sources = tables.map((table) => readSource(table, known));
   const result = combine({ sources, items: pivots.reduce(pivotStar, items) });
 
@@ -121,6 +125,14 @@ const tablesIn = (node: ParseTree): readonly TableNode[] => {
   if (node instanceof TableFunctionContext || node instanceof OpenSubqueryContext) return [node];
   if (node instanceof JoinConditionContext || !(node instanceof ParserRuleContext)) return [];
   return node.children.flatMap(tablesIn);
+};
+
+/** Whether a query joins tables by columns of the same name: `JOIN b USING (id)`, `NATURAL JOIN b`. */
+const mergesColumns = (node: ParseTree | null): boolean => {
+  if (node instanceof JoinConditionContext) return node.USING_SYMBOL() !== null;
+  if (node instanceof NaturalJoinTypeContext) return true;
+  if (node instanceof DerivedTableContext || !(node instanceof ParserRuleContext)) return false;
+  return node.children.some(mergesColumns);
 };
 
 const readSource = (table: TableNode, known: KnownQueries): Source => {

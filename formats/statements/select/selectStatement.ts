@@ -23,6 +23,8 @@ export interface ColumnItem {
   readonly alias?: string;
   /** Columns that a star leaves out: `* EXCLUDE (a)`. */
   readonly except?: readonly string[];
+  /** Whether a star shows columns of the same name only once, since they are what joins the tables. */
+  readonly isMerged?: boolean;
 }
 
 /** An item that isn't a column of any table. */

@@ -92,7 +92,8 @@ const resolveBareName = (item: ColumnItem, sources: readonly Source[]): readonly
     const all = sources.flatMap((source): readonly SelectItem[] =>
       isQuery(source) ? source.query.selectItems : [{ name: '*', tableName: source.alias ?? source.table }],
     );
-    return without(all, item.except);
+    const shown = without(all, item.except);
+    return item.isMerged ? shown.map((each) => (isColumn(each) ? { ...each, isMerged: true } : each)) : shown;
   }
   const named = queries.map((source) => namedColumn(source, item)).find((column) => column !== undefined);
   // If there are other tables, it isn't certain that the star contains the column.

@@ -21,7 +21,9 @@ export const readTable = (node: Create_tableContext, settings: ScriptSettings): 
 
 const readLike = (node: Like_tableContext, settings: ScriptSettings): LikeClause => {
   const { schemaName, name } = readObjectName(node.tableview_name(), settings);
-  return { schemaName, tableName: name, options: node.like_table_options().map(readWords).join(' '), place: 0 };
+  const written = node.like_table_options().map(readWords);
+  // Unlike the rest, defaults are copied unless it says otherwise.
+  return { schemaName, tableName: name, options: ['INCLUDING COLUMN DEFAULTS', ...written].join(' '), place: 0 };
 };
 
 /** An auxiliary table holds the large objects of one column of another table. */

@@ -88,7 +88,7 @@ export const readRename = (node: Rename_stmtContext, settings: ScriptSettings): 
   const { schemaName, name } = readObjectName(object, settings);
   const [first = '', second = ''] = node.name().map((each) => removeQuotes(getNodeText(each)));
   if ((node.TYPE_P() && !node.ATTRIBUTE()) || node.DOMAIN_P()) {
-    return [{ type: 'renameUserDefinedType', name, newName: first }];
+    return [{ type: 'renameUserDefinedType', schemaName, name, newName: first }];
   }
   if (node.opt_column()) {
     return node.TABLE()

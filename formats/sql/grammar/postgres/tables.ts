@@ -27,7 +27,7 @@ import { readParameters, readPersistence, readWords } from './clauses.ts';
 import { readColumn, readInheritedColumn } from './columns.ts';
 import { readForeignKey, readTableConstraint } from './constraints.ts';
 import { readTableIndex } from './indexes.ts';
-import { readName, readObjectName } from './names.ts';
+import { readColumnNames, readName, readObjectName } from './names.ts';
 
 /** The table first, then its foreign keys: those of the table, then those of its columns. */
 export const readTable = (node: Create_regular_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
@@ -134,7 +134,8 @@ export const readTableOfQuery = (
     on_commit: readOnCommit(target.on_commit_option()),
     table_tablespace_name: readName(target.opt_tablespace().name()),
   };
-  return [{ type: 'addTable', data: { schemaName, tableName: name, asSelect, data, tableContent: { rows: [] } } }];
+  const rows = readColumnNames(target.opt_column_list()).map((column) => ({ name: column, type: '' }));
+  return [{ type: 'addTable', data: { schemaName, tableName: name, asSelect, data, tableContent: { rows } } }];
 };
 
 const readTableOptions = (

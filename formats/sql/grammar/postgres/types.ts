@@ -76,12 +76,13 @@ const spelledOut = (type: string): string => {
 };
 
 const readGenericType = (node: Generic_typeContext): ColumnType => {
-  // The schema only says where a type is installed, as in public.geometry(Point,4326).
-  const name = getNodeText(node.attrs()?.attr_name().at(-1) ?? node.type_function_name());
+  const path = [node.type_function_name(), ...(node.attrs()?.attr_name() ?? [])].map(getNodeText);
+  const name = path.at(-1) ?? '';
+  const schema = path.length > 1 && { schema: removeQuotes(path.at(-2) ?? '') };
   const modifiers = getNodeText(node.opt_type_modifiers());
   const type = name.startsWith('"') ? removeQuotes(name) : name.toLowerCase();
   if (builtInShapes.has(type) || spatialTypes.has(type)) return getGeometryWithMode((type + modifiers).toLowerCase());
-  return readModifiedType(type + modifiers, modifierNames.get(type) ?? 'length');
+  return { ...readModifiedType(type + modifiers, modifierNames.get(type) ?? 'length'), ...schema };
 };
 
 /** The meaning of the number behind a type's name, if it isn't a length. */
