@@ -102,7 +102,8 @@ const createInRole = ({ target, field, type, context }: TypeChange): Field => {
 const canKeepChildren = ({ target, field, type }: TypeChange): boolean =>
   [isDocument, isArray].some((isKind) => isKind(target, type) && isKind(target, getHeldType(target, field)));
 
-const keptKeys = [
+/** What a field keeps whatever its type is. */
+export const keptKeys: readonly string[] = [
   'primaryKey',
   'name',
   'code',

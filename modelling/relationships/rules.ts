@@ -58,7 +58,7 @@ export const checkFieldsAllowRelationshipType = ({
   readonly fields: readonly TreeItem[];
   readonly relationshipType: string;
 }): boolean =>
-  fields.flatMap(getTypes).every((type) =>
+  fields.flatMap(listJoinedTypes).every((type) =>
     [type, getParentType(target, type)].every((name) => {
       const description = target.fieldConfiguration.fieldTypesDescriptions?.[name];
       return (
@@ -113,7 +113,8 @@ export const findFieldWithoutKey = ({
     .find((field) => field && !keywords.some((keyword) => getProperty(field, keyword)));
 };
 
-const getTypes = (field: TreeItem): readonly string[] => {
+/** The types that decide what a field can be joined with. */
+export const listJoinedTypes = (field: TreeItem): readonly string[] => {
   const alternatives = field.multipleTypes;
 
   return field.type === 'multiple' && alternatives?.length ? alternatives.map(typeOf) : [typeOf(field)];

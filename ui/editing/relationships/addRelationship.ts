@@ -7,7 +7,9 @@ import { getFieldPaths, type RelationshipRecord } from '../../../model/relations
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { hasPrimaryKeyConstraint } from '../../../modelling/entities/indexes.ts';
 import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
+import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getRelationship } from '../../../modelling/items/newRelationships.ts';
+import { describeJoinedFields } from '../../../modelling/relationships/joinedFields.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { findFieldWithoutKey } from '../../../modelling/relationships/rules.ts';
 import type { Point } from '../../../model/layout.ts';
@@ -151,8 +153,11 @@ const makeRelationship = (
     childField: childPaths ?? [],
   };
   const isDrawn = Boolean(data.parentCollection && data.childCollection);
+  const ofEnds = isDrawn ? getForeignKeyRelationshipName({ target, model, relationship: data }) : undefined;
+  // Databases refuse a second key of the same name.
   const name =
-    relationship.name ?? (isDrawn ? getForeignKeyRelationshipName({ target, model, relationship: data }) : undefined);
+    relationship.name ?? (ofEnds && getCheckedName({ name: ofEnds, fieldKeyword: 'name', siblings: relationships }));
+  const ofFields = level === 'entity' ? {} : describeJoinedFields({ target, model, data });
 
-  return getRelationship({ target, data: { ...data, ...(name && { name }) }, relationships });
+  return getRelationship({ target, data: { ...ofFields, ...data, ...(name && { name }) }, relationships });
 };

@@ -34,10 +34,13 @@ test('drawn from an entity, a relationship joins the entities and leaves their f
   expect(getState().mainModel.collections).toEqual(collections);
 });
 
-test('a field that is joined with its own entity does not refer to itself', () => {
+test.each([
+  ['its own entity', ['orders']],
+  ['a view', ['openOrders']],
+])('a field that is drawn to %s is not joined', (_, toPath) => {
   const { dispatch, getState } = createShopStore();
   const before = getState().mainModel;
-  dispatch(connectFields({ fromPath: orderId, toPath: ['orders'], isAlternative: false }));
+  dispatch(connectFields({ fromPath: orderId, toPath, isAlternative: false }));
 
   expect(getState().mainModel).toEqual(before);
 });

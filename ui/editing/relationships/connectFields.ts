@@ -1,66 +1,73 @@
-import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
-import { getChildren, getParentPath } from '../../../modelling/edits/fieldTree.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
-import { getItemByPath } from '../../../modelling/navigation.ts';
+import { findPrimaryKey } from '../../../modelling/keys/uniqueKeys.ts';
+import { getItemByPath, isThere } from '../../../modelling/navigation.ts';
+import { getParent } from '../../../modelling/edits/fieldTree.ts';
+import { getCompositeRelationshipConstraints } from '../../../modelling/relationships/rules.ts';
 import type { NewConnection } from '../../../diagrams/actions.ts';
 import type { Thunk } from '../../store/store.ts';
-import { pasteFields } from '../fields/pasteFields.ts';
-import { isDrawnFromParent } from './drawnEnds.ts';
+import { getTarget } from '../../store/targets.ts';
+import { editFields } from '../fields/editFields.ts';
 import { addRelationship, addRelationshipViaDragAndDrop, refuseParents } from './addRelationship.ts';
+import { isDrawnFromParent } from './drawnEnds.ts';
+import { completeKey, type DrawnEnd } from './drawnKey.ts';
+import { getEndPaths } from './ends.ts';
 
 /**
- * Makes the relationship that was drawn from a field: to another field, or to an entity, which then gets a field of the
- * same name if it has none. Which end is the parent is an option, and with Ctrl another one. Drawn from an entity as a
- * whole, it joins the entities, and a person chooses the fields afterwards.
+ * Makes the relationship that was drawn from a field: to another field, or to an entity, which then gets the fields that
+ * it lacks. Which end is the parent is an option, and with Ctrl another one. A line between two entities joins them by
+ * the parent's primary key. Where there is none, a person chooses the fields afterwards.
  * @param root what holds the boxes, where they are definitions
  */
 export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnection, root: IdPath = []): Thunk =>
   function connectFieldsAction(dispatch, getState) {
-    const { mainModel: model } = getState();
-    const fromPath = [...root, ...ends.fromPath];
-    const toPath = [...root, ...ends.toPath];
-    const drawn = getItemByPath(model, fromPath) as Field | undefined;
-    if (!drawn) return;
+    const { mainModel: model, options } = getState();
+    const target = getTarget(getState());
+    const toEnd = (path: IdPath, index?: number): DrawnEnd => {
+      const isField = path.length > 1 && index === undefined;
+      const [fieldPath = []] = isField ? getEndPaths(model, [[...root, ...path]]) : [];
+      return { path: isField ? fieldPath : [...root, ...path], isField, index };
+    };
+    const from = toEnd(ends.fromPath);
+    const to = toEnd(ends.toPath, insertIndex);
+    if (![from, to].every(({ path }) => canBeJoined(model, path)) || isSamePath(from.path, to.path)) return;
+    // A copy of a field beside itself would make no sense.
+    if (from.isField && !to.isField && ends.fromPath[0] === ends.toPath[0]) return;
 
     const isFromParent = isDrawnFromParent(getState(), isAlternative);
-    const isField = ends.toPath.length > 1 && insertIndex === undefined;
+    const [parent, child] = isFromParent ? [from, to] : [to, from];
     const boxes = isFromParent ? joinEntities(ends.fromPath, ends.toPath) : joinEntities(ends.toPath, ends.fromPath);
-    if (ends.fromPath.length === 1) {
+    const isKeyMeant =
+      getCompositeRelationshipConstraints(target).length > 0 &&
+      findPrimaryKey(getParent(model, parent.path) ?? { id: '' }).length > 0;
+    if (!from.isField && !to.isField && !isKeyMeant) {
       dispatch(addRelationship({ relationship: boxes }));
       return;
     }
 
-    let endPath = isField ? toPath : findNamesake(model, toPath, drawn);
-    if (endPath && isSamePath(endPath, fromPath)) return;
-    if (!endPath) {
-      // Without the relationship, the copy of the field would be left over.
-      const [entityId = ''] = isFromParent ? fromPath : toPath;
-      if (dispatch(refuseParents({ paths: [fromPath], entityId }))) return;
-      const fields = [{ value: isFromParent ? omit(drawn, ofParentOnly) : drawn, originalPath: fromPath }];
-      dispatch(pasteFields({ path: toPath, position: insertIndex, fields, relationships: [] }));
-      endPath = getState().selection.selectedObject.path;
-    }
-    const [parentField, childField] = isFromParent ? [fromPath, endPath] : [endPath, fromPath];
-    dispatch(
-      addRelationshipViaDragAndDrop({
-        relationship: { ...boxes, parentField: [parentField], childField: [childField] },
-      }),
-    );
+    const { model: completed, parentField, childField } = completeKey({ target, model, options }, { parent, child });
+    // Without the relationship, new fields would be left over.
+    if (dispatch(refuseParents({ paths: parentField, entityId: parent.path[0] ?? '' }))) return;
+    if (completed !== model)
+      dispatch(
+        editFields(
+          [parentField, childField].map(([path = []]) => path.slice(0, -1)),
+          () => completed,
+        ),
+      );
+    // What another file defines can't get them.
+    if (!childField.every((path) => isThere(getState().mainModel, path))) return;
+    dispatch(addRelationshipViaDragAndDrop({ relationship: { ...boxes, parentField, childField } }));
   };
 
-/** A child field repeats values that it gets from its parent: it neither counts them up nor has each only once. */
-const ofParentOnly = ['unique', 'uniqueKeyOptions', 'primaryKeyOptions', 'identity', 'autoincrement'];
+/** Views show what others hold, and have no keys of their own. */
+const canBeJoined = (model: Model, path: IdPath): boolean =>
+  getItemByPath(model, path) !== undefined && !indexById(model.views).has(path[0] ?? '');
 
 const joinEntities = (
   [parentCollection = '']: IdPath,
   [childCollection = '']: IdPath,
 ): Partial<RelationshipRecord> => ({ parentCollection, childCollection });
-
-const findNamesake = (model: Model, path: IdPath, { name }: Field): IdPath | undefined => {
-  const namesake = getChildren(model, path).find((field) => field.name === name);
-  return namesake && [...getParentPath(model, path), namesake.id];
-};

@@ -1,0 +1,153 @@
+import { expect, test } from 'vitest';
+import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
+import type { Model } from '../../../model/model.ts';
+import { getFieldPaths } from '../../../model/relationship.ts';
+import { getField } from '../../../modelling/items/newFields.ts';
+import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
+import { setPrimaryKey } from '../../../modelling/keys/setPrimaryKey.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
+import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import type { WindowServices } from '../../store/services.ts';
+import { targetsChanged } from '../../store/targets.ts';
+import { createWindowStore, type WindowStore } from '../../store/store.ts';
+import { connectFields } from './connectFields.ts';
+
+/** A table from a line such as "invoice: tenant int, no int | payer": the columns of its key, and the others. */
+const readTable = (line: string): Entity => {
+  const [name = '', columns = ''] = line.split(': ');
+  const [keys = [], others = []] = columns.split(/ ?\| ?/).map((part) =>
+    part
+      .split(', ')
+      .filter(Boolean)
+      .map((column) => column.split(' ')),
+  );
+  const properties = [...keys, ...others].map(([column = '', type = 'varchar']) =>
+    getField({ target, id: `${name}.${column}`, type, data: { name: column } }),
+  );
+  const fieldIds = keys.map(([column]) => `${name}.${column}`);
+  return setPrimaryKey({ target, entity: { id: name, type: 'object', collectionName: name, properties }, fieldIds });
+};
+
+const startWith = (collections: readonly Entity[]): WindowStore => {
+  const mainModel: Model = { id: 'model', appTarget: target.target.link, modelName: 'Hospital', collections };
+  const store = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState: { mainModel } });
+  store.dispatch(targetsChanged(setConfigsByTarget(builtInRegistry, target)));
+  return store;
+};
+
+const draw = (tables: readonly string[], lines: readonly string[]) => {
+  const store = startWith(tables.map(readTable));
+  for (const line of lines) {
+    const [from = [], to = []] = line
+      .split(/ (?:>|ctrl>) /)
+      .map((end) => (end.includes('.') ? [end.split('.')[0] ?? '', end] : [end]));
+    store.dispatch(connectFields({ fromPath: from, toPath: to, isAlternative: line.includes('ctrl') }));
+  }
+  return store.getState();
+};
+
+const describeKeys = (model: Model): readonly string[] =>
+  (model.relationships ?? []).map((relationship) => {
+    const describe = (end: typeof relationship.parentField): string => {
+      const columns = getFieldPaths(end).map((path) => getItemByPath(model, path));
+      return `${getFieldPaths(end)[0]?.[0]} (${columns.map((column) => column?.name).join(', ')})`;
+    };
+    const fault = findKeyFault({ target, model }, relationship);
+    return [
+      describe(relationship.childField),
+      describe(relationship.parentField),
+      ...(fault ? [fault.reason] : []),
+    ].join(' > ');
+  });
+
+test.each<[string, readonly string[], readonly string[], readonly string[]]>([
+  [
+    'an “id” never becomes that of another table',
+    ['company: id int', 'contact: id int | name'],
+    ['company.id > contact', 'company.id > contact'],
+    ['contact (company_id) > company (id)', 'contact (company_id_1) > company (id)'],
+  ],
+  [
+    'a column that was made for the key is taken, and gets its type',
+    ['company: id int', 'contact: id int | company_id'],
+    ['company.id > contact'],
+    ['contact (company_id) > company (id)'],
+  ],
+  [
+    'one of another type is left alone',
+    ['country: code char', 'city: id int | code date'],
+    ['country.code > city'],
+    ['city (country_code) > country (code)'],
+  ],
+  [
+    'the column that is pointed at has the type that every new one gets',
+    ['company: id int', 'contact: id int | employer'],
+    ['company.id > contact.employer'],
+    ['contact (employer) > company (id)'],
+  ],
+  [
+    'one column of a key brings all of them',
+    ['account: tenant int, no int', 'invoice: tenant int, no int'],
+    ['account.no > invoice'],
+    ['invoice (tenant, account_no) > account (tenant, no)'],
+  ],
+  [
+    'a part of the own key may lead to the table that it comes from',
+    ['bill: bill_no int', 'line: bill_no int, line_no int'],
+    ['bill.bill_no > line'],
+    ['line (bill_no) > bill (bill_no)'],
+  ],
+  [
+    'with Ctrl, a table means its primary key',
+    ['company: id int | name', 'contact: id int | company_id, firm int'],
+    ['contact.company_id ctrl> company', 'contact.firm ctrl> company'],
+    ['contact (company_id) > company (id)', 'contact (firm) > company (id)'],
+  ],
+  [
+    'a table may refer to itself',
+    ['employee: tenant int, no int | manager_no int'],
+    ['employee.no > employee.manager_no'],
+    ['employee (tenant, manager_no) > employee (tenant, no)'],
+  ],
+  [
+    'two tables are joined by the key of the first',
+    ['company: id int', 'contact: id int'],
+    ['company > contact'],
+    ['contact (company_id) > company (id)'],
+  ],
+])('%s', (_, tables, lines, keys) => {
+  const { mainModel, dialogs } = draw(tables, lines);
+  expect(describeKeys(mainModel)).toEqual(keys);
+  expect(dialogs).toEqual([]);
+});
+
+test('a new column has the type of the key, and nothing else of it', () => {
+  const ofKey = {
+    default: 'newid()',
+    sample: '7',
+    identity: { identitySeed: 1 },
+    unique: true,
+    description: 'The key',
+  };
+  const key = getField({
+    target,
+    id: 'price',
+    type: 'decimal',
+    data: { name: 'price', precision: 9, scale: 2, ...ofKey },
+  });
+  const { dispatch, getState } = startWith([
+    { ...readTable('offer: '), properties: [{ ...key, primaryKey: true }] },
+    readTable('sale: id int'),
+  ]);
+  dispatch(connectFields({ fromPath: ['offer', 'price'], toPath: ['sale'], isAlternative: false }));
+
+  const { collections, relationships } = getState().mainModel;
+  const added = collections?.[1]?.properties?.[1] as Field;
+  const plain = getField({ target, id: added.id, type: 'decimal', data: { name: 'price', precision: 9, scale: 2 } });
+  expect(deleteRelationshipLinks(added)).toEqual(plain);
+  // As for a script with these tables: the column may be empty.
+  expect(relationships).toMatchObject([{ parentCardinality: '0..1', childCardinality: '0..n' }]);
+});

@@ -1,0 +1,193 @@
+import { checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import { getNewGuid, type IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { hasUntouchedType, takeType } from '../../../modelling/columnTypes/takeType.ts';
+import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
+import { changeField, getParentPath, insertFields } from '../../../modelling/edits/fieldTree.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getNewField } from '../../../modelling/items/fieldsInPlace.ts';
+import { findPrimaryKey, listUniqueKeys } from '../../../modelling/keys/uniqueKeys.ts';
+import { getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
+import { createNamer } from '../../../modelling/names/freeNames.ts';
+import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { hasTypeToJoin } from '../../../modelling/relationships/joinedFields.ts';
+import { createField } from '../fields/createField.ts';
+import type { FieldEditing } from '../fields/editFields.ts';
+
+/** Where a line begins or ends: at a field, or at a table, which may lack the field that is meant. */
+export interface DrawnEnd {
+  readonly path: IdPath;
+  readonly isField: boolean;
+  /** Where a new field goes. Last when left out. */
+  readonly index?: number | undefined;
+}
+
+export interface DrawnLine {
+  readonly parent: DrawnEnd;
+  readonly child: DrawnEnd;
+}
+
+/** The ends of a relationship, and the model with the fields that it needs. */
+export interface DrawnKey {
+  readonly model: Model;
+  readonly parentField: readonly IdPath[];
+  readonly childField: readonly IdPath[];
+}
+
+/**
+ * Finds the key that a line means. It has all columns of the parent's key. Those of the child are the ones that were
+ * made for it, or new ones.
+ */
+export const completeKey = (editing: FieldEditing, line: DrawnLine): DrawnKey => {
+  const [parent, child] = [line.parent, line.child].map((end) => findTable(editing.model, end)) as [Table, Table];
+  const found = findParentColumns(editing, { parent, child });
+  // Whoever draws from a foreign key to a table without any field for it wants it to have one.
+  const made = found.length === 0 && child.drawn ? [createColumn(editing, parent, child.drawn, child.drawn)] : [];
+  const columns = [...found, ...made];
+  const partners = findPartners(editing, { parent, child, columns });
+
+  const childField: IdPath[] = [];
+  const added: Field[] = [];
+  let model = insertFields(editing.model, { parentPath: parent.path, index: parent.index }, made);
+  for (const [place, column] of columns.entries()) {
+    const partner = partners[place];
+    const like = resolve(editing, column);
+    if (!partner) added.push(createColumn(editing, child, like, nameColumn({ parent, child, column, added })));
+    else if (isUntouched(editing, child, partner))
+      model = changeField(model, [...child.path, partner.id], (field) => takeType(editing.target, field, like));
+    childField.push([...child.path, partner?.id ?? added.at(-1)?.id ?? '']);
+  }
+  model = insertFields(model, { parentPath: child.path, index: child.index }, added);
+  return { model, parentField: columns.map(({ id }) => [...parent.path, id]), childField };
+};
+
+interface Table {
+  /** The beginning of the paths of its columns. */
+  readonly path: IdPath;
+  readonly item: TreeItem;
+  /** The columns are called after it in other tables. */
+  readonly owner: TreeItem;
+  readonly drawn: Field | undefined;
+  readonly index: number | undefined;
+}
+
+const findTable = (model: Model, { path: endPath, isField, index }: DrawnEnd): Table => {
+  const path = isField ? endPath.slice(0, -1) : getParentPath(model, endPath);
+  const item = getItemByPath(model, path) ?? { id: '' };
+  return {
+    path,
+    item,
+    owner: getItemByPath(model, getReferenceRootPath(model, path)) ?? item,
+    drawn: isField ? indexById(item.properties).get(endPath.at(-1) ?? '') : undefined,
+    index,
+  };
+};
+
+interface Tables {
+  readonly parent: Table;
+  readonly child: Table;
+}
+
+const findParentColumns = ({ target }: FieldEditing, { parent, child }: Tables): readonly Field[] => {
+  const isWhole = Boolean(checkStrictlyFeatureByPath(target, 'relationships.compositeRelationships'));
+  const { item, drawn } = parent;
+  if (drawn) {
+    const keys = isWhole ? listUniqueKeys(item).filter(({ kind }) => kind !== 'index') : [];
+    const own = keys.filter(({ columns }) => columns.includes(drawn)).map(({ columns }) => columns);
+    return own.find(({ length }) => length === 1) ?? own[0] ?? [drawn];
+  }
+  const primary = findPrimaryKey(item);
+  const namesake = (primary.length > 0 ? primary : (item.properties ?? [])).find((column) =>
+    nameForeignKey(parent, column).includes(child.drawn?.name ?? ''),
+  );
+  if (primary.length > 0) return isWhole ? primary : [namesake ?? (primary[0] as Field)];
+  return namesake ? [namesake] : [];
+};
+
+/** The child's columns for those of a key, each at the same place. Nothing where it has none. */
+const findPartners = (
+  editing: FieldEditing,
+  { parent, child, columns }: Tables & { readonly columns: readonly Field[] },
+): readonly (Field | undefined)[] => {
+  const { properties = [] } = child.item;
+  const primary = findPrimaryKey(child.item);
+  const taken = new Set(child.drawn ? [child.drawn] : []);
+  // With its own key, a table would have at most one row for each of the parent's.
+  const isOnlyKey = (field: Field): boolean =>
+    primary.includes(field) && primary.every((part) => part === field || taken.has(part));
+  const find = (column: Field): Field | undefined => {
+    const type = resolve(editing, column);
+    const isMeant = (field: Field): boolean =>
+      !taken.has(field) &&
+      !field.parentRelationship &&
+      !isOnlyKey(field) &&
+      (isUntouched(editing, child, field) || hasTypeToJoin(editing.target, resolve(editing, field), type));
+    return nameForeignKey(parent, column)
+      .flatMap((name) => properties.filter((field) => field.name === name))
+      .find(isMeant);
+  };
+
+  const drawnPlace = child.drawn ? findPlaceOf(editing, { parent, columns, field: child.drawn }) : -1;
+  return columns.map((column, place) => {
+    const partner = place === drawnPlace ? child.drawn : find(column);
+    if (partner) taken.add(partner);
+    return partner;
+  });
+};
+
+/** Which column of the parent's key a field means that was drawn to it, or to its whole table. */
+const findPlaceOf = (
+  editing: FieldEditing,
+  { parent, columns, field }: { readonly parent: Table; readonly columns: readonly Field[]; readonly field: Field },
+): number => {
+  const places = [
+    columns.findIndex((column) => column === parent.drawn),
+    columns.findIndex((column) => nameForeignKey(parent, column).includes(field.name ?? '')),
+    columns.findIndex((column) => hasTypeToJoin(editing.target, resolve(editing, field), resolve(editing, column))),
+  ];
+  return places.find((place) => place >= 0) ?? 0;
+};
+
+/**
+ * The names under which another table refers to a column, the likelier ones first. The “id” of another table is its own,
+ * so what refers to this one says whose it is: “company_id”.
+ */
+const nameForeignKey = ({ owner }: Table, column: Field, kind?: NameKind): readonly string[] => {
+  const name = getObjectName(column, kind);
+  const ofOwner = `${getObjectName(owner, kind)}_${name.replace(/^_/, '')}`;
+  return /^_?id$/i.test(name) ? [ofOwner] : [name, ofOwner];
+};
+
+type Named = Pick<Field, 'name' | 'code'>;
+
+/** The first of these names that is free, or one made from the last. */
+const nameColumn = ({
+  parent,
+  child,
+  column,
+  added,
+}: Tables & { readonly column: Field; readonly added: readonly Field[] }): Named => {
+  const siblings = [...(child.item.properties ?? []), ...added];
+  const names = nameForeignKey(parent, column);
+  const name = names.find((each) => !siblings.some((field) => field.name === each)) ?? names.at(-1) ?? '';
+  const code = nameForeignKey(parent, column, 'technical').at(names.indexOf(name) - names.length);
+  return createNamer('name', siblings)({ name, ...((column.code || parent.owner.code) && code && { code }) });
+};
+
+/** A new column has the type of the one that it belongs to, and nothing else of it: a default would invent a parent. */
+const createColumn = (editing: FieldEditing, { path }: Table, like: Field, { name, code }: Named): Field => {
+  const id = getNewGuid();
+  const data = { name, ...(code && { code }) };
+  const created = createField({ ...editing, parentPath: path, id }, { kind: 'field', type: typeOf(like), data });
+  return takeType(editing.target, created, like);
+};
+
+/** The field with the type of its definition, if it is a reference. */
+const resolve = ({ target, model }: FieldEditing, field: Field): Field =>
+  isReference(field) ? convertReferenceToAttribute(target, field, model) : field;
+
+const isUntouched = ({ target }: FieldEditing, { item }: Table, field: Field): boolean =>
+  hasUntouchedType(field, getNewField({ target, parentField: item }));
