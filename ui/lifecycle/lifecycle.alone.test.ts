@@ -25,6 +25,7 @@ import { undo } from '../store/history.ts';
 import { changeGeneralOptions, restoreOptions } from '../store/options.ts';
 import { closeProject } from './closeModel.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { propertyGroupToggled } from '../properties/propertiesPane.ts';
 import { createNewProject } from './newModel/newModel.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
@@ -381,6 +382,21 @@ test('a model opens as it was left: tabs, selection, what is in sight', async ()
 
   await store.dispatch(openProject({ path: pathOf('models/shop.json') }));
   expect(store.getState()).toMatchObject({ centralPane, selection, sight: { '': view } });
+});
+
+test('tabs, the zoom and folded groups outlast a window that ends without a word', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  startLifecycle({ host, store });
+  store.dispatch(openTab({ id: 'orders', page: 'schema' }));
+  store.dispatch(viewRested({ view: { x: 100, y: 50, zoom: 0.5 } }));
+  store.dispatch(propertyGroupToggled({ place: 'orders.indexes', isOpen: false }));
+  const { centralPane, sight, propertiesPane } = store.getState();
+  await expect.poll(() => vi.mocked(host.holdClosing).mock.calls.flat()).toEqual([false, true, false]);
+
+  await startWindow();
+  await store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+  expect(store.getState()).toMatchObject({ centralPane, sight, propertiesPane });
 });
 
 test.each([

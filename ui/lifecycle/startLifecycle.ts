@@ -17,6 +17,7 @@ import { openProject } from './opening/openModel.ts';
 import { restoreRecent, migrateRecentFiles } from './recent/recentFiles.ts';
 import { offerToReload } from './reloadChangedFile.ts';
 import { startAutoSave } from './saving/startAutoSave.ts';
+import { keepUiSettings } from './uiSettings/keepUiSettings.ts';
 import { getWindowTitle } from './windowTitle.ts';
 
 /**
@@ -29,18 +30,21 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   dispatch(migrateRecentFiles(host.start.settings));
   watchSettings(host.main, (settings) => dispatch(restoreRecent(settings)));
 
-  const watch = <Value>(select: (state: WindowState) => Value, show: (value: Value) => void) => {
+  const watch = <Value>(select: (state: WindowState) => Value, show: (value: Value) => void): (() => void) => {
     let shown = select(getState());
     show(shown);
-    subscribe(() => {
+    const update = () => {
       const value = select(getState());
       if (value !== shown) show((shown = value));
-    });
+    };
+    subscribe(update);
+    return update;
   };
   watch(getWindowTitle, host.setTitle);
+  const isShownAnew = keepUiSettings({ store, onKept: () => updateHold() });
   const mayLoseWork = (state: WindowState) =>
-    isModelChanged(state) || listEntries(unsavedWork).some(({ mayBeThere }) => mayBeThere(state));
-  watch(mayLoseWork, host.holdClosing);
+    isModelChanged(state) || isShownAnew(state) || listEntries(unsavedWork).some(({ mayBeThere }) => mayBeThere(state));
+  const updateHold = watch(mayLoseWork, host.holdClosing);
   host.main.listen(
     'window:closeAttempted',
     onceAtATime(() => dispatch(closeWindow())),

@@ -1,19 +1,26 @@
-import { pick } from '../../model/objects.ts';
+import { pick, recordOrEmpty } from '../../model/objects.ts';
 import type { Feature } from '../frame/feature.ts';
 import { addToHook } from '../frame/hook.ts';
-import { rememberedWithModel, modelShown } from '../lifecycle/hooks.ts';
-import { propertiesPaneReset, propertiesTabShown } from './propertiesPane.ts';
+import { rememberedWithModel } from '../lifecycle/hooks.ts';
+import { propertiesPaneRestored } from './propertiesPane.ts';
 
 export const propertiesFeature: Feature = {
   hooks: [
-    addToHook(modelShown, () => (dispatch) => dispatch(propertiesPaneReset())),
     addToHook(rememberedWithModel, {
       name: 'propertiesPane',
-      read: ({ propertiesPane }) => pick(propertiesPane, ['activeTab']),
+      read: ({ propertiesPane }) => pick(propertiesPane, ['collapsedNodes', 'activeTab']),
       restore:
-        ({ activeTab }) =>
+        ({ collapsedNodes, activeTab }) =>
         (dispatch) => {
-          if (typeof activeTab === 'string') dispatch(propertiesTabShown(activeTab));
+          const nodes = Object.entries(recordOrEmpty(collapsedNodes)).filter(
+            ([, isCollapsed]) => typeof isCollapsed === 'boolean',
+          );
+          dispatch(
+            propertiesPaneRestored({
+              collapsedNodes: Object.fromEntries(nodes) as Record<string, boolean>,
+              ...(typeof activeTab === 'string' && { activeTab }),
+            }),
+          );
         },
     }),
   ],

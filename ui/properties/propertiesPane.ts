@@ -3,11 +3,11 @@ import { createSlice } from '../store/slice.ts';
 interface PropertiesPaneState {
   /** Stored by its name: after the indexes of one entity, a person wants to see those of the next one, too. */
   readonly activeTab?: string;
-  /** The groups and rows that a person has opened or closed, by where they stand. */
-  readonly toggled: Readonly<Record<string, boolean>>;
+  /** Whether they are closed: the groups and rows that a person has opened or closed, by where they stand. */
+  readonly collapsedNodes: Readonly<Record<string, boolean>>;
 }
 
-const initial: PropertiesPaneState = { toggled: {} };
+const initial: PropertiesPaneState = { collapsedNodes: {} };
 
 declare module '../store/state.ts' {
   interface WindowState {
@@ -20,8 +20,9 @@ const propertiesPane = createSlice('propertiesPane', initial, {
   propertyGroupToggled: (
     state,
     { place, isOpen }: { readonly place: string; readonly isOpen: boolean },
-  ): PropertiesPaneState => ({ ...state, toggled: { ...state.toggled, [place]: isOpen } }),
-  propertiesPaneReset: (): PropertiesPaneState => initial,
+  ): PropertiesPaneState => ({ ...state, collapsedNodes: { ...state.collapsedNodes, [place]: !isOpen } }),
+  /** Restores the pane as it was when the model was last worked on. */
+  propertiesPaneRestored: (_, kept: Partial<PropertiesPaneState>): PropertiesPaneState => ({ ...initial, ...kept }),
 });
 
-export const { propertiesPaneReset, propertiesTabShown, propertyGroupToggled } = propertiesPane.actions;
+export const { propertiesPaneRestored, propertiesTabShown, propertyGroupToggled } = propertiesPane.actions;

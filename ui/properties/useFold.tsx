@@ -7,6 +7,7 @@ export const useFold = (
   isOpenAtFirst: boolean,
 ): readonly [isOpen: boolean, toggle: (isOpen?: boolean) => void] => {
   const dispatch = useWindowDispatch();
-  const isOpen = useWindowState(({ propertiesPane }) => propertiesPane.toggled[place]) ?? isOpenAtFirst;
+  const isCollapsed = useWindowState(({ propertiesPane }) => propertiesPane.collapsedNodes[place]) ?? !isOpenAtFirst;
+  const isOpen = !isCollapsed;
   return [isOpen, (wanted = !isOpen) => dispatch(propertyGroupToggled({ place, isOpen: wanted }))];
 };

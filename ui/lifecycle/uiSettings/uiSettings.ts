@@ -30,6 +30,14 @@ export const prepareSettingsContentForSave = (state: WindowState): string => {
   return JSON.stringify({ ...Object.fromEntries(ofFeatures), ...settings }, null, 4);
 };
 
+/** The same objects as long as the model is shown in the same way. */
+export const listShown = (state: WindowState): readonly unknown[] => [
+  state.centralPane,
+  state.selection.selectedObject,
+  state.sight,
+  ...listEntries(rememberedWithModel).flatMap(({ read }) => Object.values(recordOrEmpty(read(state)))),
+];
+
 /** Another version may have written them, and the model may have changed since: what doesn't fit is left out. */
 export const restoreUiSettings = (settings: unknown): Thunk =>
   function restoreUiSettingsAction(dispatch, getState) {
