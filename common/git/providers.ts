@@ -56,8 +56,8 @@ export interface ProviderRepository {
 export interface ConnectionData extends GitProviderConnection {
   /** The repository of the open clone. */
   readonly currentRepo?: ProviderRepository;
-  /** Where a pull request goes to another repository: the one that `currentRepo` was forked from. */
-  readonly targetRepoData?: ProviderRepository & Partial<Pick<RepoMetadata, 'repoId' | 'parentRepoId'>>;
+  /** Where a pull request goes to another repository. `repoId` is still that of `currentRepo`. */
+  readonly targetRepoData?: ProviderRepository & Pick<RepoMetadata, 'repoId'>;
 }
 
 /** Somebody who can review a pull request, or have it assigned. */

@@ -60,19 +60,15 @@ const findBranches = (view: PanelView): PullRequestBranches | undefined => {
   return { sourceBranch, targetBranch, ...(targetRepoData && { targetRepoData }) };
 };
 
-/** A pull request of a fork may go to another repository than the fork. */
+/** A pull request may go to another repository: the one that this was forked from, or another fork of it. */
 const findOtherRepository = (view: PanelView): PullRequestBranches['targetRepoData'] => {
   const { gitContext, pullRequests } = view.state;
   const account = findRepositoryAccount(view.state);
   const own = getDefaultRemote(gitContext.remotes);
   const target = gitContext.remotes.find(({ name }) => name === getTargetRemote(view));
   if (!account || !target?.refData || target === own) return undefined;
-  const { repoId, parentRepoId } = pullRequests.metadata ?? {};
-  return {
-    ...toProviderRepository(target.refData, account),
-    ...(repoId && { repoId }),
-    ...(parentRepoId && { parentRepoId }),
-  };
+  const { repoId } = pullRequests.metadata ?? {};
+  return { ...toProviderRepository(target.refData, account), ...(repoId && { repoId }) };
 };
 
 const getCheck = (view: PanelView) => {

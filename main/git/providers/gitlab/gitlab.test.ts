@@ -33,3 +33,26 @@ test.each([
   });
   expect(outcome).toMatchObject({ reviewEvents: events.map((event) => ({ event })) });
 });
+
+test('a merge request goes to the fork that was chosen', async () => {
+  const targetRepoData = { owner: 'people/bob', name: 'models' };
+  const { asked, expected } = await playProvider({
+    stage: { ...stage, connection: { ...stage.connection, targetRepoData } },
+    exchanges: [
+      gitlab('GET /projects/{id}', { path: { id: 'people/bob/models' }, answer: { id: 4 } }),
+      gitlab('POST /projects/{id}/merge_requests', {
+        body: {
+          source_branch: 'orders',
+          target_branch: 'main',
+          target_project_id: 4,
+          reviewer_ids: [],
+          assignee_ids: [],
+        },
+        answer: { iid: 7, author: ann, source_project_id: 4, target_project_id: 4 },
+      }),
+    ],
+    operation: 'openPullRequest',
+    request: { pullRequest: { currentBranch: 'orders', targetBranch: 'main' } },
+  });
+  expect(asked).toEqual(expected);
+});

@@ -18,7 +18,7 @@ import { developer, mergeObstacles, mergeRefusals, shortestSearch } from './cons
 import { explainRefusal } from './explainRefusal.ts';
 
 /** Reads and changes merge requests, which is GitLab's name for pull requests. */
-export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId, targetRepoData }: ConnectionData) => {
+export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId }: ConnectionData) => {
   const filters: Readonly<Record<PullRequestList, object>> = {
     openByMe: { author_id: userId },
     assignedToMe: { assignee_id: userId },
@@ -31,6 +31,8 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
     // Above this number, GitLab leaves out the header.
     return Number(headers.get('x-total') ?? 10_000);
   };
+  const findProjectId = async (id: string): Promise<number> =>
+    (await ask('GET /projects/{id}', { path: { id } })).body.id;
   /** Adds the fork, of which a merge request only contains the id. */
   const addFork = async (given: GitlabMergeRequest): Promise<PullRequest> => {
     const { source_project_id: fork, target_project_id: own } = given;
@@ -68,6 +70,7 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
 
   return {
     openPullRequest: async ({ pullRequest }) => {
+      const targetId = source === target ? undefined : await findProjectId(target);
       const { body } = await ask('POST /projects/{id}/merge_requests', {
         path: { id: source },
         body: {
@@ -79,7 +82,7 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
           squash: pullRequest.squashCommits,
           reviewer_ids: idsOf(pullRequest.reviewers ?? []),
           assignee_ids: idsOf(pullRequest.assignees ?? []),
-          ...(source !== target && { target_project_id: Number(targetRepoData?.parentRepoId) }),
+          ...(targetId !== undefined && { target_project_id: targetId }),
         },
       });
       return addFork(body);
@@ -89,7 +92,7 @@ export const createMergeRequests = ({ ask, source, target }: GitlabApi, { userId
       const { body } = await ask('GET /projects/{id}/merge_requests', { path: { id: target }, query });
       if (!body?.length) return [];
       // Other forks may have branches with the same name.
-      const fork = source === target ? undefined : (await ask('GET /projects/{id}', { path: { id: source } })).body.id;
+      const fork = source === target ? undefined : await findProjectId(source);
       return body.filter((each) => each.source_project_id === (fork ?? each.target_project_id)).map(toPullRequest);
     },
     getPullRequests: async ({ list = 'allReviews', state = 'open', sort, order, ...paging }) => {
