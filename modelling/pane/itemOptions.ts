@@ -24,6 +24,8 @@ export interface Selection {
   readonly path: IdPath;
   /** The open view of the diagram. Only the containers that it shows are offered. */
   readonly diagramView?: DiagramView;
+  /** How the item is drawn. Some properties only apply to a look, as a border's colour does. */
+  readonly look?: object;
 }
 
 /** Adds the options of properties that are chosen among items of the model. All others keep their own. */

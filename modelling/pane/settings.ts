@@ -41,9 +41,10 @@ export const getSettings = (selection: Selection, item?: ShownItem): LevelConfig
   const context = getDependencyContext({ target, model, path });
   const relationshipProperties = getConfigStructureByItemAndCategory({ target, item, category: 'relationship' });
   const tabs = addUndeclaredCustomPropertiesTab({ target, config: level, item, category, relationshipProperties });
+  const drawn = { ...item, ...selection.look };
   return joinTwins(tabs).map((tab) => ({
     ...tab,
-    structure: prepareProperties(selection, tab.structure, item, context),
+    structure: prepareProperties(selection, tab.structure, drawn, context),
   }));
 };
 

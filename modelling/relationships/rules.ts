@@ -5,7 +5,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { getParentType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 
@@ -66,6 +66,19 @@ export const checkFieldsAllowRelationshipType = ({
       );
     }),
   );
+
+/** The fields at these paths. A reference allows what its definition does. */
+export const getJoinedFields = (model: Model, paths: readonly IdPath[]): readonly TreeItem[] =>
+  paths.flatMap((path) => {
+    const field = getItemByPath(model, path);
+    return (isReference(field) ? getItemByPath(model, field?.refIdPath ?? []) : field) ?? [];
+  });
+
+/** The type of a new relationship between these fields. It is empty where they allow none. */
+export const getDefaultRelationshipType = (target: TargetConfigs, fields: readonly TreeItem[]): string =>
+  [relationshipTypes.foreignKey, relationshipTypes.foreignMaster].find((relationshipType) =>
+    checkFieldsAllowRelationshipType({ target, fields, relationshipType }),
+  ) ?? '';
 
 /**
  * Keywords of which a parent field of a composite relationship must have at least one. Empty when there is no such

@@ -35,8 +35,9 @@ export const listShownRows = (root: ComparedRow, sight: Sight): readonly ShownRo
 export const isOpen = (row: ComparedRow, { filter, folds }: Sight): boolean =>
   folds.get(row.key) ?? (row.category === 'model' || row.category === 'heading' || isOpenedBy(filter, row));
 
-/** Differences are in sight at once. What is alike, and what lies in a new object, opens when a person wants it. */
-const isOpenedBy = (filter: DifferenceFilter, { below }: ComparedRow): boolean => {
+/** What the filter is about is in sight at once. What lies in an object that is all alike, or new, opens on demand. */
+const isOpenedBy = (filter: DifferenceFilter, { below, children = [] }: ComparedRow): boolean => {
+  if (filter === 'matches') return children.some(hasMatch);
   const marks: ComparedRow['below'] = differenceFilters[filter === 'all' ? 'differences' : filter].marks;
   return marks.some((mark) => below.includes(mark));
 };

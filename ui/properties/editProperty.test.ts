@@ -2,7 +2,7 @@ import { getKeyPartName } from '../../modelling/pane/keyParts.ts';
 import { expect, test } from 'vitest';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { dynamoDbTarget } from '../../config/builtInTargets.ts';
+import { dynamoDbTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
 import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
@@ -272,6 +272,17 @@ test('the key of a table whose fields come from a polyglot model is shown and ch
 
   dispatch(changeProperty({ ...show(), value: [...path, 'customers', 'fullName'] }));
   expect(show().value).toEqual([...path, 'customers', 'fullName']);
+});
+
+test('a rectangle has a colour for its border as long as it has a border', () => {
+  const { mainModel } = createShopStore().getState();
+  const model = { ...mainModel, decorativeSymbols: [{ id: 'frame', name: 'Sales', type: 'rectangle' }] };
+  const selected = { category: 'decorativeSymbol', path: ['frame'] } as const;
+  const hasColor = [true, false].map((border) => {
+    const shown = describeShownItem({ target: mongoDbTarget, model, selected, look: { border }, diagramId: undefined });
+    return shown?.tabs[0]?.structure.some(({ fieldKeyword }) => fieldKeyword === 'borderColor');
+  });
+  expect(hasColor).toEqual([true, false]);
 });
 
 test('with a diagram view in front, the model lists its relationships, and edits reach those and no others', () => {

@@ -72,7 +72,10 @@ export const getRowName = (row: Values, index: number, structure: readonly Prope
   // What was chosen from a list, such as a storage engine, is mostly the same in all of them.
   const chosen = structure.flatMap(({ fieldType, fieldKeyword }) => (fieldType === 'select' && fieldKeyword) || []);
   const keywords = structure.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
-  const names = keywords.filter((keyword) => /name$/i.test(keyword));
+  // Also of what the row refers to, as a field's source to one of the model's.
+  const names = structure.flatMap(({ fieldKeyword = '', propertySource }) =>
+    [fieldKeyword, propertySource?.source ?? ''].some((keyword) => /name$/i.test(keyword)) ? fieldKeyword : [],
+  );
   const written = [...names, ...keywords, ...Object.keys(omit(row, ['id']))].filter((each) => !chosen.includes(each));
   const all = ['name', 'sourceName', ...written];
   const filled = all.find((keyword) => textOrEmpty(row[keyword]).trim() !== '');

@@ -80,7 +80,7 @@ export const describeShownItem = ({
   const refPath = getReferencePath(model, stored);
   const item = refPath === undefined ? shown : { ...shown, refPath };
   const diagramView = indexById(model.diagramViews).get(diagramId ?? '');
-  const selection = { target, model, category, path, ...(diagramView && { diagramView }) };
+  const selection = { target, model, category, path, look, ...(diagramView && { diagramView }) };
   const tabs = getSettings(selection, item);
   return {
     selection,

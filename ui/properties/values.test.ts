@@ -5,6 +5,7 @@ import { readColor } from '../../model/color.ts';
 import { writeColor } from './colors.ts';
 import { describePaths, showPath } from '../frame/dialogs/files/pathTexts.ts';
 import { addTimestamp, findJsonError } from '../frame/textEditor/textEditor.ts';
+import { fieldSourceProperties } from '../../config/levels/shared/fieldSources.ts';
 import { getRowName } from './itemNames.ts';
 import { ownerOf } from './owner.ts';
 import { getInputTooltip } from './tooltips.ts';
@@ -56,6 +57,12 @@ test('a row is headed by its present name, whatever was typed first', () => {
     name({ indxName: 'by_city' }),
     getRowName({ id: 'i', storageEngineName: 'WiredTiger' }, 1, structure),
   ]).toEqual(['For reports', 'by_city', '2']);
+});
+
+test('a source of a field is called like the source of the model', () => {
+  const [, , sources] = fieldSourceProperties;
+  const row = { lineageSourceGUID: 'Renamed Attribute', lineageSourceContainerBusName: 'shop' };
+  expect(getRowName(row, 0, sources?.structure ?? [])).toBe('Renamed Attribute');
 });
 
 test('colours are read in each form, and written as each kind of item keeps them', () => {

@@ -26,7 +26,9 @@ export const checkName = (check: NameCheck): Marks => {
   // The database has the technical name. If there is one, the business name may be anything.
   const isUsed = keyword === 'code' || !check.hasTechnicalName;
   if (isUsed && typeof value === 'string' && value !== value.trim()) return { [keyword]: 'outerBlanks' };
-  if (isReservedKeyword(target, level, value)) return { [keyword]: 'reservedWords' };
+  // Where a target says what the names of its entities look like, that is all it asks of them.
+  const isFreeOfWords = level === 'entity' && expressionFor({ ...check, hasTechnicalName: false }, level) !== undefined;
+  if (!isFreeOfWords && isReservedKeyword(target, level, value)) return { [keyword]: 'reservedWords' };
   return { [keyword]: breaksExpression(expressionFor(check, level), value) };
 };
 

@@ -34,7 +34,8 @@ describe('names', () => {
     [mongoDb, 'TABLE', false],
     [dynamoDb, 'Orders_2.old', false],
     [dynamoDb, 'ab', true],
-    [dynamoDb, 'TABLE', 'reservedWords'],
+    [dynamoDb, 'Users', false],
+    [couchbase, 'USER', 'reservedWords'],
     [json, 'Any name: $1.50', false],
   ])('entity: %#', (target, collectionName, mark) => {
     expect(markOf('collectionName', { target, data: { collectionName } })).toBe(mark);

@@ -11,7 +11,11 @@ import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getRelationship } from '../../../modelling/items/newRelationships.ts';
 import { describeJoinedFields } from '../../../modelling/relationships/joinedFields.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
-import { findFieldWithoutKey } from '../../../modelling/relationships/rules.ts';
+import {
+  findFieldWithoutKey,
+  getDefaultRelationshipType,
+  getJoinedFields,
+} from '../../../modelling/relationships/rules.ts';
 import type { Point } from '../../../model/layout.ts';
 import { graphConnectionsAdded, modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
@@ -143,11 +147,13 @@ const makeRelationship = (
   const level = getLevel(target, { isGraphEdge });
   const { parentField, childField } = relationship;
   const [parentPaths, childPaths] = [parentField, childField].map((end) => getEndPaths(model, getFieldPaths(end)));
+  const fields = getJoinedFields(model, [...(parentPaths ?? []), ...(childPaths ?? [])]);
   const data: Partial<RelationshipRecord> = {
     ...(level && { level }),
     // The entities are those of the fields, unless somebody says otherwise.
     ...(parentPaths?.[0] && { parentCollection: parentPaths[0][0] }),
     ...(childPaths?.[0] && { childCollection: childPaths[0][0] }),
+    ...(fields.length > 0 && { relationshipType: getDefaultRelationshipType(target, fields) }),
     ...relationship,
     parentField: parentPaths ?? [],
     childField: childPaths ?? [],

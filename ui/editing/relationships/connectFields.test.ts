@@ -20,6 +20,15 @@ test.each<[string, ConnectingDirection, boolean, IdPath]>([
   expect(getState().mainModel.relationships?.at(-1)).toMatchObject({ parentField: [parentField] });
 });
 
+test.each<[IdPath, string]>([
+  [['customers', 'customerId'], 'Foreign Key'],
+  [['customers', 'address'], 'Foreign Master'],
+])('from %j, a relationship has the type that its fields allow: %s', (fromPath, relationshipType) => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(connectFields({ fromPath, toPath: orderId, isAlternative: false }));
+  expect(getState().mainModel.relationships?.at(-1)).toMatchObject({ relationshipType });
+});
+
 test('drawn from an entity, a relationship joins the entities and leaves their fields as they are', () => {
   const { dispatch, getState } = createShopStore();
   const { collections } = getState().mainModel;

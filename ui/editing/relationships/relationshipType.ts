@@ -1,8 +1,11 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { getFieldPaths, relationshipTypes } from '../../../model/relationship.ts';
-import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
-import { checkFieldsAllowRelationshipType, findFieldWithoutKey } from '../../../modelling/relationships/rules.ts';
+import {
+  checkFieldsAllowRelationshipType,
+  findFieldWithoutKey,
+  getJoinedFields,
+} from '../../../modelling/relationships/rules.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { editRelationship } from './editRelationship.ts';
@@ -24,11 +27,7 @@ export const setTypeOfRelationship = ({
     const target = getTarget(getState());
     const relationship = indexById(model.relationships).get(relationshipId);
     const parentPaths = getFieldPaths(relationship?.parentField);
-    const fields = [...parentPaths, ...getFieldPaths(relationship?.childField)].flatMap((path) => {
-      const field = getItemByPath(model, path);
-      // A reference allows what its definition does.
-      return (isReference(field) ? getItemByPath(model, field?.refIdPath ?? []) : field) ?? [];
-    });
+    const fields = getJoinedFields(model, [...parentPaths, ...getFieldPaths(relationship?.childField)]);
     if (!checkFieldsAllowRelationshipType({ target, fields, relationshipType: value })) {
       dispatch(showWarningOfUnsupportedRelationshipType(value));
       return;

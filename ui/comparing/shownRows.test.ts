@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Model } from '../../model/model.ts';
+import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
+import { listShownRows } from './shownRows.ts';
+
+const [customers, orders] = shopModel.collections!;
+const [first, ...others] = orders!.properties!;
+const changed: Model = {
+  ...shopModel,
+  collections: [customers!, { ...orders!, properties: [{ ...first!, description: 'New' }, ...others] }],
+};
+
+test.each([
+  ['differences', [`orders/${first!.id}`]],
+  ['matches', others.map(({ id }) => `orders/${id}`)],
+] as const)('a filter opens the tree down to the %s', (filter, expected) => {
+  const sides = { left: { model: shopModel, layout }, right: { model: changed, layout } };
+  const { root } = atOnce(compareModelObjects({ target: mongoDbTarget, ...sides }));
+  const keys = listShownRows(root, { filter, folds: new Map() }).map(({ row }) => row.key);
+  expect(keys.filter((key) => /^orders\/[^/]+$/.test(key))).toEqual(expected);
+});
