@@ -51,13 +51,13 @@ interface Linking {
   readonly relationships: readonly RelationshipRecord[];
 }
 
-/** Adds the foreign keys to the tables, and returns the ends of the new relationships. */
+/** Adds the keys to the tables, and returns the ends of the new relationships. */
 export const addForeignKeys = (making: KeyMaking, { tables, links, relationships }: Linking) => {
   const byChild = Map.groupBy(relationships, ({ childCollection }) => childCollection);
   const byId = new Map(tables.map((table) => [table.entity.id, table]));
   const holders = Map.groupBy(links, ({ kind, child }) => (kind === 'document' ? undefined : child));
 
-  return links.flatMap((link) => {
+  const ends = links.flatMap((link) => {
     const { kind, parent, child } = link;
     const known = byChild.get(child.entity.id) ?? [];
     // An array of values may refer to the entity that contains it. Each value then leads to another row of the same
@@ -68,6 +68,9 @@ export const addForeignKeys = (making: KeyMaking, { tables, links, relationships
     const isJunction = mayJoin && !hasKey(child) && makeJunction(link, known, byId);
     return [addForeignKey(making, link, isJunction || (kind === 'part' && !hasKey(child)))];
   });
+  // The items of an array have no key of their own until they are rows.
+  for (const table of tables) if (table.isMade) ensureKeys(making, table);
+  return ends;
 };
 
 export const hasKey = ({ fields }: Table): boolean => fields.some((field) => isKey(field) || isCalledId(field));

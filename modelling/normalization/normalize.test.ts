@@ -68,6 +68,17 @@ test('items without a key keep their other fields behind the keys', () => {
   ]);
 });
 
+test('items that refer to nothing have a key of their own', () => {
+  const lines = array('lines', document('item', [text('amount')]));
+  expect(outline([table('order', [key('no'), lines, array('tags', text('item'))])])).toEqual([
+    'order { no* varchar }',
+    'lines { id!* varchar, amount varchar, order_no varchar }',
+    'tags { id!* varchar, tags varchar, order_no varchar }',
+    'lines.order_no -> order.no (n)',
+    'tags.order_no -> order.no (n)',
+  ]);
+});
+
 test('an inverted document has the key of its holder, unless it has its own', () => {
   const fields = [key('isan'), document('plot', [text('words')]), document('studio', [key('land'), key('no')])];
 

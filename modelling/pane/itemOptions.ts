@@ -15,6 +15,9 @@ import { getSuperclassOfRow } from './diagramRelationships.ts';
 import { withNested } from '../entities/membership.ts';
 import { getNestableEntities, getParentIds } from '../entities/nesting.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import { getProperty } from '../../model/objects.ts';
+import { getDefinitionByReference, getItemByPath } from '../navigation.ts';
 
 /** The selected item, and its model. */
 export interface Selection {
@@ -68,7 +71,12 @@ const prepareOptions = (
     const bucketId: unknown = Reflect.get(item, 'bucketId');
     return idsOf((selection.model.collections ?? []).filter((entity) => (entity.bucketId ?? '') === (bucketId ?? '')));
   }
-  return optionsOfTemplate(selection, descriptor) ?? filteredEntities(selection, descriptor) ?? descriptor.options;
+  return (
+    optionsOfTemplate(selection, descriptor) ??
+    siblingFields(selection, descriptor) ??
+    filteredEntities(selection, descriptor) ??
+    descriptor.options
+  );
 };
 
 const isEntity = ({ category }: Selection): boolean => category === 'collection' || category === 'nestedCollection';
@@ -158,6 +166,22 @@ export const drawnAsEntities = (target: TargetConfigs, model: Model, path: IdPat
   const { collections, rootPath } = getDrawnDefinitions(target, model);
   const isBlock = path.length === 2 && beginsWith(rootPath, path);
   return rootPath.length > 0 && (isBlock || beginsWith(path, rootPath)) ? collections : undefined;
+};
+
+/** The fields beside the selected one. Here, a filter names what can't be chosen. */
+const siblingFields = (
+  { model, path }: Selection,
+  { fieldType, data, filter }: PropertyDescriptor,
+): readonly Id[] | undefined => {
+  if (fieldType !== 'multiselect' || !data) return undefined;
+
+  const isLeftOut = (field: Field): boolean => {
+    if (!filter || !isFieldFilter(filter)) return false;
+    const shown = getDefinitionByReference(field, model, 'stored') ?? field;
+    return filter.list.includes(String(getProperty(shown, filter.field)));
+  };
+  const siblings = getItemByPath(model, path.slice(0, -1))?.properties ?? [];
+  return idsOf(siblings.filter((field) => field.id !== path.at(-1) && !isLeftOut(field)));
 };
 
 const filteredEntities = (

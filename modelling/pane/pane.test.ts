@@ -1,6 +1,6 @@
 import type { Field } from '../../model/field.ts';
 import { describe, expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
@@ -73,6 +73,23 @@ describe('the pane', () => {
       return findProperty(tabs, 'foreignCollection')?.disabled ?? false;
     };
     expect([isDisabled(['customers', 'name']), isDisabled(['model', 'block', 'money'])]).toEqual([false, true]);
+  });
+
+  test('makes a composite attribute of what lies beside it, but of no map and no list', () => {
+    const fields = ['string', 'string', 'document', 'array'].map((type, index) => ({
+      id: `${index}`,
+      name: type,
+      type,
+    }));
+    const entity = { id: 'users', collectionName: 'users', properties: fields };
+    const selection = {
+      target: dynamoDbTarget,
+      model: { ...model, collections: [entity] },
+      category: 'field',
+    } as const;
+    const tabs = getSettings({ ...selection, path: ['users', '0'] }, fields[0]);
+    const composite = tabs[0]?.structure.find(({ fieldKeyword }) => fieldKeyword === 'compositeAttributes');
+    expect(composite?.options).toEqual(['1']);
   });
 
   test('shows tabs of one name as one', () => {

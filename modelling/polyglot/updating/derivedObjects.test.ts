@@ -262,7 +262,8 @@ test('what is said of a column stays with its values when the source has several
   const { collections = [], ...updated } = deriveOrUpdate({ target, model: edited, polyglotModel: place(list) }).model;
 
   const { id = '', ref = '' } = collections.find(({ collectionName }) => collectionName === 'phone') ?? {};
-  expect(getChildren({ ...updated, collections }, [id, ref])[0]).toMatchObject({ name: 'phone', description: 'ours' });
+  const phone = getChildren({ ...updated, collections }, [id, ref]).find(({ name }) => name === 'phone');
+  expect(phone?.description).toBe('ours');
 });
 
 test('a relationship that leads to another field here stays at the entity of that when the source leads it elsewhere', () => {

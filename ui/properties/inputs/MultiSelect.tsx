@@ -1,7 +1,5 @@
-import type { DescriptorOption } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import { isRecord } from '../../../model/objects.ts';
-import { getItemByPath } from '../../../modelling/navigation.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWindowState } from '../../frame/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
@@ -11,17 +9,13 @@ import { ItemSelect } from './ItemSelect.tsx';
 
 /** Several items of the model, or several of the target's own choices. */
 export const MultiSelect = (props: InputProps) => {
-  const { owner, descriptor, value, isDisabled, onChange } = props;
+  const { descriptor, value, isDisabled, onChange } = props;
   const { model, target } = usePane().selection;
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const chosen: readonly unknown[] = Array.isArray(value) ? value : [];
   const removeText = getTargetText(target, 'TOOLTIPS___DELETE');
 
-  const { path } = owner.selected;
-  const siblings = descriptor.data ? (getItemByPath(model, path.slice(0, -1))?.properties ?? []) : [];
-  const offered: readonly DescriptorOption[] = descriptor.data
-    ? siblings.map(({ id }) => id).filter((id) => id !== path.at(-1))
-    : (descriptor.options ?? []);
+  const offered = descriptor.options ?? [];
   const left = offered.filter((option) => !chosen.includes(toChoice(option).value));
   const nameOf = (each: unknown): string => {
     const named = offered.find((option) => isRecord(option) && option.value === each);
