@@ -42,6 +42,7 @@ import { getShownFile } from '../comparing/comparing.ts';
 import { pressUpdateBox } from '../comparing/decide.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
+import { removeFields } from '../editing/fields/removeFields.ts';
 import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { removeObjects } from '../editing/items/removeObjects.ts';
@@ -257,6 +258,16 @@ test('the person sees what an update would change, and leaves out an entity', as
   expect(seen.slice(0, 4)).toEqual(['clients modified', 'fullName deleted', 'email added', 'purchases modified']);
   expect(seen).toContain('stock added');
   expect(outline().slice(0, 2)).toEqual([shop[0], 'purchases: orderId buyer tags']);
+});
+
+test('a field that was deleted here can be brought back by an update', async () => {
+  await derive();
+  const [customersAsDerived] = outline();
+  window.dispatch(removeFields({ paths: [pathOf('customers', 'fullName')] }));
+  await run(updateFromLinks(), asOffered);
+  expect(outline()[0]).toBe('customers: customerId home');
+  await run(updateFromLinks(), (request: SelectionRequest) => new Set([...asOffered(request), 'fullName']));
+  expect(outline()[0]).toBe(customersAsDerived);
 });
 
 test('who leaves out all of an update is not told that the model is up to date', async () => {

@@ -3,7 +3,9 @@ import { getText, type TextKey, findText } from '../../config/texts/getText.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { isBlank } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { LinkKind } from '../../modelling/external/links.ts';
@@ -105,21 +107,39 @@ interface Offer {
   readonly message?: string | undefined;
   /** What the open model lacks, and whether it is new. What was left out before begins unchecked. */
   readonly missing?: ReadonlyMap<Id, boolean>;
+  /** Fields that the open model lacks, by their objects. */
+  readonly deletedFields?: ReadonlyMap<Id, readonly Field[]>;
 }
 
-export const chooseObjects = ({ model, missing, ...texts }: Offer): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
+export const chooseObjects = ({
+  model,
+  missing,
+  deletedFields,
+  ...texts
+}: Offer): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
   function chooseObjectsAction(dispatch, getState) {
     const target = getTarget(getState());
     const isMissing = ({ id }: CheckNode): number => Number(missing?.has(id) ?? false);
+    const listFields = ({ id }: CheckNode): readonly CheckNode[] =>
+      (deletedFields?.get(id) ?? []).map((field) => ({
+        id: field.id,
+        name: getName(field),
+        checked: false,
+        note: text('POLYGLOT___LEFT_OUT'),
+      }));
     const check = (node: CheckNode): CheckNode => ({
       ...node,
       checked: missing?.get(node.id) !== false,
       ...(missing?.has(node.id) && { note: text(missing.get(node.id) ? 'POLYGLOT___NEW' : 'POLYGLOT___LEFT_OUT') }),
-      // What the question is about stands first.
-      ...(node.children && {
-        children: node.children.toSorted((one, other) => isMissing(other) - isMissing(one)).map(check),
-      }),
+      ...withChildren(node),
     });
+    const withChildren = (node: CheckNode): Partial<CheckNode> => {
+      const fields = listFields(node);
+      if (!node.children && fields.length === 0) return {};
+      // What the question is about stands first.
+      const objects = (node.children ?? []).toSorted((one, other) => isMissing(other) - isMissing(one)).map(check);
+      return { children: [...fields, ...objects], ...(fields.length > 0 && { isOwnChoice: true }) };
+    };
     const nodes = convertModelToTree({
       target,
       model,

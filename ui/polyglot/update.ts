@@ -7,6 +7,7 @@ import {
   listObjectIds,
   type PolyglotLink,
 } from '../../modelling/polyglot/links.ts';
+import { findDeletedFields } from '../../modelling/polyglot/updating/deletedFields.ts';
 import { findEmbeddedRelationships, findMissing } from '../../modelling/polyglot/source.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -82,7 +83,7 @@ const showImpact: Review = (before, after) => {
   return reviewUpdate({ before, after, definitionIds, isPolyglot: true });
 };
 
-/** Asks about the objects that the model lacks. */
+/** Asks about the objects that the model lacks, and the fields that were deleted from others. */
 const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update): Thunk<Promise<Wish | undefined>> =>
   async function askAboutMissingAction(dispatch, getState) {
     const { mainModel: model } = getState();
@@ -94,7 +95,10 @@ const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update)
     }
     const missing = findMissing(model, source);
     const embedded = findEmbeddedRelationships(model, source);
-    if (![...missing].some(([id, isNew]) => isNew || !(asksOnlyAboutNew || embedded.has(id)))) return wish;
+    const deletedFields = findDeletedFields(model, source);
+    const hasDeletedFields = deletedFields.size > 0 && !asksOnlyAboutNew;
+    const isLacking = ([id, isNew]: readonly [Id, boolean]) => isNew || !(asksOnlyAboutNew || embedded.has(id));
+    if (!hasDeletedFields && ![...missing].some(isLacking)) return wish;
 
     const chosen = await dispatch(
       chooseObjects({
@@ -102,11 +106,17 @@ const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update)
         action: getText('MODAL_WINDOW___APPLY'),
         message: getText('MODAL_WINDOW___VODARAVO_NEW_ENTITIES_WARNING_MESSAGE'),
         missing,
+        deletedFields,
       }),
     );
     const derivedObjects = findDerivedObjects(model);
     return (
-      chosen && { ...wish, chosen, skipped: new Set(offered.filter((id) => derivedObjects.has(id) && !chosen.has(id))) }
+      chosen && {
+        ...wish,
+        chosen,
+        skipped: new Set(offered.filter((id) => derivedObjects.has(id) && !chosen.has(id))),
+        restored: new Set([...deletedFields.values()].flat().flatMap(({ id }) => (chosen.has(id) ? id : []))),
+      }
     );
   };
 

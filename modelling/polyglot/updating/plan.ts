@@ -28,6 +28,8 @@ export interface UpdateRequest {
   readonly chosen?: ReadonlySet<Id> | undefined;
   /** Objects that are left for a later update: those that the model has stay as they are, the others remain new. */
   readonly skipped?: ReadonlySet<Id> | undefined;
+  /** Fields that were deleted from derived objects, and come back. */
+  readonly restored?: ReadonlySet<Id> | undefined;
   /** Links that are updated after this one. Their sources may have renamed a shared container in the same way. */
   readonly laterLinks?: readonly PolyglotLink[];
   /** Makes the id of the object that is derived from a definition. */

@@ -14,6 +14,7 @@ import { withContainer } from '../../entities/membership.ts';
 import { repairNesting } from '../../entities/repairNesting.ts';
 import { getEmptyDefinitions } from '../../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../../lineage/sources.ts';
+import { restoreFields } from './deletedFields.ts';
 import { createDerivedObject, preserveShownContent, updateDerivedObject } from '../updating/derivedObjects.ts';
 import { markOwnKeys } from '../updating/markOwnKeys.ts';
 import { moveDifferences } from '../updating/moveDifferences.ts';
@@ -127,7 +128,7 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
  * clash with the source's.
  */
 function* prepare(request: UpdateRequest) {
-  const extended = yield* takeOverExtendedEntities(request);
+  const extended = restoreFields(yield* takeOverExtendedEntities(request), request.restored);
   const { model: parting, link } = separateRenamedContainers({
     ...request,
     model: withBlocks(extended),
