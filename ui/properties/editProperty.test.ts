@@ -276,7 +276,7 @@ test('the key of a table whose fields come from a polyglot model is shown and ch
 
 test('a rectangle has a colour for its border as long as it has a border', () => {
   const { mainModel } = createShopStore().getState();
-  const model = { ...mainModel, decorativeSymbols: [{ id: 'frame', name: 'Sales', type: 'rectangle' }] };
+  const model = { ...mainModel, decorativeSymbols: [{ id: 'frame', name: 'Sales', type: 'rectangle' as const }] };
   const selected = { category: 'decorativeSymbol', path: ['frame'] } as const;
   const hasColor = [true, false].map((border) => {
     const shown = describeShownItem({ target: mongoDbTarget, model, selected, look: { border }, diagramId: undefined });
