@@ -184,6 +184,10 @@ export interface ModelProperties {
 export interface RelationshipProperties {
   readonly lineSize?: unknown;
   readonly refusedActions?: unknown;
+  /** In a delta: why it is no foreign key. */
+  readonly keyFault?: unknown;
+  /** In a delta: why the foreign key stays as it was. */
+  readonly unfinished?: unknown;
 }
 
 /** What a row may say that is an index, a key or a constraint. */

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
 import type { Definition } from '../../model/field.ts';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
+import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
 
@@ -720,7 +722,7 @@ test('defaults that stay or change hand on their names first', async () => {
 
 test('a foreign key to a table that stays hands on its name first', async () => {
   const old = await modelOfDdl(
-    `${orders}${lines}ALTER TABLE s.lines ADD CONSTRAINT own FOREIGN KEY (o) REFERENCES s.lines (o)`,
+    `${orders}${lines.replace('o int', 'o int UNIQUE')}ALTER TABLE s.lines ADD CONSTRAINT own FOREIGN KEY (o) REFERENCES s.lines (o)`,
   );
   const [, own] = old.relationships ?? [];
   const present = {
@@ -816,7 +818,7 @@ test('a key that only lacks a column which is to go stays as long as that, and s
 });
 
 test('a foreign key whose ends have got different types becomes a comment that says so', async () => {
-  const reason = 'This foreign key pairs columns of different types. Give both the same, and create it again:';
+  const reason = 'The script leaves out the foreign key s.lines.fk: lines.o is int, and orders.id is bigint.';
   const old = await modelOfDdl(orders + lines);
   const present = await modelOfDdl(orders.replace('id int', 'id bigint') + lines);
   const comment = `-- ${reason}\n-- ALTER TABLE [s].[lines] ADD CONSTRAINT [fk]`;
@@ -1028,4 +1030,21 @@ test('a view no longer shows a deactivated column whose name another takes', asy
   const properties = [a!, { ...b!, isActivated: false }, { ...c!, name: 'b', code: 'b' }];
   const script = await writeAlter(old, { ...old, collections: [{ ...table!, properties }] }, { matching: 'id' });
   expect(script).toMatch(/^CREATE VIEW \[s\]\.\[v\]\nAS SELECT\n\t\[a\]\n\t\/\*.*\*\/\nFROM/m);
+});
+
+test.each<[string, (key: RelationshipRecord) => Partial<RelationshipRecord>]>([
+  ['lost a column', ({ childField }) => ({ childField: [childField![0] as IdPath] })],
+  ['was given to another table', ({ childCollection }) => ({ parentCollection: childCollection!, parentField: [] })],
+  ['joins what is no key', ({ childField }) => ({ parentField: childField!, parentCollection: childField![0]![0]! })],
+])('the database keeps the foreign key of a relationship that %s, until that is finished', async (_what, change) => {
+  const old = await modelOfDdl(`CREATE TABLE s.orders (shop int, id int, PRIMARY KEY (shop, id));
+    CREATE TABLE s.lines (shop int, o int, CONSTRAINT fk FOREIGN KEY (shop, o) REFERENCES s.orders (shop, id));`);
+  const [key] = old.relationships!;
+  const unfinished = { ...old, relationships: [{ ...key!, ...change(key!) }] };
+  const write = (from: Model, to: Model) => writeAlter(from, to, { matching: 'id' });
+
+  expect(await write(old, unfinished)).toMatch(/^-- The foreign key fk stays as it is .*\n$/);
+  expect(await writeDdl(unfinished)).toContain('-- The script leaves out the foreign key s.lines.fk: ');
+  expect(await write(unfinished, old)).toContain('\nALTER TABLE [s].[lines] ADD CONSTRAINT [fk] FOREIGN KEY');
+  expect(await write(old, { ...old, relationships: [] })).toContain('DROP CONSTRAINT [fk]');
 });

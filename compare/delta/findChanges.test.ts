@@ -24,9 +24,12 @@ test('plugins find the same members in each record of a change, and both values 
 });
 
 test('a delta names the fields of a changed relationship, although their tables are as they were', async () => {
-  const old = await modelOfDdl('CREATE TABLE s.t (id int PRIMARY KEY); CREATE TABLE s.u (t int REFERENCES s.t (id));');
+  const old = await modelOfDdl(
+    'CREATE TABLE s.t (id int PRIMARY KEY); CREATE TABLE s.u (t int REFERENCES s.t (id), other int);',
+  );
   const [key] = old.relationships!;
-  const relationships = [{ ...key!, name: 'other', childField: [[key!.childCollection!, 'gone']] }];
+  const other = old.collections!.flatMap(({ properties = [] }) => properties).find(({ name }) => name === 'other');
+  const relationships = [{ ...key!, name: 'other', childField: [[key!.childCollection!, other!.id]] }];
   const { idToNameHashTable = {} } = compareModels(old, { ...old, relationships }, 'id');
-  expect(Object.values(idToNameHashTable)).toEqual(['id', 't', 'new_column']);
+  expect(Object.values(idToNameHashTable)).toEqual(['id', 't', 'other']);
 });

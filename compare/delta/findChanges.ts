@@ -18,6 +18,7 @@ import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import type { Comparison } from '../visual/comparison.ts';
 import { compareObject } from './compareObject.ts';
 import { findFollowers } from './findFollowers.ts';
+import { markKeyFaults } from './markKeyFaults.ts';
 
 export interface DeltaOptions {
   /** Fields in another order are no difference. That of objects never is. */
@@ -27,7 +28,10 @@ export interface DeltaOptions {
 /** What has become of the left model on the way to the right one. */
 export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOptions = {}): DeltaToWrite => {
   const { target, left, right, options } = comparison;
-  const models = { old: withOwnItems(target, left.model), new: withOwnItems(target, right.model) };
+  const models = markKeyFaults(comparison, {
+    old: withOwnItems(target, left.model),
+    new: withOwnItems(target, right.model),
+  });
   const comparing = { target, models, ignoreExtraProperties: options.ignoreExtraProperties, ignoreOrder };
   const differences = new Map<Id, Difference>();
   for (const group of deltaGroups) {

@@ -1,5 +1,5 @@
 import type { Field } from '../../model/field.ts';
-import { ownValue, textOf } from '../../model/objects.ts';
+import { ownValue, textOf, textOrEmpty } from '../../model/objects.ts';
 import { numberOf } from '../../common/readNumber.ts';
 
 /** The types of a database, in small letters. */
@@ -29,7 +29,7 @@ export const setOf = (list: string): ReadonlySet<string> => new Set(list.split(/
  */
 export const getTypeNames = ({ mode, childType, type }: Field): readonly string[] => {
   const names = [mode, childType].flatMap((name) => textOf(name) || []);
-  return names.length > 0 ? names : [type];
+  return names.length > 0 ? names : [textOrEmpty(type)];
 };
 
 /** The first of these types that the database has, or has a replacement for, with its sizes. */

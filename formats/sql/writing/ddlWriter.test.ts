@@ -11,7 +11,7 @@ const dialects = ['mssql', 'snowflake', 'redshift'];
 const shop = await modelOfDdl(`
   CREATE TYPE dbo.Phone FROM nvarchar(25) NOT NULL;
   CREATE TABLE sales.lines (
-    orderId int NOT NULL, shop int NOT NULL, place smallint NOT NULL, price decimal(9,2) DEFAULT 0,
+    orderId int NOT NULL UNIQUE, shop int NOT NULL, place smallint NOT NULL, price decimal(9,2) DEFAULT 0,
     total AS (price * 2),
     CONSTRAINT pk_lines PRIMARY KEY (orderId, shop, place DESC),
     CONSTRAINT ck_price CHECK (price >= 0),

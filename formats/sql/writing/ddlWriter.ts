@@ -10,7 +10,6 @@ import { generateAlterScript } from './alter/alterScript.ts';
 import { nameFully } from './alter/viewChanges.ts';
 import { describeForeignKeys, describeSchema, describeTable, isSeparate } from './describeTable.ts';
 import { describeView, findSources } from './describeView.ts';
-import { pairsOtherTypes } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
 import { findMissingNames } from './missingNames.ts';
 import { getHistoryPath, sortByDependencies, sortContainersByRelationships } from './order.ts';
@@ -150,11 +149,7 @@ const writeTables = async (job: DdlJob, chosen: ChosenContainer, { pending, writ
   for (const entity of sortTables(job, chosen.entities)) {
     const table = describeTable(job, entity);
     const { inside = [], behind = [] } = Object.groupBy(describeForeignKeys(job, entity.id), (key) =>
-      written.has(key.primaryTable.id) &&
-      !isSeparate(job, 'foreignKeys') &&
-      !(isActive(key) && pairsOtherTypes(job, key))
-        ? 'inside'
-        : 'behind',
+      written.has(key.primaryTable.id) && !isSeparate(job, 'foreignKeys') && !key.fault ? 'inside' : 'behind',
     );
     statements.push(createTableDdl(job, table, inside));
     for (const key of behind) {

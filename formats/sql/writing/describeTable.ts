@@ -338,13 +338,16 @@ export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord
   );
   const primaryTable = describeObject(job, parent);
   const foreignTable = describeObject(job, child);
+  const isWanted =
+    isItemActivated(relationship) &&
+    isWhole &&
+    primaryKey.some(isActive) &&
+    [primaryTable, foreignTable].every(isActive);
+  const fault = isWanted ? job.findKeyFault(relationship) : undefined;
   return {
     name: fitName(getNameInDatabase(relationship)),
-    isActivated:
-      isItemActivated(relationship) &&
-      isWhole &&
-      primaryKey.some(isActive) &&
-      [primaryTable, foreignTable].every(isActive),
+    isActivated: isWanted && !fault,
+    fault,
     properties: relationship,
     others: job.model.relationships ?? [],
     primaryTable,

@@ -1,8 +1,10 @@
 import { getText } from '../../../config/texts/getText.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
-import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
-import { describeColumn } from './describeTable.ts';
-import type { Column, DdlJob, ForeignKey, KeyPart, SchemaObject, Statement } from './provider.ts';
+import { isItemActivated } from '../../writing/deactivated.ts';
+import { describeForeignKey, describeObject } from './describeTable.ts';
+import type { DdlJob, ForeignKey, SchemaObject, Statement } from './provider.ts';
 import { joinFilled } from './values.ts';
 
 /**
@@ -10,35 +12,31 @@ import { joinFilled } from './values.ts';
  */
 export const writeForeignKey = (job: DdlJob, key: ForeignKey): Statement => {
   const { statement, isActivated } = job.provider.createForeignKey(key);
-  if (!isActivated || !pairsOtherTypes(job, key)) return { statement, isActivated };
+  if (!key.fault) return { statement, isActivated };
 
-  const { schema, name } = key.foreignTable;
-  job.warn?.(getText('SCRIPTS___NAMED_UNEQUAL_KEY', { name: joinFilled([schema.name, name, key.name], '.') }));
-  return { statement: `${getText('SCRIPTS___UNEQUAL_KEY')}\n${statement}`, isActivated: false };
+  const reason = explainFault(job, { ...key, table: key.foreignTable, fault: key.fault });
+  return { statement: `${reason}\n${statement}`, isActivated: false };
 };
 
-/**
- * Whether the key joins columns of different types. Databases refuse such a key, and with it the table that contains
- * it.
- */
-export const pairsOtherTypes = (
-  job: DdlJob,
-  { foreignTable, foreignKey, primaryTable, primaryKey }: ForeignKey,
-): boolean => {
-  const { provider, model } = job;
-  if (!provider.holdsColumns) return false;
+/** The reason why a relationship is no foreign key, where it has no pairs of columns that a statement could show. */
+export const explainUnfinishedKey = (job: DdlJob, relationship: RelationshipRecord): readonly Statement[] => {
+  const child = indexById(job.model.collections).get(relationship.childCollection ?? '');
+  const fault = child && isItemActivated(relationship) && job.findKeyFault(relationship);
+  if (!fault || describeForeignKey(job, relationship)) return [];
 
-  // For a table that doesn't change, a delta may lack the definitions.
-  const find = ({ properties: { properties = [] } }: SchemaObject, part: KeyPart | undefined): Column | undefined => {
-    const field = properties.find((each) => getNameInDatabase(each) === part?.name);
-    const isKnown = field && (!isReference(field) || getDefinitionByReference(field, model, 'shown'));
-    return isKnown ? describeColumn(job, field) : undefined;
-  };
-  return foreignKey.some((part, place) => {
-    const own = find(foreignTable, part);
-    const other = find(primaryTable, primaryKey[place]);
-    if (!own || !other) return false;
-    const { types } = provider.hydrateAlterColumn({ old: other, new: own }, foreignTable);
-    return types.old.replace(/\(.*/, '') !== types.new.replace(/\(.*/, '');
-  });
+  const name = getNameInDatabase(relationship);
+  return [{ statement: explainFault(job, { name, table: describeObject(job, child), fault }), isActivated: false }];
+};
+
+interface Faulty {
+  readonly name: string;
+  readonly table: SchemaObject;
+  readonly fault: string;
+}
+
+const explainFault = ({ warn }: DdlJob, { name, table, fault }: Faulty): string => {
+  const fullName = joinFilled([table.schema.name, table.name, name], '.');
+  const reason = getText('SCRIPTS___NO_FOREIGN_KEY', { name: fullName, reason: fault });
+  warn?.(reason);
+  return reason;
 };

@@ -22,6 +22,8 @@ export interface DdlProvider extends Hydration, Creation, Alteration {
 
 export interface DdlJob extends ScriptJob {
   readonly provider: DdlProvider;
+  /** Says why the database takes no foreign key for a relationship. Nothing if it does. */
+  readonly findKeyFault: (relationship: RelationshipRecord) => string | undefined;
 }
 
 /** Functions that fit the common description of an object to what this database can do. */
@@ -338,6 +340,8 @@ export interface Check extends Named {
 
 export interface ForeignKey extends Named {
   readonly properties: RelationshipRecord;
+  /** Why the database doesn't take the key, for which it is deactivated. */
+  readonly fault?: string | undefined;
   /** All relationships of the model: in some databases, a change may only reach a table in one way. */
   readonly others: readonly RelationshipRecord[];
   readonly foreignTable: SchemaObject;

@@ -4,7 +4,8 @@ import { commentLines } from '../../writing/comments.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
 import { describeColumn, isEmptyTable, isKeySeparate, isSeparate } from './describeTable.ts';
 import { describeGuesses, findSourcesOfQuery } from './describeView.ts';
-import { writeForeignKey } from './foreignKeys.ts';
+import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
+import { explainUnfinishedKey, writeForeignKey } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
 import { findBusinessNames } from './missingNames.ts';
 import type { Constraint, DdlJob, ForeignKey, Index, Schema, Statement, SqlView, Table } from './provider.ts';
@@ -75,9 +76,11 @@ export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly 
   ];
   const script = provider.commentIfDeactivated(warnOfBusinessNames(job, table) + joinStatements(statements), table);
   const isRefused = isEmptyTable(table.properties) && isItemActivated(table.properties);
-  return isRefused
-    ? warnOfRefusal(job, getText('SCRIPTS___TABLE_WITHOUT_COLUMNS', { table: table.name })) + script
-    : script;
+  const reason = isRefused ? warnOfRefusal(job, getText('SCRIPTS___TABLE_WITHOUT_COLUMNS', { table: table.name })) : '';
+  const unfinished = relationshipsOf(job.model, table.id).flatMap((relationship) =>
+    relationship.childCollection === table.id ? explainUnfinishedKey(job, relationship) : [],
+  );
+  return joinStatements([reason + script, ...unfinished.map((each) => writeStatement(job, each))]);
 };
 
 const warnOfBusinessNames = (job: DdlJob, table: Table): string => {

@@ -1,7 +1,12 @@
+import { getText } from '../../../../config/texts/getText.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import { textOf } from '../../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
+import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
-import { writeForeignKey } from '../foreignKeys.ts';
+import { describeObject } from '../describeTable.ts';
+import { explainUnfinishedKey, writeForeignKey } from '../foreignKeys.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob, ForeignKey } from '../provider.ts';
 import { findKey, planForeignKeys, type Surroundings } from './foreignKeyStates.ts';
@@ -51,8 +56,22 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
       ),
     ),
     kept: staying.flatMap(({ key }) => findKey(standing, key.properties.id) ?? []),
-    add: listKeys(present, delta.relationships.new).flatMap((key) => at(key.foreignTable.schema, addKey(key))),
+    add: [
+      ...listKeys(present, delta.relationships.new).flatMap((key) => at(key.foreignTable.schema, addKey(key))),
+      ...delta.relationships.new.flatMap((relationship) => {
+        // A table that is only created explains its own.
+        const child = indexById(standing.model.collections).get(relationship.childCollection ?? '');
+        const reasons = [...explainUnfinishedKey(present, relationship), ...explainStandingKey(relationship)];
+        return child ? at(describeObject(standing, child).schema, reasons) : [];
+      }),
+    ],
   };
+};
+
+const explainStandingKey = (relationship: RelationshipRecord): readonly Change[] => {
+  const reason = textOf(relationship.unfinished);
+  const name = getNameInDatabase(relationship);
+  return reason ? [{ statement: getText('SCRIPTS___STANDING_KEY', { name, reason }), isActivated: false }] : [];
 };
 
 const add = (job: DdlJob, key: ForeignKey): Change => {

@@ -3,6 +3,7 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
+import { textOf } from '../../../../model/objects.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { describeTable } from '../describeTable.ts';
 import type { DdlJob, Table } from '../provider.ts';
@@ -30,7 +31,8 @@ export const createJobs = (job: DdlJob, delta: Delta): Jobs => {
     ...model,
     collections: mapList(model.collections ?? [], rename),
   });
-  const withModel = (model: Model): DdlJob => ({ ...job, options, model });
+  const findKeyFault: DdlJob['findKeyFault'] = ({ keyFault }) => textOf(keyFault);
+  const withModel = (model: Model): DdlJob => ({ ...job, options, model, findKeyFault });
   return {
     old: withModel(delta.old),
     standing: withModel(standing),

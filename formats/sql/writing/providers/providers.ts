@@ -1,4 +1,5 @@
 import { ownValue } from '../../../../model/objects.ts';
+import { findKeyFault } from '../../../../modelling/relationships/keyFault.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import type { DdlJob, DdlProvider } from '../provider.ts';
 import { mssqlProvider } from './mssql/mssqlProvider.ts';
@@ -8,8 +9,9 @@ import { synapseProvider } from './synapse.ts';
 
 export const withProvider = (job: ScriptJob): DdlJob => {
   const ddlType = job.format?.ddlType ?? job.kind.ddlType ?? 'mssql';
-  const provider = ownValue(providers, ddlType.toLowerCase());
-  if (provider) return { ...job, provider };
+  const dialect = ddlType.toLowerCase();
+  const provider = ownValue(providers, dialect);
+  if (provider) return { ...job, provider, findKeyFault: (each) => findKeyFault({ ...job, dialect }, each)?.reason };
 
   throw new Error(`DDL can't be written for "${ddlType}". The dialects are: ${Object.keys(providers).join(', ')}.`);
 };
