@@ -7,6 +7,7 @@ import { checkChangedNamesInSlices } from '../../../modelling/checks/checkChange
 import { repairLinksInSlices } from '../../../modelling/edits/repairLinks.ts';
 import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { removeExternalDefinitionsWithoutReferences } from '../../../modelling/external/unusedDefinitions.ts';
+import { followKeyTypes } from '../../../modelling/relationships/followKeys.ts';
 import { showToast } from '../../frame/toast/toast.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { OptionsState } from '../../store/options.ts';
@@ -35,12 +36,11 @@ export const editFields = (parentPaths: readonly IdPath[], edit: (editing: Field
     const { mainModel: model, options } = getState();
     const target = getTarget(getState());
     if (areInCopies(model, parentPaths)) return dispatch(showToast(getText('EXTERNAL_DEFINITIONS___IS_A_COPY')));
-    const edited = edit({ target, model, options });
+    const { model: edited, paths } = followKeyTypes({ target, model: edit({ target, model, options }) }, model);
     if (edited === model) return;
 
-    dispatch(
-      showEdited(atOnce(completeEdit({ target, model: edited }, { model, parentPaths }, Infinity)), parentPaths),
-    );
+    const completed = atOnce(completeEdit({ target, model: edited }, { model, parentPaths }, Infinity));
+    dispatch(showEdited(completed, [...parentPaths, ...paths.map((path) => path.slice(0, -1))]));
   };
 
 interface LongFieldEdit {

@@ -18,6 +18,7 @@ import { fitShowingEntities } from '../fields/fitShowingEntities.ts';
 import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
 import type { AnyItem } from '../../../model/field.ts';
 import { changeFieldItems, changeItem } from '../../../modelling/edits/itemAccess.ts';
+import { followKeyTypes } from '../../../modelling/relationships/followKeys.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { isField, mergeErrors } from '../../../modelling/checks/itemErrors.ts';
 import {
@@ -155,17 +156,18 @@ const editItems = ({ dispatch, getState }: Store, edits: readonly Edit[]): void 
   const fields = all.filter(({ selected }) => isField(selected.category));
   const others = all.filter(({ selected }) => !isField(selected.category));
 
-  const withFields = changeFieldItems(
+  const changedFields = changeFieldItems(
     before,
     fields.map(({ selected, change }) => ({
       path: selected.path,
       change: (item) => change(item, createContext({ target, model: before }, selected, item)),
     })),
   );
+  const { model: withFields, paths } = followKeyTypes({ target, model: changedFields }, before);
   // Names inside a reference are checked as soon as it has a difference of its own.
   let model = withFields === before ? before : checkChangedNames({ target, model: withFields }, before);
   // A type, a length or a mark may stand in the row of a field.
-  const shownPaths = model === before ? [] : fields.map(({ selected }) => selected.path);
+  const shownPaths = model === before ? [] : [...fields.map(({ selected }) => selected.path), ...paths];
   for (const { selected, change } of others) {
     const changed = changeOwner({ target, model }, selected, change);
     if (changed.isMarked) shownPaths.push(selected.path);

@@ -1,7 +1,9 @@
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { move } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldPaths } from '../../../model/relationship.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -109,12 +111,32 @@ const addFields = (end: 'parentField' | 'childField', { relationshipId, paths }:
         const added = getEndPaths(model, paths).filter((path) => !present.some((each) => isSamePath(each, path)));
         if (added.length === 0) return relationship;
 
+        const otherEnd = end === 'parentField' ? 'childField' : 'parentField';
+        const partners = added.reduce(
+          (others, path, index) => bringNamesake(model, others, { path, place: present.length + index }),
+          getFieldPaths(relationship[otherEnd]),
+        );
         // Imported diagrams join whole entities, until somebody says which fields are meant.
         const joining = hasLevels ? relationship : omit(relationship, ['level']);
-        return { ...joining, [end]: [...present, ...added] };
+        return { ...joining, [end]: [...present, ...added], [otherEnd]: partners };
       }),
     );
   };
+
+/**
+ * The other end with the field of the same name at the place of a new one, if that field has no partner yet. Otherwise a
+ * key of several columns would cross them, and refuse rows that are right.
+ */
+const bringNamesake = (
+  model: Model,
+  others: readonly IdPath[],
+  { path, place }: { readonly path: IdPath; readonly place: number },
+): readonly IdPath[] => {
+  const getKey = (each: IdPath): string => getNameInDatabase(getItemByPath(model, each) ?? {}).toLowerCase();
+  const name = getKey(path);
+  const from = others.findIndex((other, index) => index >= place && getKey(other) === name);
+  return from > place ? move(others, from, place) : others;
+};
 
 /** Relationships end at fields of entities: inside of a shared definition, at the reference that leads there. */
 export const getEndPaths = (model: Model, paths: readonly IdPath[]): readonly IdPath[] =>

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { emptyLayout } from '../../../model/layout.ts';
+import type { Model } from '../../../model/model.ts';
+import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
+import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
+import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { undo } from '../../store/history.ts';
+import type { WindowServices } from '../../store/services.ts';
+import { createWindowStore } from '../../store/store.ts';
+import { changeTypeOfField } from '../fields/fieldType.ts';
+import { changeItemProperty } from '../items/changeItemProperty.ts';
+import { addCompositeChildFields, addCompositeParentFields } from './ends.ts';
+
+const open = (model: Model) => {
+  const store = createWindowStore({
+    services: {} as WindowServices,
+    preloadedState: { mainModel: model, layout: emptyLayout, targets: new Map([[target.target.link, target]]) },
+  });
+  const pathTo = (table: string, column: string) => {
+    const entity = store.getState().mainModel.collections!.find(({ collectionName }) => collectionName === table)!;
+    return [entity.id, entity.properties!.find(({ name }) => name === column)!.id];
+  };
+  return { ...store, pathTo };
+};
+
+test('columns that refer to a key get its new type with it, and undo takes all back', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE staff (id int PRIMARY KEY, code char(7) UNIQUE);
+    CREATE TABLE nurse (staff_id int PRIMARY KEY REFERENCES staff (id), other int);
+    CREATE TABLE shift (nurse_id int REFERENCES nurse (staff_id), code char(7) REFERENCES staff (code));`);
+  const { dispatch, getState, pathTo } = open(model);
+  const describe = async () =>
+    (await writeDdl(getState().mainModel)).match(/(?<=\[)\w+\] (?:INT|BIGINT|CHAR\(\d\))|^--/gm);
+  const before = await describe();
+
+  dispatch(changeTypeOfField({ path: pathTo('staff', 'id'), value: 'bigint' }));
+  const selected = { category: 'field', path: pathTo('staff', 'code') } as const;
+  dispatch(changeItemProperty({ selected, fieldKeyword: 'length', value: 8 }));
+  expect(await describe()).toEqual(
+    before?.map((column) => column.replace(/(?<=id\] )INT/, 'BIGINT').replace('CHAR(7)', 'CHAR(8)')),
+  );
+
+  dispatch(undo);
+  dispatch(undo);
+  expect(getState().mainModel).toEqual(model);
+});
+
+test('columns that are chosen one after the other find their namesakes', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE lines (order_no int, line_no int, PRIMARY KEY (order_no, line_no));
+    CREATE TABLE parcels (id int, line_no int, order_no int, FOREIGN KEY (order_no, line_no) REFERENCES lines (order_no, line_no));`);
+  const [key] = model.relationships!;
+  const empty = { ...model, relationships: [{ ...key!, parentField: [], childField: [] }] };
+  const namesOf = (list: readonly string[], isTogether: boolean, addsParentsFirst: boolean) => {
+    const { dispatch, getState, pathTo } = open(empty);
+    const add = (change: typeof addCompositeChildFields, table: string, columns: readonly string[]) => {
+      const paths = columns.map((column) => pathTo(table, column));
+      for (const some of isTogether ? [paths] : paths.map((path) => [path]))
+        dispatch(change({ relationshipId: key!.id, paths: some }));
+    };
+    const steps = [
+      () => add(addCompositeParentFields, 'lines', ['order_no', 'line_no']),
+      () => add(addCompositeChildFields, 'parcels', list),
+    ];
+    for (const step of addsParentsFirst ? steps : steps.toReversed()) step();
+    const { mainModel } = getState();
+    const [{ parentField, childField } = key!] = mainModel.relationships!;
+    const nameOf = (path: unknown) =>
+      mainModel.collections!.flatMap(({ properties = [] }) => properties).find(({ id }) => id === (path as string[])[1])
+        ?.name;
+    expect(findKeyFault({ target, model: mainModel }, mainModel.relationships![0]!)).toBeUndefined();
+    return [parentField!.map(nameOf), childField!.map(nameOf)];
+  };
+
+  for (const isTogether of [true, false]) {
+    for (const addsParentsFirst of [true, false]) {
+      const [parents, children] = namesOf(['line_no', 'order_no'], isTogether, addsParentsFirst);
+      expect(children).toEqual(parents);
+    }
+  }
+});
