@@ -1,5 +1,6 @@
 import { atOnce, type Sliced } from '../../common/breathe.ts';
 import type { Rectangle } from '../../model/layout.ts';
+import { omit } from '../../model/objects.ts';
 import type { Drawer, DrawingRequest } from '../drawing.ts';
 import { indexByCell } from '../geometry/cells.ts';
 import { getSections } from '../geometry/line.ts';
@@ -29,7 +30,8 @@ export function* drawErd(request: DrawingRequest): Sliced<ReturnType<Drawer>> {
 export const drawContent = (content: DiagramContent): ReturnType<Drawer> => atOnce(drawContentInSlices(content));
 
 function* drawContentInSlices(content: DiagramContent): Sliced<ReturnType<Drawer>> {
-  const scene = yield* createSceneInSlices(content);
+  const reader = omit(content.reader, ['findFault']);
+  const scene = yield* createSceneInSlices({ ...content, reader });
   const highlights = getHighlights(scene, noSelection);
   const hasNames = !isSwitchedOn(content.displayOptions, 'hideErdRelationshipsNames');
   const lineNames = hasNames ? createLineNames(scene) : undefined;

@@ -21,7 +21,7 @@ export const paintLines = (picture: Picture, request: LinesRequest): void => {
   const { highlights, theme } = picture;
   const groups = Map.groupBy(request.lines, (line) => {
     if (highlights.lines.has(line.id)) return 'thread';
-    return `${line.color ?? ''} ${line.thickness}`;
+    return `${line.fault ? 'fault' : (line.color ?? '')} ${line.thickness}`;
   });
   const thread = groups.get('thread') ?? [];
   groups.delete('thread');
@@ -32,8 +32,8 @@ export const paintLines = (picture: Picture, request: LinesRequest): void => {
   // The order doesn't depend on which lines are visible, since crossing lines with different colours would otherwise
   // change their look.
   for (const [, lines] of [...groups].toSorted(([one], [other]) => (one < other ? -1 : 1))) {
-    const [{ color, thickness }] = lines as [SceneLine];
-    paintGroup(picture, { ...request, lines }, { color: color ?? usual, width: thickness / 2 });
+    const [{ fault, color = usual, thickness }] = lines as [SceneLine];
+    paintGroup(picture, { ...request, lines }, { color: fault ? theme.error : color, width: thickness / 2 });
   }
   paintGroup(picture, { ...request, lines: thread }, { color: theme.accent, width: 2 });
   picture.pen.restore();

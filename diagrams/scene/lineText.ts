@@ -9,7 +9,7 @@ type Names = Pick<DiagramReader, 'getTitle' | 'joinsKeys'>;
 
 /** Describes the ends of a line below its name, for people who can't see them: "customers.id → orders.buyer". */
 export const getLineText = (
-  { name, start, end, relationship }: SceneLine,
+  { name, start, end, relationship, fault }: SceneLine,
   { boxes }: Pick<Scene, 'boxes'>,
   reader: Names,
 ): string => {
@@ -20,7 +20,7 @@ export const getLineText = (
 
   const parent = (reader.joinsKeys && describeKeys(from, relationship.parentField, reader)) || undefined;
   const ends = `${parent ?? describeEnd(from, relationship.parentField, reader)} → ${describeEnd(to, relationship.childField, reader)}`;
-  return name ? `${name}\n${ends}` : ends;
+  return [name, ends, fault].filter(Boolean).join('\n');
 };
 
 const describeEnd = ({ title, item }: SceneBox, fields: RelationshipRecord['parentField'], reader: Names): string => {

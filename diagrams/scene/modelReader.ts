@@ -11,6 +11,7 @@ import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
 import { resolveEntityReferenceDiff, withOwnDefinitionsOf } from '../../modelling/references/polyglot.ts';
 import { isCrossTargetReference, isExternalReference } from '../../modelling/references/referenceKinds.ts';
+import { findKeyFault } from '../../modelling/relationships/keyFault.ts';
 import { measureItem } from '../../modelling/labels/measureItem.ts';
 import { getNameOfShownField, getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import { getFieldName } from '../../modelling/labels/fieldName.ts';
@@ -66,6 +67,7 @@ export const createModelReader = ({ target, model, display }: ReaderRequest): Di
   return {
     getTitle: (item) => getObjectName(item, display.displayName),
     joinsKeys: model.appTarget === 'DYNAMODB',
+    findFault: (relationship) => findKeyFault({ target, model }, relationship)?.reason,
     getIcon: (entity) => findEntityIcon({ target, model, entity }),
     getFieldReader: (item) => (measureItem(item as TreeItem).shows === 'entities' ? reading : ordinary),
   };

@@ -1,10 +1,12 @@
 import { atOnce, mapSliced, type Sliced } from '../../common/breathe.ts';
-import { memoize, rememberLast } from '../../common/memoize.ts';
+import { memoize, memoizeWith, rememberLast } from '../../common/memoize.ts';
 import type { Container } from '../../model/container.ts';
 import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById, inheritIndex } from '../../model/indexById.ts';
+import { mapList, mapListInSlices } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { ErdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { EntityIcon } from '../../config/target.ts';
@@ -69,6 +71,8 @@ export interface DiagramReader {
   readonly joinsKeys?: boolean;
   /** Returns the icon for the kind of an entity, if the target distinguishes several. */
   readonly getIcon?: (item: Holder) => EntityIcon | undefined;
+  /** Says why a relationship is no key in the database. Only the window marks such lines. */
+  readonly findFault?: (relationship: RelationshipRecord) => string | undefined;
   /** Returns the reader of an item's fields. It stays the same object as long as name and fields don't change. */
   readonly getFieldReader: (item: Holder) => FieldReader;
 }
@@ -130,14 +134,17 @@ export function* createSceneInSlices(
 
 interface LinesOptions {
   readonly boxes: readonly SceneBox[];
-  readonly content: Pick<DiagramContent, 'relationshipStyles' | 'erdConfig'>;
+  readonly content: Pick<DiagramContent, 'relationshipStyles' | 'erdConfig'> & {
+    readonly reader?: Pick<DiagramReader, 'findFault'>;
+  };
   readonly before: Pick<Scene, 'boxes' | 'lines'>;
 }
 
 function* createLines(
   relationships: readonly RelationshipRecord[],
-  { boxes, content, before }: LinesOptions,
+  { boxes, content, before: { lines: linesBefore, ...before } }: LinesOptions,
 ): Sliced<readonly SceneLine[]> {
+  const former = mapList(linesBefore, (line) => unmarkedLines.get(line) ?? line);
   const findBoxes: FindBoxes = (area) => indexBoxes(boxes)(area);
   const { changedBoxes, changedAreas } = findChanges(before.boxes, boxes);
   const usualLines = yield* getSceneLines({
@@ -146,10 +153,26 @@ function* createLines(
     styles: content.relationshipStyles,
     measures: content.erdConfig,
     findBoxes,
-    before: { lines: getUsualLines(before.lines), changedBoxes, changedAreas },
+    before: { lines: getUsualLines(former), changedBoxes, changedAreas },
   });
-  return yield* spreadLines(usualLines, { findBoxes, before: { lines: before.lines, changedAreas } });
+  const lines = yield* spreadLines(usualLines, { findBoxes, before: { lines: former, changedAreas } });
+  const { findFault } = content.reader ?? {};
+  return findFault
+    ? yield* mapListInSlices(lines, (line) => {
+        const fault = line.role === 'relationship' ? findFault(line.relationship) : undefined;
+        return fault === line.fault ? line : withFault(line, fault);
+      })
+    : lines;
 }
+
+/** Marks depend on the fields of both boxes, and the route of a line doesn't change with them. */
+const withFault = memoizeWith((line: SceneLine, fault: string | undefined): SceneLine => {
+  const marked = fault ? { ...line, fault } : omit(line, ['fault']);
+  unmarkedLines.set(marked, line);
+  return marked;
+});
+
+const unmarkedLines = new WeakMap<SceneLine, SceneLine>();
 
 /**
  * Removes boxes from a part of a large scene, and throws the result away. Until the browser has compiled this code, an

@@ -53,6 +53,8 @@ export interface SceneLine extends UIRelationship {
   readonly thickness: number;
   /** Whether the points were set by a person, so that the line isn't routed automatically. */
   readonly isHandShaped: boolean;
+  /** Why the database takes no key for the relationship. */
+  readonly fault?: string;
 }
 
 export interface SceneAnnotation extends Rectangle {

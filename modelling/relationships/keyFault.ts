@@ -1,12 +1,13 @@
-import { memoizeWith } from '../../common/memoize.ts';
+import { memoize, memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, textOf } from '../../model/objects.ts';
+import { getProperty, isBlank, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { canRefer, spellType } from '../columnTypes/spellType.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
@@ -37,30 +38,67 @@ interface Judging {
  */
 export const findKeyFault = (judging: Judging, relationship: RelationshipRecord): KeyFault | undefined => {
   const { target, model, dialect = getWrittenDialect(target) } = judging;
-  if (!isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
-  if (relationship.level === 'entity' || relationship.relationshipType === relationshipTypes.foreignMaster) {
-    return undefined;
-  }
-  if (!dialect) return findFaultWithoutTables(judging, relationship);
-
-  const { parentCollection = '', childCollection = '', parentField, childField } = relationship;
+  const { level, relationshipType, parentCollection = '', childCollection = '' } = relationship;
   const entities = indexById(model.collections);
-  const [parent, child] = [parentCollection, childCollection].map((id) => entities.get(id));
+  const [parent, child] = [entities.get(parentCollection), entities.get(childCollection)];
+  const isKey = level !== 'entity' && relationshipType !== relationshipTypes.foreignMaster;
   // In some models, definitions are joined, which no script creates.
-  if (!parent || !child) return undefined;
-
-  const joined: Joined = {
-    judging: { ...judging, dialect },
-    relationship,
-    parent: describeEnd(model, parent, parentField),
-    child: describeEnd(model, child, childField),
-  };
-  for (const find of [findLostColumn, findLackOfKey, findOtherType, findNamesake, findUselessAction]) {
-    const fault = find(joined);
-    if (fault) return fault;
+  if (!dialect || !isKey || !parent || !child) {
+    if (!isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
+    return isKey && !dialect ? findFaultWithoutTables(judging, relationship) : undefined;
   }
-  return undefined;
+
+  const { id, appTarget, modelName, definitions, externalDefinitions, vodaravoDefinitions } = model;
+  const others = [definitions, externalDefinitions, vodaravoDefinitions] as const;
+  return (
+    judgeEnds(relationship, target, dialect, parent, child, id, appTarget, modelName, ...others) ??
+    findNamesake({ model, dialect }, relationship)
+  );
 };
+
+/**
+ * Judges a foreign key by its two tables alone, and again only when one of them changes: diagrams ask for thousands of
+ * relationships after each edit.
+ */
+const judgeEnds = memoizeWith(
+  (
+    relationship: RelationshipRecord,
+    target: TargetConfigs,
+    dialect: string,
+    parent: Entity,
+    child: Entity,
+    id: Id,
+    appTarget: string,
+    modelName: string,
+    definitions: Model['definitions'],
+    externalDefinitions: Model['externalDefinitions'],
+    vodaravoDefinitions: Model['vodaravoDefinitions'],
+  ): KeyFault | undefined => {
+    const collections = parent === child ? [parent] : [parent, child];
+    const model: Model = {
+      id,
+      appTarget,
+      modelName,
+      collections,
+      ...(definitions && { definitions }),
+      ...(externalDefinitions && { externalDefinitions }),
+      ...(vodaravoDefinitions && { vodaravoDefinitions }),
+    };
+    if (!isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
+
+    const joined: Joined = {
+      judging: { target, model, dialect },
+      relationship,
+      parent: describeEnd(model, parent, relationship.parentField),
+      child: describeEnd(model, child, relationship.childField),
+    };
+    for (const find of [findLostColumn, findLackOfKey, findOtherType, findUselessAction]) {
+      const fault = find(joined);
+      if (fault) return fault;
+    }
+    return undefined;
+  },
+);
 
 interface Joined {
   readonly judging: Required<Judging>;
@@ -156,51 +194,45 @@ const findOtherType = ({ judging, parent, child }: Joined): KeyFault | undefined
 };
 
 /** The first of several equal keys is the one that stands. */
-const findNamesake = ({ judging, relationship }: Joined): KeyFault | undefined => {
-  const { model, dialect } = judging;
-  const { relationships, collections = [] } = model;
+const findNamesake = (
+  { model: { collections, relationships }, dialect }: Pick<Judging, 'model' | 'dialect'>,
+  relationship: RelationshipRecord,
+): KeyFault | undefined => {
   if (!relationships || relationship.isActivated === false) return undefined;
 
-  const { byEnds, byName } = indexKeys(relationships, collections, dialect === 'mssql');
+  const { byEnds, byName } = indexKeys(relationships);
   const twin = byEnds.get(writeEnds(relationship));
   if (twin && twin.id !== relationship.id) {
     return describe('twin', getText('RELATIONSHIP___SAME_KEY', { name: getNameInDatabase(twin) }));
   }
-  const namesake = byName.get(writeName(relationship, collections, dialect === 'mssql'));
+  // In SQL Server, names are unique in a schema, and elsewhere in a table.
+  const getPlace = ({ childCollection = '' }: RelationshipRecord): string =>
+    dialect === 'mssql' ? textOrEmpty(indexById(collections).get(childCollection)?.bucketId) : childCollection;
+  const name = getNameInDatabase(relationship);
+  const namesake = byName.get(name.toLowerCase())?.find((other) => getPlace(other) === getPlace(relationship));
   return namesake && namesake.id !== relationship.id
-    ? describe('name', getText('RELATIONSHIP___SAME_NAME', { name: getNameInDatabase(relationship) }))
+    ? describe('name', getText('RELATIONSHIP___SAME_NAME', { name }))
     : undefined;
 };
 
-/** The first relationship with each pair of ends, and with each name. */
-const indexKeys = memoizeWith(
-  (relationships: readonly RelationshipRecord[], collections: readonly TreeItem[], isOfSchema: boolean) => {
-    const [byEnds, byName] = [new Map<string, RelationshipRecord>(), new Map<string, RelationshipRecord>()];
-    for (const relationship of relationships) {
-      const { isActivated, level, relationshipType, parentField, childField } = relationship;
-      if (isActivated === false || level === 'entity' || relationshipType === relationshipTypes.foreignMaster) continue;
-      const count = getFieldPaths(parentField).length;
-      if (count === 0 || count !== getFieldPaths(childField).length) continue;
-      const [ends, name] = [writeEnds(relationship), writeName(relationship, collections, isOfSchema)];
-      if (!byEnds.has(ends)) byEnds.set(ends, relationship);
-      if (!byName.has(name)) byName.set(name, relationship);
-    }
-    return { byEnds, byName };
-  },
-);
+/** The first key with each pair of ends, and all keys with each name. */
+const indexKeys = memoize((relationships: readonly RelationshipRecord[]) => {
+  const keys = relationships.filter(({ isActivated, level, relationshipType, parentField, childField }) => {
+    const isKey = isActivated !== false && level !== 'entity' && relationshipType !== relationshipTypes.foreignMaster;
+    const count = getFieldPaths(parentField).length;
+    return isKey && count > 0 && count === getFieldPaths(childField).length;
+  });
+  return {
+    byEnds: new Map(keys.toReversed().map((key) => [writeEnds(key), key])),
+    byName: Map.groupBy(keys, (key) => getNameInDatabase(key).toLowerCase()),
+  };
+});
 
-const writeEnds = ({ parentField, childField }: RelationshipRecord): string => {
+const writeEnds = memoize(({ parentField, childField }: RelationshipRecord): string => {
   const children = getFieldPaths(childField);
   const pairs = getFieldPaths(parentField).map((path, place) => `${path.join('.')}=${children[place]?.join('.')}`);
   return pairs.toSorted().join();
-};
-
-/** In SQL Server, names are unique in a schema, and elsewhere in a table. */
-const writeName = (relationship: RelationshipRecord, collections: readonly TreeItem[], isOfSchema: boolean): string => {
-  const { childCollection: childId = '' } = relationship;
-  const place: Id = isOfSchema ? (textOf(indexById(collections).get(childId)?.bucketId) ?? '') : childId;
-  return `${place} ${getNameInDatabase(relationship).toLowerCase()}`;
-};
+});
 
 const findUselessAction = ({ relationship, child }: Joined): KeyFault | undefined => {
   const action = [

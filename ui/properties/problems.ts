@@ -8,9 +8,11 @@ import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, isRecord, ownValue } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, ownValue } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getEditorType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getParentField } from '../../modelling/navigation.ts';
+import { findKeyFault, type KeyFault } from '../../modelling/relationships/keyFault.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { oldNamesMark } from '../../modelling/checks/markItem.ts';
 import { findJsonError } from '../frame/textEditor/textEditor.ts';
@@ -36,6 +38,8 @@ export interface PropertyProblem {
 
 /** What is wrong with a value, in words. The value may be one that is still being typed. */
 export const getProblem = (question: PropertyQuestion): PropertyProblem | undefined => {
+  const fault = findFaultOfRelationship(question);
+  if (fault) return { message: getTargetText(question.target, 'PROPERTIES_PANE___NO_RELATIONSHIP_ERROR', { fault }) };
   const limits = findBrokenLimits(question.value, question.descriptor);
   if (limits) return { message: describeLimits(question.target, limits) };
   const line = isJsonText(question.descriptor) ? findJsonError(toText(question.value)) : undefined;
@@ -54,6 +58,30 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
       : undefined;
 
   return { message: describeMark(question, mark, entries !== undefined), ...(entries && { entries }) };
+};
+
+/** Why a relationship is no key in the database, said at the property with which a person changes that. */
+const findFaultOfRelationship = ({ target, model, owner, descriptor }: PropertyQuestion): string | undefined => {
+  if (owner.selected.category !== 'relationship' || owner.path.length > 0) return undefined;
+
+  const relationship = owner.values as unknown as RelationshipRecord;
+  const fault = findKeyFault({ target, model }, relationship);
+  return fault && findKeywordAtFault(fault, relationship) === descriptor.fieldKeyword ? fault.reason : undefined;
+};
+
+const findKeywordAtFault = ({ kind }: KeyFault, relationship: RelationshipRecord): string => {
+  const ends = ['parentCollection', 'childCollection', 'parentField', 'childField'] as const;
+  if (kind === 'end') return ends.find((keyword) => isBlank(relationship[keyword])) ?? 'parentField';
+  if (kind === 'name') return relationship.code ? 'code' : 'name';
+  if (kind === 'action') {
+    const actions = ['relationshipOnDelete', 'relationshipOnUpdate'];
+    return actions.find((keyword) => getProperty(relationship, keyword) === 'SET NULL') ?? '';
+  }
+  const [parents, children] = [relationship.parentField, relationship.childField].map(
+    (end) => getFieldPaths(end).length,
+  );
+  const isParent = kind === 'pairs' ? (parents ?? 0) < (children ?? 0) : kind === 'key' || kind === 'column';
+  return isParent ? 'parentField' : 'childField';
 };
 
 /**
