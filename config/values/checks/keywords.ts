@@ -1,8 +1,9 @@
+import { checkFeature } from '../../features/features.ts';
 import { listOrEmpty } from '../../../model/objects.ts';
 import { breaksExpression, isExpression } from './expressions.ts';
 import { checkIndexesByKey } from './indexKeys.ts';
 import { checkBusinessNameAgain, checkName, isJsonText } from './names.ts';
-import { isFilledText, isPresent, type Mark, type Marks, type PropertyCheck } from './propertyCheck.ts';
+import { type CheckingTarget, isFilledText, isPresent, type Mark, type Marks, type PropertyCheck } from './propertyCheck.ts';
 import { validateSample } from './samples.ts';
 import { breaksNumberType, checkPropertiesByType, checkValues } from './typedValues.ts';
 
@@ -24,8 +25,9 @@ export const checkByKeyword = (check: PropertyCheck, mark: Mark): Marks => {
     case 'pattern':
       return only(!isExpression(value));
     case 'sample':
-    case 'default':
       return only(mark || validateSample({ target, field: data, value }));
+    case 'default':
+      return only(mark || (!isComputed(target, value) && validateSample({ target, field: data, value })));
     case 'const':
       return only(checkPropertiesByType({ target, field: data, value }));
     case 'enum': {
@@ -60,6 +62,16 @@ export const checkByKeyword = (check: PropertyCheck, mark: Mark): Marks => {
       return only(mark || breaksTableExpression(check));
   }
 };
+
+/**
+ * Whether a database computes the default for each row: `NEXT VALUE FOR s`, `s.NEXTVAL`, `year(getdate())`, `1 + 1`.
+ * That is only for targets with scripts in SQL.
+ */
+const isComputed = (target: CheckingTarget, value: unknown): boolean =>
+  typeof value === 'string' &&
+  /\(.*\)|\w\s*[-+*/%]\s*\w|^next value for\s|^\S+\.nextval$|^current[ _]/is.test(value.trim()) &&
+  Number.isNaN(Number(value)) &&
+  checkFeature(target, 'enableForwardEngineering.ddl');
 
 const checkTechnicalName = (check: PropertyCheck, mark: Mark): Marks => {
   const businessName = checkBusinessNameAgain({ ...check, hasTechnicalName: true });

@@ -58,6 +58,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   const keys = [...(data.primaryKey ?? []), ...(data.uniqueKey ?? [])];
   const lost = {
     prefixLength: keys.some((key) => key['prefixLength']),
+    withoutOverlaps: keys.some((key) => key['withoutOverlaps']),
     constrEnforcement: keys.find((key) => key['constrEnforcement'])?.['constrEnforcement'],
     keyDescription: keys.some((key) => key['constrDescription'] ?? key['indexComment']),
   };

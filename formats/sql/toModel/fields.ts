@@ -74,14 +74,14 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
   };
   // DEFAULT NULL is the same as no default.
   if (field.default === undefined) return field;
-  const isLost =
-    hasWrongDefault(target, field, descriptors) || isLostExpression(target, row) || isZeroDate(target, row);
-  if (!isLost) return field;
   const plain = omit(field, ['default']);
   // In PostgreSQL's exports, this is the default of a serial column.
   const isCounted = /^nextval\(/i.test(String(row['default']));
   const counter = isCounted ? fitValues({ ...getIdentity({ ...row, type: 'serial' }, descriptors) }, descriptors) : {};
   if (counter['identity'] || counter['autoincrement']) return { ...plain, ...counter };
+  const isLost =
+    hasWrongDefault(target, field, descriptors) || isLostExpression(target, row) || isZeroDate(target, row);
+  if (!isLost) return field;
   leaveOut(conversion, 'default', `${name} = ${String(field.default)}`);
   return plain;
 };
@@ -92,24 +92,22 @@ const widenTinyint = ({ dialect, target }: Conversion, row: ParsedRow): ParsedRo
     ? { ...omit(row, ['synonym', 'quorvelanTypeData']), type: 'smallint' }
     : row;
 
-/** If a default must be a value of the field's type, `now()` isn't valid. */
+/** If a default must be a value of the field's type, `now()` isn't valid. In databases of tables, it always is. */
 const hasWrongDefault = (target: TargetConfigs, field: Field, descriptors: Descriptors): boolean => {
   const { default: value } = field;
+  if (takesExpressions(target)) return false;
   const descriptor =
     value === undefined ? undefined : descriptors.find(({ fieldKeyword }) => fieldKeyword === 'default');
   return Boolean(descriptor && validate({ target, descriptor, data: field, value, category: 'field' })['default']);
 };
 
-/**
- * In a document, `uuidv7()` would be a text. But a plugin's database may know the function, and polyglot models pass it
- * on.
- */
+/** In a document, `uuidv7()` would be a text. */
 const isLostExpression = (target: TargetConfigs, { default: text }: ParsedRow): boolean =>
-  typeof text === 'string' &&
-  !/^\w*'/.test(text) &&
-  asDefault(text) !== text &&
-  !target.target.pluginPath &&
-  !isPolyglotTarget(target);
+  typeof text === 'string' && !/^\w*'/.test(text) && asDefault(text) !== text && !takesExpressions(target);
+
+/** A plugin's database may know a function of the script's, and polyglot models pass it on. */
+const takesExpressions = (target: TargetConfigs): boolean =>
+  Boolean(target.target.pluginPath) || isPolyglotTarget(target);
 
 /** MySQL's `'0000-00-00'` isn't a day in other databases: they would refuse each row that gets this default. */
 const isZeroDate = (target: TargetConfigs, { type, default: text }: ParsedRow): boolean =>
@@ -281,6 +279,7 @@ const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = t
   const quoted = text.length < 4000 ? readTextLiteral(text) : undefined;
   const value = quoted ?? text;
   // `(0)::numeric` and `0::numeric` are plain numbers, and so is SQL Server's `$0.00`.
+  if (family === 'numeric' && /^(?:true|false)$/i.test(value)) return Number(/^t/i.test(value));
   if (family === 'numeric') return readNumber(value.replace(/^[$(]?([-\d.]+)\)?(?:::[\w ]+)?$/, '$1')) ?? value;
   if (family === 'boolean') return truthValues.get(value.toLowerCase()) ?? value;
   return quoted !== undefined && isScript ? asDefault(value) : value;

@@ -5,6 +5,7 @@ import type { Entity } from '../../../model/entity.ts';
 import { isRecord, listRows, ownValue } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getIndex } from '../../../modelling/entities/indexes.ts';
+import { findColumn } from '../commands/relationships.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, findGroup, type FindFieldId, fitRow, fitValues, getDescriptors } from './fitValues.ts';
 import { countLostOptions } from './lostOptions.ts';
@@ -27,10 +28,15 @@ export const convertIndexes = (
 
   const rows = indexes.flatMap((index, place) => {
     const name = String(index['indxName'] || `${owner.code}_index_${place + 1}`);
-    const values = inAllWords(name, index);
-    const hasLostColumns = values.key.length > 0 && values.key.every((part) => !findFieldId(String(part['name'])));
-    if (hasLostColumns && values.indxExpression.length === 0) {
-      conversion.warnings.push({ message: `The index ${name} is left out: its columns are gone.`, skipped: 'index' });
+    const values = inAllWords(name, withoutNullKeys(index, owner));
+    const missing = values.key.map((part) => String(part['name'])).filter((column) => !findFieldId(column));
+    if (missing.length > 0) {
+      const message = `The index ${name} is left out: ${explainMissing(missing)}.`;
+      conversion.warnings.push({ message, skipped: 'index' });
+      return [];
+    }
+    if (values.unique && values.where && fieldKeyword && !conditions.some((keyword) => declares(structure, keyword))) {
+      leaveOut(conversion, 'unique index with a condition', name);
       return [];
     }
     // Without its expressions, the index would be another one, and a unique one would forbid more.
@@ -56,6 +62,22 @@ export const convertIndexes = (
     ];
   });
   return fieldKeyword ? { [fieldKeyword]: rows } : {};
+};
+
+/** Why a key or an index can't be there as a whole. */
+export const explainMissing = (names: readonly string[]): string =>
+  names.some((name) => name.endsWith(' WITHOUT OVERLAPS'))
+    ? "a model can't say that periods of time don't overlap"
+    : `its table has no column "${names.join('" and "')}"`;
+
+const conditions = ['where', 'indxFilterExpression'];
+
+/** Db2's EXCLUDE NULL KEYS leaves out rows in which all columns of the key are empty, as a condition does elsewhere. */
+const withoutNullKeys = (index: DdlProperties, { properties = [] }: Entity | View): DdlProperties => {
+  const columns = getParts(index).map(({ name }) => String(name));
+  const isNeeded = index['indxNullKeys'] === 'exclude' && !columns.some((name) => findColumn(properties, name)?.required);
+  const written = columns.map((name) => (/^\w+$/.test(name) ? name : `"${name.replaceAll('"', '""')}"`));
+  return isNeeded ? { ...index, where: written.map((name) => `${name} IS NOT NULL`).join(' OR ') } : index;
 };
 
 /** Databases refuse a plain index on most columns of these kinds. */

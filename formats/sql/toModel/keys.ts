@@ -7,7 +7,7 @@ import { findColumn } from '../commands/relationships.ts';
 import { saysAnything } from '../writing/values.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, findGroup, fitValues, getDescriptors, getFieldDescriptors } from './fitValues.ts';
-import { hasUniqueIndexes } from './indexes.ts';
+import { explainMissing, hasUniqueIndexes } from './indexes.ts';
 
 interface Key {
   readonly columns: readonly string[];
@@ -65,8 +65,13 @@ const placeKey = (placing: Placing, kind: Kind, key: Key): readonly DdlPropertie
   const { target } = conversion;
   const members = columns.flatMap((name) => findColumn(fields, name) ?? []);
   const [first] = members;
-  if (!first) return [];
   const replace = (field: Field, changed: Field) => fields.splice(fields.indexOf(field), 1, changed);
+  // With fewer columns, a key would refuse rows that are correct.
+  if (!first || members.length < columns.length) {
+    if (kind === primary) for (const member of members) replace(member, { ...member, required: true });
+    warnOfKey(placing, kind, columns);
+    return [];
+  }
 
   const descriptors = getFieldDescriptors(target, first);
   const hasList = findGroup(getDescriptors(target, 'collection'), [kind.group]) !== undefined;
@@ -85,6 +90,13 @@ const placeKey = (placing: Placing, kind: Kind, key: Key): readonly DdlPropertie
   }
   if (!hasList && kind === unique) addAsIndex(placing, key);
   return [{ ...options, [kind.list]: getParts(key) }];
+};
+
+const warnOfKey = ({ conversion, table, fields }: Placing, kind: Kind, columns: readonly string[]): void => {
+  const what = kind === primary ? 'primary key' : 'unique key';
+  const reason = explainMissing(columns.filter((name) => !findColumn(fields, name)));
+  const message = `The ${what} of "${table.tableName}" (${columns.join(', ')}) is left out: ${reason}.`;
+  conversion.warnings.push({ message, skipped: what });
 };
 
 const getParts = ({ columns, options }: Key): readonly DdlProperties[] =>

@@ -46,5 +46,6 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   'CLUSTERED COLUMNSTORE INDEX': ['isColumnstore'],
   ROWGUIDCOL: ['rowguidcol'],
   'prefix length of a key': ['prefixLength'],
+  'WITHOUT OVERLAPS': ['withoutOverlaps'],
   'COMMENT ON CONSTRAINT': ['keyDescription'],
 });

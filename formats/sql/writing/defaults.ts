@@ -35,7 +35,7 @@ export const writeDefault = (value: unknown, family: string, literals: Literals)
   if (bytes.test(bare) && (family === 'binary' || family === 'id')) return bare;
   if (quotedText.test(text)) return quoteText(text.slice(text.indexOf("'") + 1, -1).replaceAll("''", "'"));
   if (isExpression(text.trim(), family)) return translate(inOneLine(text.trim()));
-  return isCompound(text) ? inBrackets(translate(inOneLine(text))) : quoteText(text);
+  return isCompound(text, family) ? inBrackets(translate(inOneLine(text))) : quoteText(text);
 };
 
 const bytes = /^0x[\da-f]*$/i;
@@ -53,7 +53,7 @@ const quotedText = /^N?'[^'\\]*(?:''[^'\\]*)*'$/;
 
 /** A text as it must be entered in that property: with quotes, if it would be taken for something else. */
 export const asDefault = (text: string): string =>
-  text === '' || quotedText.test(text) || isExpression(text.trim(), 'string') || isCompound(text)
+  text === '' || quotedText.test(text) || isExpression(text.trim(), 'string') || isCompound(text, 'string')
     ? `'${text.replaceAll("'", "''")}'`
     : text;
 
@@ -104,7 +104,7 @@ const withoutArguments = new RegExp(
 );
 
 /** `GETDATE() + 1`, `now() AT TIME ZONE 'utc'`, `CASE WHEN … END`. In brackets, nothing in it can end the statement. */
-const isCompound = (text: string): boolean => {
+const isCompound = (text: string, family: string): boolean => {
   // Nobody writes such a long expression, and the search below would be slow.
   if (text.length > 4000) return false;
   const code = getCode(withoutEnclosingBrackets(text));
@@ -116,10 +116,10 @@ const isCompound = (text: string): boolean => {
     nested = flat;
     flat = flat.replaceAll(/([\w.]*)\([^()]*\)/g, (_, name: string) => (name ? '¤' : '0'));
   }
-  return /^CASE\s.*\bWHEN\s.*\sTHEN\s.*\sEND$/is.test(flat) || (joinedValues.test(flat) && hasValue.test(flat));
+  return /^CASE\s.*\bWHEN\s.*\sTHEN\s.*\sEND$/is.test(flat) || (joinedValues.test(flat) && (family === 'numeric' || hasValue.test(flat)));
 };
 
 const value = String.raw`(?:INTERVAL\s+)?(?:¤+|-?\d+(?:\.\d+)?|${constants})(?:\s+(?:YEAR|MONTH|DAY|HOUR|MINUTE|SECOND))?(?:::\w+)*`;
 const joinedValues = new RegExp(String.raw`^${value}(?:\s*(?:\|\||[-+*/%]|AT\s+TIME\s+ZONE)\s*${value})+$`, 'i');
-/** Numbers alone could be a phone number. */
+/** In a text, numbers alone could be a phone number. */
 const hasValue = new RegExp(`¤|${constants}`, 'i');

@@ -15,6 +15,11 @@ interface ColumnName {
   readonly id_expression: () => ParserRuleContext[];
 }
 
+interface ColumnList {
+  readonly column_list: () => { readonly column_name: () => ColumnName[] };
+  readonly id_expression?: () => ParserRuleContext | null;
+}
+
 /** The schema and the own name of an object, without quotes. */
 export const readObjectName = (node: NameOfTwoParts, { currentSchema }: ScriptSettings): ObjectName => {
   const first = readName(node.identifier());
@@ -38,9 +43,14 @@ export const readColumnPath = (node: ColumnName): readonly string[] =>
 
 export const readColumnName = (node: ColumnName): string => readColumnPath(node).at(-1) ?? '';
 
-export const readColumnNames = (
-  node: { readonly column_list: () => { readonly column_name: () => ColumnName[] } } | null | undefined,
-): readonly string[] => node?.column_list().column_name().map(readColumnName) ?? [];
+/** A period at the end, as in `(id, business_time WITHOUT OVERLAPS)`, isn't a column, and keeps its words. */
+export const readColumnNames = (node: ColumnList | null | undefined): readonly string[] => {
+  const period = node?.id_expression?.();
+  return [
+    ...(node?.column_list().column_name().map(readColumnName) ?? []),
+    ...(period ? [`${readName(period)} WITHOUT OVERLAPS`] : []),
+  ];
+};
 
 /** The words of a clause, as the documentation writes them: `SET NULL`. */
 export const readWords = (node: ParserRuleContext | null | undefined): string =>

@@ -129,6 +129,7 @@ export const mssqlWordings = [
     ...['numeric', 'numeric($sizes)', 'double precision', 'real'].flatMap((type) =>
       cast(`${type} /`, '$value * 1.0 /'),
     ),
+    ['$path.NEXTVAL', 'NEXT VALUE FOR $path'],
     // These casts cut something off, unlike others.
     ...cast('date', 'CONVERT(DATE, $value)'),
     ...cast('time without time zone', 'CONVERT(TIME, $value)'),

@@ -1,5 +1,5 @@
 import { getFirstRow } from '../../../../../model/objects.ts';
-import { endComment, withoutEnclosingBrackets } from '../../expressions.ts';
+import { endComment, splitIntoTokens, withoutEnclosingBrackets } from '../../expressions.ts';
 import { isActive, writeKeyList, writeOptions } from '../../lists.ts';
 import type { Index, KeyPart, Properties, SchemaObject, Statement } from '../../provider.ts';
 import { numberOf } from '../../../../../common/readNumber.ts';
@@ -9,7 +9,10 @@ import { findObject, quote, quoteText, standard, writeBatches } from './spelling
 /** Only a clustered columnstore needs no columns, since it contains them all. */
 export const hydrateIndex = (index: Index): Index | undefined => {
   const { indxType, clusteredIndx } = index.properties;
-  return index.keys.length > 0 || (clusteredIndx && wordOf(indxType) === 'COLUMNSTORE') ? index : undefined;
+  if (index.keys.length === 0 && !(clusteredIndx && wordOf(indxType) === 'COLUMNSTORE')) return undefined;
+  // The conditions of an index can only be joined by AND.
+  const isRefused = !index.foreign && splitIntoTokens(index.filterExpression).some((token) => /^or$/i.test(token));
+  return isRefused ? { ...index, isActivated: false, foreign: 'OR in the condition of an index' } : index;
 };
 
 /** Writes an index of a table or a view. If the owner is only created when it is missing, so is the index. */
