@@ -7,6 +7,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { readText } from '../../testing/readText.ts';
 import { readDdl } from './readDdl.ts';
 
@@ -169,6 +170,27 @@ test('types of the script become definitions, and a table made of a query gets i
   ]);
   expect(parts.collections?.[1]?.properties).toMatchObject([{ name: 'n', childType: 'integer' }]);
   expect(parts.collections?.[1]?.properties?.[0]?.primaryKey).toBeFalsy();
+});
+
+test.each([
+  ['db2', 'CREATE TYPE a AS (x INT) MODE DB2SQL; CREATE TYPE b UNDER a AS (y INT) MODE DB2SQL;'],
+  ['oracle', 'CREATE TYPE a AS OBJECT (x INT, MEMBER FUNCTION f RETURN INT PIPELINED); CREATE TYPE b UNDER a (y INT);'],
+])('%s: a type has the fields of its supertype, and any method', async (dialect, script) => {
+  const { parts } = await read(jsonTarget, dialect, script);
+  expect(parts.definitions?.map(({ properties }) => properties?.map(({ name }) => name))).toEqual([['x'], ['x', 'y']]);
+});
+
+test("Db2's indexes without empty keys have a condition, and SQL Server gets no OR in it", async () => {
+  const script = `CREATE TABLE t (a INT, b INT, c INT NOT NULL); CREATE UNIQUE INDEX i ON t (a) EXCLUDE NULL KEYS;
+    CREATE UNIQUE INDEX j ON t (a, b) EXCLUDE NULL KEYS; CREATE UNIQUE INDEX k ON t (a, c) EXCLUDE NULL KEYS;`;
+  const written = await writeDdl(await modelOfDdl(script, 'db2'));
+  expect(written.match(/^.*(?:INDEX|WHERE).*$/gm)).toEqual([
+    'CREATE UNIQUE INDEX [i] ON [t] ([a])',
+    '\tWHERE a IS NOT NULL',
+    '-- CREATE UNIQUE INDEX [j] ON [t] ([a], [b])',
+    '-- \tWHERE a IS NOT NULL OR b IS NOT NULL',
+    'CREATE UNIQUE INDEX [k] ON [t] ([a], [c])',
+  ]);
 });
 
 test.each([

@@ -3,7 +3,14 @@ import { listOrEmpty } from '../../../model/objects.ts';
 import { breaksExpression, isExpression } from './expressions.ts';
 import { checkIndexesByKey } from './indexKeys.ts';
 import { checkBusinessNameAgain, checkName, isJsonText } from './names.ts';
-import { type CheckingTarget, isFilledText, isPresent, type Mark, type Marks, type PropertyCheck } from './propertyCheck.ts';
+import {
+  type CheckingTarget,
+  isFilledText,
+  isPresent,
+  type Mark,
+  type Marks,
+  type PropertyCheck,
+} from './propertyCheck.ts';
 import { validateSample } from './samples.ts';
 import { breaksNumberType, checkPropertiesByType, checkValues } from './typedValues.ts';
 

@@ -26,6 +26,14 @@ type Request = Partial<PropertyCheck> & { readonly data: PropertyCheck['data'] }
 const markOf = (keyword: string, { data, ...rest }: Request) =>
   validate({ target: json, descriptor: property(keyword), data, value: data[keyword], ...rest })[keyword];
 
+test('a number may be computed by the database, and a document must have it', () => {
+  const sql = { ...json, featuresConfigJSON: { enableForwardEngineering: { ddl: true } } };
+  const marks = ['NEXT VALUE FOR s', 's.NEXTVAL', 'year(getdate())', '1 + 1', '5', 'five'].map((value) =>
+    [sql, json].map((target) => markOf('default', { target, data: { type: 'numeric', default: value } })),
+  );
+  expect(marks).toEqual([...Array.from({ length: 4 }, () => [false, true]), [false, false], [true, true]]);
+});
+
 describe('names', () => {
   test.each<[target: CheckingTarget, name: string, mark: boolean | string]>([
     [mongoDb, 'orders', false],

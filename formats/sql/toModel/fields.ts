@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { validate } from '../../../config/values/checks/validate.ts';
 import type { Definition, Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
+import { isBlank, isRecord, listRows, omit, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getParentType, isArray, isDocument, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { type FieldValues, getFieldByType, getReference } from '../../../modelling/items/newFields.ts';
 import { isPolyglotTarget } from '../../../modelling/polyglot/links.ts';
@@ -13,6 +13,7 @@ import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { readNumber } from '../../../common/readNumber.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
+import { isSameName } from '../commands/namedObjects.ts';
 import { nameOfColumnType, nameOfType } from '../commands/typeHandlers.ts';
 import { readBinaryLiteral, readTextLiteral } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
@@ -26,13 +27,14 @@ import {
   losesTimeZone,
 } from './columnTypes.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
+import { inWrittenDialect } from './dialectSizes.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
 import { countLostOptions } from './lostOptions.ts';
 
 /** A column as a field of the target. Keys are added with the table. */
 export const convertRowDataToField = (conversion: Conversion, given: ParsedRow): Field => {
   const { target, types } = conversion;
-  const row = widenTinyint(conversion, given);
+  const row = inWrittenDialect(conversion, given);
   const list = asList(target, row);
   if (list) {
     const value = row['default'];
@@ -86,12 +88,6 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
   return plain;
 };
 
-/** SQL Server's TINYINT has no negative numbers, unlike others. */
-const widenTinyint = ({ dialect, target }: Conversion, row: ParsedRow): ParsedRow =>
-  row.type === 'tinyint' && row['signed'] !== false && dialect.key !== 'mssql' && getWrittenDialect(target) === 'mssql'
-    ? { ...omit(row, ['synonym', 'quorvelanTypeData']), type: 'smallint' }
-    : row;
-
 /** If a default must be a value of the field's type, `now()` isn't valid. In databases of tables, it always is. */
 const hasWrongDefault = (target: TargetConfigs, field: Field, descriptors: Descriptors): boolean => {
   const { default: value } = field;
@@ -133,7 +129,8 @@ export const convertUserTypes = (conversion: Conversion): readonly Definition[] 
   return [...byContent.values()];
 };
 
-const convertUserType = (conversion: Conversion, type: DdlProperties, name: string): Definition => {
+const convertUserType = (conversion: Conversion, given: DdlProperties, name: string): Definition => {
+  const type = withInheritedRows(conversion, given);
   const definition = convertRowDataToField(conversion, {
     type: '',
     ...type,
@@ -142,6 +139,18 @@ const convertUserType = (conversion: Conversion, type: DdlProperties, name: stri
   });
   if (!isBlank(type['checkConstraints']) && !('checkConstraints' in definition)) leaveOut(conversion, 'check', name);
   return definition;
+};
+
+/** A subtype has the fields of its supertype, before its own. */
+const withInheritedRows = ({ parsed }: Conversion, type: DdlProperties): DdlProperties => {
+  const listOwnRows = ({ properties }: DdlProperties) => listRows(recordOrEmpty(properties)['rows']);
+  const line = new Set<DdlProperties>();
+  for (let each: DdlProperties | undefined = type; each && !line.has(each);) {
+    line.add(each);
+    const supertype: unknown = each['supertype'];
+    each = supertype ? parsed.userDefinedTypes.find(({ name }) => isSameName(name, supertype)) : undefined;
+  }
+  return line.size > 1 ? { ...type, properties: { rows: [...line].toReversed().flatMap(listOwnRows) } } : type;
 };
 
 const referTo = ({ target, model }: Conversion, definition: Definition, row: ParsedRow): Field =>

@@ -49,7 +49,7 @@ const removeOtherCounters = (conversion: Conversion, entity: Entity): Entity => 
  * are taken to be whole numbers, and both ends of a foreign key stay alike.
  */
 const addScaleToDecimals = ({ dialect }: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
-  if (!/^(?:postgres|yugabytedb|oracle)/.test(dialect.key)) return entity;
+  if (!/^(?:postgres|yugabytedb|oracle|db2|teradata)/.test(dialect.key)) return entity;
   const isUnlimited = ({ childType = '', primaryKey, compositePrimaryKey, identity, precision, scale }: Field) =>
     /^(?:decimal|numeric|number)$/.test(childType) &&
     !primaryKey &&

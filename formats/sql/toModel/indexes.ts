@@ -75,7 +75,8 @@ const conditions = ['where', 'indxFilterExpression'];
 /** Db2's EXCLUDE NULL KEYS leaves out rows in which all columns of the key are empty, as a condition does elsewhere. */
 const withoutNullKeys = (index: DdlProperties, { properties = [] }: Entity | View): DdlProperties => {
   const columns = getParts(index).map(({ name }) => String(name));
-  const isNeeded = index['indxNullKeys'] === 'exclude' && !columns.some((name) => findColumn(properties, name)?.required);
+  const isNeeded =
+    index['indxNullKeys'] === 'exclude' && !columns.some((name) => findColumn(properties, name)?.required);
   const written = columns.map((name) => (/^\w+$/.test(name) ? name : `"${name.replaceAll('"', '""')}"`));
   return isNeeded ? { ...index, where: written.map((name) => `${name} IS NOT NULL`).join(' OR ') } : index;
 };

@@ -116,7 +116,10 @@ const isCompound = (text: string, family: string): boolean => {
     nested = flat;
     flat = flat.replaceAll(/([\w.]*)\([^()]*\)/g, (_, name: string) => (name ? '¤' : '0'));
   }
-  return /^CASE\s.*\bWHEN\s.*\sTHEN\s.*\sEND$/is.test(flat) || (joinedValues.test(flat) && (family === 'numeric' || hasValue.test(flat)));
+  return (
+    /^CASE\s.*\bWHEN\s.*\sTHEN\s.*\sEND$/is.test(flat) ||
+    (joinedValues.test(flat) && (family === 'numeric' || hasValue.test(flat)))
+  );
 };
 
 const value = String.raw`(?:INTERVAL\s+)?(?:¤+|-?\d+(?:\.\d+)?|${constants})(?:\s+(?:YEAR|MONTH|DAY|HOUR|MINUTE|SECOND))?(?:::\w+)*`;

@@ -47,12 +47,15 @@ rename_object: RENAME (INDEX | TABLE)? object_name TO object_name statement_end;
  */
 create_distinct_type
   : CREATE (OR REPLACE)? DISTINCT TYPE type_name AS source_type rest_of_statement? statement_end
+  | CREATE (OR REPLACE)? TYPE type_name supertype
+      (AS LEFT_PAREN type_field (COMMA type_field)* RIGHT_PAREN rest_of_statement | MODE rest_of_statement) statement_end
   | CREATE (OR REPLACE)? TYPE type_name AS (
       source_type (ARRAY LEFT_BRACKET (UNSIGNED_INTEGER | datatype)? RIGHT_BRACKET | WITH rest_of_statement)
       | ROW LEFT_PAREN type_field (COMMA type_field)* RIGHT_PAREN
       | LEFT_PAREN type_field (COMMA type_field)* RIGHT_PAREN rest_of_statement
     ) statement_end
   ;
+supertype: UNDER type_name;
 /** Dumps write the schema of the built-in types, too. */
 source_type: (id_expression PERIOD)? (datatype | quoted_type precision_part?);
 quoted_type: DELIMITED_ID;

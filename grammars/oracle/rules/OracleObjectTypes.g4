@@ -23,7 +23,12 @@ sqlj_object_type_attr: EXTERNAL NAME expression;
 
 // Members
 
-object_member_spec: identifier type_spec sqlj_object_type_attr? | element_spec;
+object_member_spec: identifier type_spec sqlj_object_type_attr? | element_spec | other_method;
+/** A method with clauses that these rules don't know. Nobody reads them, and the attributes beside it count. */
+other_method
+  : (MEMBER | STATIC | MAP | ORDER | CONSTRUCTOR | NOT | INSTANTIABLE | FINAL | OVERRIDING) method_part+
+  ;
+method_part: ~(LEFT_PAREN | RIGHT_PAREN | COMMA | SEMICOLON) | LEFT_PAREN (method_part | COMMA)* RIGHT_PAREN;
 element_spec: modifier_clause* element_spec_options+ (COMMA pragma_clause)?;
 element_spec_options: subprogram_spec | constructor_spec | map_order_function_spec;
 modifier_clause: NOT? (INSTANTIABLE | FINAL | OVERRIDING);

@@ -1,4 +1,4 @@
-import type { TypeData } from '../../parsedDdl.ts';
+import type { DdlProperties, TypeData } from '../../parsedDdl.ts';
 import { floating, integer } from '../../sqlTypes.ts';
 
 /** Types that have another name in Db2, or in scripts for it. */
@@ -17,7 +17,13 @@ export const aliases: ReadonlyMap<string, string> = new Map([
   ['int', 'integer'],
   ['dec', 'decimal'],
   ['numeric', 'decimal'],
+  ['num', 'decimal'],
   ['number', 'decimal'],
+  ['int2', 'smallint'],
+  ['int4', 'integer'],
+  ['int8', 'bigint'],
+  ['float4', 'real'],
+  ['float8', 'double'],
   ['double precision', 'double'],
   ['binary varying', 'varbinary'],
   ['binary large object', 'blob'],
@@ -28,7 +34,7 @@ export const aliases: ReadonlyMap<string, string> = new Map([
 ]);
 
 const momentAsText = (format: string): TypeData => ({ type: 'string', descriptor: { format } });
-const binaryTypes = ['binary', 'varbinary', 'blob', 'xml', 'xmlschema', 'rowid', 'urowid'];
+const binaryTypes = ['binary', 'varbinary', 'blob', 'raw', 'long raw', 'xml', 'xmlschema', 'rowid', 'urowid'];
 
 /** A general description of a type, by which targets that don't know its name find a similar one. */
 export const getQuorvelanTypeData = (type: string): TypeData => typeData.get(type) ?? { type: 'string' };
@@ -51,4 +57,17 @@ const typeData: ReadonlyMap<string, TypeData> = new Map<string, TypeData>([
   ['timestamp', momentAsText('YYYY-MM-DD hh:mm:ss')],
   ...binaryTypes.map((name): [string, TypeData] => [name, { type: 'binary' }]),
   ['json', { type: 'jsonObject' }],
+  ['object_udt', { type: 'object' }],
+  ['collection_udt', { type: 'array' }],
 ]);
+
+/** The default of `WITH DEFAULT` without a value, which depends on the column's type. */
+export const getImpliedDefault = ({ type, isBitData }: DdlProperties): string | undefined => {
+  if (isBitData) return "X''";
+  if (type === 'date' || type === 'time' || type === 'timestamp') return `CURRENT ${type.toUpperCase()}`;
+  if (type === 'boolean') return 'FALSE';
+  const family = typeData.get(String(type))?.type;
+  if (family === 'numeric') return '0';
+  if (family === 'binary') return type === 'xml' ? undefined : "X''";
+  return family === 'string' || /^(?:long |db)?(?:varchar|clob|(?:var)?graphic)$/.test(String(type)) ? "''" : undefined;
+};

@@ -23,7 +23,11 @@ export const readDistinctType = (
   settings: ScriptSettings,
 ): readonly DdlCommand[] => {
   const { schemaName, name } = readPathName(node.type_name(), settings);
-  const definition = readDefinition(node);
+  const supertype = node.supertype()?.type_name();
+  const definition = {
+    ...readDefinition(node),
+    ...(supertype && { supertype: readPathName(supertype, settings).name.toLowerCase() }),
+  };
   const quorvelanTypeData = getQuorvelanTypeData(definition.type);
   const data = { schemaName, name: name.toLowerCase(), quorvelanTypeData, ...definition };
   return [{ type: 'addUserDefinedType', data }];

@@ -26,6 +26,7 @@ export const aliases: ReadonlyMap<string, { readonly type: string; readonly mode
   ['longinteger', { type: 'decimal', mode: 'decimal' }],
   ['bigint', { type: 'decimal', mode: 'decimal' }],
   ['decimal', { type: 'decimal' }],
+  ['dec', { type: 'decimal' }],
   ['real', { type: 'float' }],
   ['double precision', { type: 'float' }],
   ['small money', { type: 'float' }],

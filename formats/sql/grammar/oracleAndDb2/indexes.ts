@@ -38,7 +38,8 @@ export const readIndexColumns = (node: SharedNode<'Table_index_columns'>): reado
   const expressions = node.functional_index_column_definition()?.index_expression() ?? [];
   return [
     ...columns.map((column) => ({
-      name: readColumnName(column.column_name()) + ('OVERLAPS' in column && column.OVERLAPS() ? ' WITHOUT OVERLAPS' : ''),
+      name:
+        readColumnName(column.column_name()) + ('OVERLAPS' in column && column.OVERLAPS() ? ' WITHOUT OVERLAPS' : ''),
       type: column.DESC() ? 'descending' : 'ascending',
     })),
     ...expressions.map(readIndexExpression),

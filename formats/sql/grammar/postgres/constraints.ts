@@ -104,7 +104,10 @@ export const readTableConstraint = (node: Table_constraintContext): TableConstra
     id: getNewGuid(),
     constraintName: name,
     ...readKeyOptions(element),
-    ...(element.key_column_list()?.key_column().some((column) => column.OVERLAPS()) && { withoutOverlaps: true }),
+    ...(element
+      .key_column_list()
+      ?.key_column()
+      .some((column) => column.OVERLAPS()) && { withoutOverlaps: true }),
     ...(existingIndex && { existingIndex }),
   };
   if (element.PRIMARY()) return { kind: 'primaryKey', data: { ...options, compositePrimaryKey: columns } };

@@ -1,0 +1,42 @@
+import { isBlank, omit, textOf } from '../../../model/objects.ts';
+import { getWrittenDialect } from '../../../config/writtenDialect.ts';
+import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
+import type { Conversion } from './conversion.ts';
+
+/**
+ * A column as the database understands it that its scripts are generated for. Without a written size, a type has
+ * another one in each database.
+ */
+export const inWrittenDialect = ({ dialect, target }: Conversion, row: ParsedRow): ParsedRow => {
+  const written = getWrittenDialect(target);
+  if (!written || written === dialect.key) return row;
+  // SQL Server's TINYINT has no negative numbers, unlike others.
+  const isSigned = /^(?:tinyint|byteint)$/.test(row.type) && row['signed'] !== false;
+  if (isSigned && written === 'mssql') return { ...withoutName(row), type: 'smallint' };
+
+  const sizes = sizesByDialect[dialect.key] ?? {};
+  const own = sizes[textOf(row['synonym']) ?? ''] ?? sizes[row.type];
+  const isSized = !isBlank(row['precision']) || !isBlank(row['length']);
+  if (!own || (isSized && row.type !== 'decfloat')) return row;
+  return { ...('type' in own ? withoutName(row) : row), ...own };
+};
+
+const withoutName = (row: ParsedRow): ParsedRow => omit(row, ['synonym', 'quorvelanTypeData']);
+
+const decimals = (precision: number): Readonly<Record<string, DdlProperties>> => ({
+  decimal: { precision, scale: 0 },
+  numeric: { precision, scale: 0 },
+});
+const bytes = { type: 'varbinary', hasMaxLength: true };
+
+/** Where this says nothing of a decimal, it has a fraction of any length. */
+const sizesByDialect: Readonly<Record<string, Readonly<Record<string, DdlProperties>>>> = {
+  db2: { ...decimals(5), number: {}, decfloat: { precision: undefined, length: undefined } },
+  hive: { ...decimals(10), binary: bytes },
+  mariadb: decimals(10),
+  mssql: decimals(18),
+  mysql: decimals(10),
+  redshift: decimals(18),
+  snowflake: { ...decimals(38), number: { precision: 38, scale: 0 }, binary: bytes },
+  teradata: decimals(5),
+};
