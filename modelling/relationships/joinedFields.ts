@@ -5,56 +5,27 @@ import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { ownValue } from '../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { canRefer } from '../columnTypes/spellType.ts';
 import { getParentType } from '../fieldTypes/fieldTypes.ts';
 import { findPrimaryKey, listUniqueKeys } from '../keys/uniqueKeys.ts';
 import { getItemByPath } from '../navigation.ts';
-import { getShownDefinition } from '../references/chains.ts';
-import { checkFieldsAllowRelationshipType, getCompositeRelationshipConstraints, listJoinedTypes } from './rules.ts';
-
-/** What a new relationship is, as far as its fields tell: its type and, between tables, its cardinalities. */
-export const describeJoinedFields = ({
-  target,
-  model,
-  data: { parentField, childField },
-}: {
-  readonly target: TargetConfigs;
-  readonly model: Model;
-  readonly data: Partial<RelationshipRecord>;
-}): Partial<RelationshipRecord> => {
-  const findAll = (paths: readonly IdPath[]) => paths.flatMap((path) => getItemByPath(model, path) ?? []);
-  const children = findAll(getFieldPaths(childField));
-  const parents = findAll(getFieldPaths(parentField));
-  if (children.length === 0 || parents.length === 0) return {};
-
-  // A reference allows what its definition does.
-  const shown = [...parents, ...children].map((field) => getShownDefinition(model, field));
-  const table = getItemByPath(model, getFieldPaths(childField)[0]?.slice(0, -1) ?? []);
-  const isOfTables = getCompositeRelationshipConstraints(target).length > 0;
-  return {
-    relationshipType: getDefaultRelationshipType(target, shown),
-    ...(table && isOfTables && getCardinalities(table, children)),
-  };
-};
+import { listJoinedTypes } from './rules.ts';
 
 /**
- * The cardinalities that follow from the child's columns: a parent has at most one child if they are a key, and a child
- * may have no parent if one of them may be empty.
+ * The cardinalities of a new relationship that follow from the child's columns: a parent has at most one child if they
+ * are a key, and a child may have no parent if one of them may be empty.
  */
-const getCardinalities = (table: TreeItem, columns: readonly TreeItem[]): Partial<RelationshipRecord> => {
+export const getCardinalitiesOfColumns = (model: Model, paths: readonly IdPath[]): Partial<RelationshipRecord> => {
+  const table = getItemByPath(model, paths[0]?.slice(0, -1) ?? []);
+  if (!table) return {};
+  const columns = paths.flatMap((path) => getItemByPath(model, path) ?? []);
   const ids = new Set(columns.map(({ id }) => id));
   const primary = indexById(findPrimaryKey(table));
   const isSingle = listUniqueKeys(table).some((key) => key.columns.every(({ id }) => ids.has(id)));
   const isOptional = columns.some(({ id, required }) => !required && !primary.has(id));
   return { ...(isSingle && { childCardinality: '0..1' }), ...(isOptional && { parentCardinality: '0..1' }) };
 };
-
-/** The strongest type that all fields allow, or none. */
-const getDefaultRelationshipType = (target: TargetConfigs, fields: readonly TreeItem[]): string =>
-  [relationshipTypes.foreignKey, relationshipTypes.foreignMaster].find((relationshipType) =>
-    checkFieldsAllowRelationshipType({ target, fields, relationshipType }),
-  ) ?? '';
 
 /** Whether a field has a type with which it can refer to another one. */
 export const hasTypeToJoin = (target: TargetConfigs, child: Field, parent: Field): boolean => {

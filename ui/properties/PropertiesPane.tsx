@@ -107,7 +107,7 @@ const icons: Readonly<Partial<Record<ItemCategory, IconName>>> = {
   diagramView: 'workflow',
 };
 
-/** Enter ends the name, and gives the keyboard to the item that has it now: in the tree where it was added, or on the page. */
+/** Enter and Escape end the name, and give the keyboard to the item that has it now: in the tree where it was added, or on the page. */
 const typeName = (input: HTMLInputElement): void => {
   const tree = document.activeElement?.closest('[role="tree"]');
   input.focus();
@@ -121,7 +121,8 @@ const typeName = (input: HTMLInputElement): void => {
     if (document.activeElement === input) focusCentralPage();
   };
   // The input itself has taken the name by then. Later, the next key of a fast typist would be lost.
-  const pressKey = ({ key, target }: KeyboardEvent) => key === 'Enter' && target === input && goBack();
+  const pressKey = ({ key, target }: KeyboardEvent) =>
+    (key === 'Enter' || key === 'Escape') && target === input && goBack();
   addEventListener('keydown', pressKey, { signal: stop.signal });
 };
 

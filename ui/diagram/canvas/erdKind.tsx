@@ -64,6 +64,8 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
   /** What the overlay shows when no gesture does. */
   let hover: OverlayContent['hover'];
   let gestureOverlay: OverlayContent | undefined;
+  /** Whether a line has just been drawn, and nothing was done since. */
+  let hasNewLine = false;
 
   const getShown = (): ErdProps => {
     if (!props) throw new Error('The diagram has not been shown yet');
@@ -227,6 +229,15 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
       updateOverlay();
     },
     scrollRows,
+    connect: (connection) => {
+      getShown().actions.onConnect(connection);
+      hasNewLine = true;
+    },
+    leaveNewLine: () => {
+      const hadNewLine = hasNewLine;
+      hasNewLine = false;
+      return hadNewLine;
+    },
     getFocused: names.getFocused,
     findItem: scene.findItem,
     focus,

@@ -4,7 +4,7 @@ import type { Hit } from '../../../diagrams/scene/hitTest.ts';
 import type { DiagramContent, Scene } from '../../../diagrams/scene/scene.ts';
 import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import type { SceneBox, SceneItem } from '../../../diagrams/scene/sceneItems.ts';
-import type { DiagramActions } from '../../../diagrams/actions.ts';
+import type { DiagramActions, NewConnection } from '../../../diagrams/actions.ts';
 import type { View } from '../../../diagrams/view.ts';
 
 /** What a gesture shows above the picture. */
@@ -28,5 +28,6 @@ export interface GestureStage {
     moved: { readonly before: ReadonlySet<SceneItem>; readonly now: readonly SceneItem[] } | undefined,
   ) => void;
   readonly scrollRows: (boxId: string, scroll: number) => void;
+  readonly connect: (connection: NewConnection) => void;
   readonly getActions: () => DiagramActions;
 }

@@ -22,6 +22,8 @@ export interface KeyboardStage extends GestureStage {
   readonly focus: (boxId: string, row?: number) => void;
   readonly editName: (boxId: string, row?: number) => void;
   readonly findItem: (id: string) => Stop | undefined;
+  /** Forgets that a line has just been drawn, and returns whether it was so. */
+  readonly leaveNewLine: () => boolean;
 }
 
 /** Where the focus can be. */
@@ -53,11 +55,13 @@ export const createKeyboard = (stage: KeyboardStage): Keyboard => {
   let connection: { readonly path: readonly string[]; readonly line: Gesture } | undefined;
 
   const answerKey = (event: KeyboardEvent): void => {
+    // Escape only ends the drawing: the line stays selected, so that Delete can take it away.
+    const endsDrawing = stage.leaveNewLine() && event.key === 'Escape';
     const focused = stage.getFocused();
     const item = focused && stage.findItem(focused.boxId);
     // A click selects a row, but gives the focus to its box. And a row that was moved is still selected, elsewhere.
     const getRow = (box: SceneBox) => findSelectedRow(box, stage.getSelection()) ?? focused?.row;
-    if (item?.kind === 'box' ? pressKey(event, item, getRow(item)) : pressKeyOutside(event, item)) {
+    if (endsDrawing || (item?.kind === 'box' ? pressKey(event, item, getRow(item)) : pressKeyOutside(event, item))) {
       event.preventDefault();
       event.stopPropagation();
       showConnection();
@@ -150,7 +154,7 @@ export const createKeyboard = (stage: KeyboardStage): Keyboard => {
     const fromPath = connection?.path;
     endConnection();
     if (!fromPath) connection = { path, line: startConnection(stage, { item: box, row, side: 'right' }) };
-    else if (!isSamePath(fromPath, path)) stage.getActions().onConnect({ fromPath, toPath: path, isAlternative });
+    else if (!isSamePath(fromPath, path)) stage.connect({ fromPath, toPath: path, isAlternative });
   }
 
   function endConnection(): void {

@@ -70,6 +70,7 @@ const findKeyTarget = (stage: PointerStage): DiagramTarget => {
 const newBox = { width: erdConfig.defaultCollectionWidth, height: erdConfig.defaultCollectionHeight };
 
 const press = (stage: PointerStage, start: Pointer): Pressed => {
+  stage.leaveNewLine();
   const hit = stage.getHit(start.point);
   const target = getTarget(hit);
   const actions = stage.getActions();

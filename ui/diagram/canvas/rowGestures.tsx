@@ -73,7 +73,7 @@ export const startConnection = (
       const found = findGoal(pointer);
       if (!found) return;
       const { mark: _mark, ...goal } = found;
-      stage.getActions().onConnect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });
+      stage.connect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });
     },
     cancel: stop,
   };

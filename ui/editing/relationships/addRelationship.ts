@@ -9,10 +9,11 @@ import { hasPrimaryKeyConstraint } from '../../../modelling/entities/indexes.ts'
 import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getRelationship } from '../../../modelling/items/newRelationships.ts';
-import { describeJoinedFields } from '../../../modelling/relationships/joinedFields.ts';
+import { getCardinalitiesOfColumns } from '../../../modelling/relationships/joinedFields.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import {
   findFieldWithoutKey,
+  getCompositeRelationshipConstraints,
   getDefaultRelationshipType,
   getJoinedFields,
 } from '../../../modelling/relationships/rules.ts';
@@ -45,12 +46,13 @@ export interface NewRelationship {
   readonly diagramId?: Id | undefined;
 }
 
-/** Adds a relationship and selects it, ready to be named. */
+/** Adds a relationship and selects it. Without fields, it is ready to be named: those say what it is called. */
 export const addRelationship = (given: NewRelationship = {}): Thunk<Id> =>
   function addRelationshipAction(dispatch, getState) {
     const request = { isGraphEdge: !given.relationship && getShownDiagram(getState()).isGraph, ...given };
     const id = dispatch(createRelationship({ ...findPlaceOfData(getState(), request), ...request }));
-    dispatch(setSelectedObject({ category: 'relationship', path: [id], focusNameField: true }));
+    const focusNameField = getFieldPaths(given.relationship?.childField).length === 0;
+    dispatch(setSelectedObject({ category: 'relationship', path: [id], focusNameField }));
 
     return id;
   };
@@ -147,6 +149,8 @@ const makeRelationship = (
   const level = getLevel(target, { isGraphEdge });
   const { parentField, childField } = relationship;
   const [parentPaths, childPaths] = [parentField, childField].map((end) => getEndPaths(model, getFieldPaths(end)));
+  const joinsColumns =
+    parentPaths?.length && childPaths?.length && getCompositeRelationshipConstraints(target).length > 0;
   const fields = getJoinedFields(model, [...(parentPaths ?? []), ...(childPaths ?? [])]);
   const data: Partial<RelationshipRecord> = {
     ...(level && { level }),
@@ -154,6 +158,7 @@ const makeRelationship = (
     ...(parentPaths?.[0] && { parentCollection: parentPaths[0][0] }),
     ...(childPaths?.[0] && { childCollection: childPaths[0][0] }),
     ...(fields.length > 0 && { relationshipType: getDefaultRelationshipType(target, fields) }),
+    ...(joinsColumns && getCardinalitiesOfColumns(model, childPaths)),
     ...relationship,
     parentField: parentPaths ?? [],
     childField: childPaths ?? [],
@@ -163,7 +168,6 @@ const makeRelationship = (
   // Databases refuse a second key of the same name.
   const name =
     relationship.name ?? (ofEnds && getCheckedName({ name: ofEnds, fieldKeyword: 'name', siblings: relationships }));
-  const ofFields = level === 'entity' ? {} : describeJoinedFields({ target, model, data });
 
-  return getRelationship({ target, data: { ...ofFields, ...data, ...(name && { name }) }, relationships });
+  return getRelationship({ target, data: { ...data, ...(name && { name }) }, relationships });
 };

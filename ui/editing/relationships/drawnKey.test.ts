@@ -6,30 +6,14 @@ import type { Model } from '../../../model/model.ts';
 import { getFieldPaths } from '../../../model/relationship.ts';
 import { getField } from '../../../modelling/items/newFields.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
-import { setPrimaryKey } from '../../../modelling/keys/setPrimaryKey.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { readTable } from '../../../testing/typedTables.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { createWindowStore, type WindowStore } from '../../store/store.ts';
 import { connectFields } from './connectFields.ts';
-
-/** A table from a line such as "invoice: tenant int, no int | payer": the columns of its key, and the others. */
-const readTable = (line: string): Entity => {
-  const [name = '', columns = ''] = line.split(': ');
-  const [keys = [], others = []] = columns.split(/ ?\| ?/).map((part) =>
-    part
-      .split(', ')
-      .filter(Boolean)
-      .map((column) => column.split(' ')),
-  );
-  const properties = [...keys, ...others].map(([column = '', type = 'varchar']) =>
-    getField({ target, id: `${name}.${column}`, type, data: { name: column } }),
-  );
-  const fieldIds = keys.map(([column]) => `${name}.${column}`);
-  return setPrimaryKey({ target, entity: { id: name, type: 'object', collectionName: name, properties }, fieldIds });
-};
 
 const startWith = (collections: readonly Entity[]): WindowStore => {
   const mainModel: Model = { id: 'model', appTarget: target.target.link, modelName: 'Hospital', collections };
