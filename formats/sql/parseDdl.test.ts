@@ -22,6 +22,25 @@ test.each([
     ['s.t(a)', 'r.t()'],
   ],
   ['oracle', 'ALTER SESSION SET CURRENT_SCHEMA = hr; CREATE TABLE t (a INT);', ['hr.t(a)']],
+  ...['postgres', 'redshift'].flatMap((dialect): [string, string, string[]][] => {
+    const main = dialect === 'redshift' ? 'public.' : '';
+    const changes = (
+      back: string,
+    ) => `SET LOCAL search_path = s; CREATE TABLE t (b int); SET SESSION search_path TO 'r';
+      CREATE TABLE t (c int); ${back}; ALTER TABLE t ADD COLUMN d int;`;
+    return ['SET search_path TO DEFAULT', 'RESET search_path', 'RESET ALL'].map((back) => [
+      dialect,
+      `CREATE TABLE t (a int); ${changes(back)}`,
+      [`${main}t(a,d)`, 's.t(b)', 'r.t(c)'],
+    ]);
+  }),
+  ['postgres', "SET SCHEMA 's'; CREATE TABLE t (a int);", ['s.t(a)']],
+  [
+    'db2',
+    `CREATE TABLE t (a INT); SET CURRENT SQLID = 'S'; CREATE TABLE t (b INT); SET SCHEMA r; CREATE TABLE t (c INT);
+     SET SCHEMA USER; ALTER TABLE t ADD d INT;`,
+    ['t(a,d)', 'S.t(b)', 'r.t(c)'],
+  ],
   ['oracle', 'CREATE FUNCTION f BEGIN NULL; END;\n/\nCREATE TABLE t (a INT);', ['t(a)']],
   ['db2', 'CONNECT TO x\nCREATE TABLE t (DEFAULT INT);\nCONNECT TO y\n USER u;', ['t(DEFAULT)']],
   ['db2', 'SET CURRENT SCHEMA = s; CREATE TABLE t (a INT);', ['s.t(a)']],
@@ -37,6 +56,16 @@ test.each([
   ['db2', '--#SET TERMINATOR !\nCREATE TABLE t (a INT)!', ['t(a)']],
 ])('%s: %s', async (dialect, ddl, tables) => {
   expect(await outline(dialect, ddl)).toEqual(tables);
+});
+
+test.each(['postgres', 'redshift'])('%s: a table is found in any schema of the search path', async (dialect) => {
+  const { tableList, relationships } = await parse(
+    dialect,
+    `CREATE TABLE public.users (id int PRIMARY KEY); SET search_path TO app, public;
+     CREATE TABLE orders (a int REFERENCES users (id)); ALTER TABLE users ADD COLUMN b int;`,
+  );
+  expect(relationships).toMatchObject([{ dbName: 'public', childDbName: 'app' }]);
+  expect(tableList[0]?.tableContent.rows).toHaveLength(2);
 });
 
 test('a schema of Db2 is one, however it is padded and spelt', async () => {
@@ -211,7 +240,20 @@ test.each([
   ]);
 
   await expect(parse(dialect, unread)).rejects.toThrow('Line 1');
-  await expect(parse(dialect, `CREATE TABLE t (a int); ${unread} CREATE TABEL u (a int);`)).rejects.toThrow('TABEL');
+});
+
+test.each([
+  ['db2', 'BEGIN IF 1 = 1 THEN DELETE FROM t; END IF; SIGNAL x; END;', 'BEGIN'],
+  ['db2', 'DECLARE x INT; BEGIN x := 1; END;', 'DECLARE'],
+  ['db2', 'BACKUP DATABASE d TO x;', "BACKUP can't be read, and"],
+  ['db2', 'RELEASE SAVEPOINT s;', "RELEASE can't be read, and"],
+  ['oracle', 'CREATE HIERARCHY h USING d (m CHILD OF q);', "CREATE HIERARCHY can't be read, and"],
+  ['postgres', 'SOMETHING (new);', "SOMETHING can't be read, and"],
+  ...['postgres', 'oracle', 'db2'].map((dialect) => [dialect, 'CREATE TABEL u (a int);', 'CREATE TABEL']),
+])('%s: %s costs neither the table before it nor the one behind it', async (dialect = '', statement, name = '') => {
+  const { tableList, warnings } = await parse(dialect, `CREATE TABLE a (a int); ${statement} CREATE TABLE b (b int);`);
+  expect(tableList.map(({ tableName }) => tableName)).toEqual(['a', 'b']);
+  expect(warnings).toMatchObject([{ message: expect.stringMatching(`^${name}.* is left out`), skipped: 'statement' }]);
 });
 
 test.each(['postgres', 'oracle', 'db2'])('%s: a statement without an end takes no table along', async (dialect) => {

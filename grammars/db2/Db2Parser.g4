@@ -14,30 +14,26 @@ import
   OraclePartitions, OracleColumns, OracleConstraints, OracleAlterTable, OracleIndexes, OracleViews, OracleDualityViews,
   OracleSchemaObjects, OracleTablespaces, OracleDatabase, OracleUsers;
 
-/** The entry: a whole script. Many statements end with a semicolon of their own, and may have one more. */
-sql_script: SEMICOLON* ((sql_plus_command | unit_statement) SEMICOLON*)* EOF;
+/** The entry: a whole script. Many statements end with a semicolon of their own, and may have more. */
+sql_script: (unit_statement | line_command | SEMICOLON)* EOF;
 
-sql_plus_command
-  : SOLIDUS | LONE_SOLIDUS | EXIT | PROMPT_MESSAGE | SPOOL | START_CMD | show_errors_command | set_command | client_command
-  ;
-show_errors_command: SHOW (ERR | ERRORS);
+/** A command of the client that is one token, and a slash that ends a statement. */
+line_command: SOLIDUS | LONE_SOLIDUS | PROMPT_MESSAGE | SPOOL | START_CMD;
 
-set_command
-  : set_current_schema
+client_command
+  : EXIT
+  | SHOW (ERR | ERRORS)
+  | SET CURRENT? SCHEMA EQUALS_OP? (schema_name | CHAR_STRING | DEFAULT)
   | SET regular_id (CHAR_STRING | ON | OFF | numeric | regular_id)
   | SET id_expression (PERIOD id_expression)? EQUALS_OP rest_of_statement
   | SET (CURRENT ~(LONE_SOLIDUS | SCHEMA | SEMICOLON) | ENCRYPTION | INTEGRITY | SESSION) rest_of_statement
-  ;
-set_current_schema: SET CURRENT? SCHEMA EQUALS_OP? (schema_name | CHAR_STRING);
-
-client_command
-  : CONNECT (RESET | TO rest_of_statement)
+  | CONNECT (RESET | TO rest_of_statement)
   | ((ATTACH | EXPORT) TO | FLUSH | (IMPORT | LOAD) FROM | REFRESH TABLE | REORG | RUNSTATS ON | UPDATE COMMAND OPTIONS)
       rest_of_statement
   ;
 
 unit_statement
-  : create_table | alter_table | drop_table | truncate_table
+  : client_command | create_table | alter_table | drop_table | truncate_table
   | comment_on_column | comment_on_table_or_view | comment_on_columns | comment_on_object
   | create_schema | create_alias
   | create_view | create_duality_view | alter_view | drop_view
@@ -48,7 +44,7 @@ unit_statement
   | create_function_body | alter_function | drop_function
   | create_procedure_body | alter_procedure | drop_procedure
   | create_package | create_package_body | alter_package | drop_package
-  | create_trigger | alter_trigger | drop_trigger | anonymous_block | compound_statement
+  | create_trigger | alter_trigger | drop_trigger | compound_statement
   | data_manipulation_language_statements | transaction_control_statements | call_statement | procedure_call
   | create_user | alter_user | grant_statement | revoke_statement | audit_statement | alter_session
   | create_tablespace | alter_tablespace | alter_database

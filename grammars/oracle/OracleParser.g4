@@ -12,12 +12,11 @@ import
   OraclePartitions, OracleColumns, OracleConstraints, OracleAlterTable, OracleIndexes, OracleViews, OracleDualityViews,
   OracleSchemaObjects, OracleTablespaces, OracleDatabase, OracleUsers;
 
-/** The entry: a whole script. Most statements end with a semicolon of their own; the loop takes those of the others. */
-sql_script: SEMICOLON* ((sql_plus_command | unit_statement) SEMICOLON* (SOLIDUS | LONE_SOLIDUS)?)* EOF;
+/** The entry: a whole script. Most statements end with a semicolon of their own, and may have more. */
+sql_script: (unit_statement | line_command | SEMICOLON)* EOF;
 
-sql_plus_command
-  : SOLIDUS | LONE_SOLIDUS | PROMPT_MESSAGE | SPOOL | START_CMD | SQL_PLUS_LINE
-  ;
+/** A command of SQL*Plus, which is one token, and a slash that runs a statement. */
+line_command: SOLIDUS | LONE_SOLIDUS | PROMPT_MESSAGE | SPOOL | START_CMD | SQL_PLUS_LINE;
 
 unit_statement
   : create_table | alter_table | drop_table | truncate_table | comment_on_column | comment_on_table_or_view

@@ -12,7 +12,7 @@ import
   PostgresTriggers, PostgresPlpgsql, PostgresRoles, PostgresSession, PostgresServer, PostgresObjectChanges;
 
 /** The entry: a whole script. A statement may be empty; a psql command ends one as well as a semicolon does. */
-stmtmulti: ((stmt | endtransactionstmt) (SEMI | plsqlconsolecommand))+;
+stmtmulti: ((stmt | endtransactionstmt) (SEMI | plsqlconsolecommand))* EOF;
 
 /** No alternative of stmt: in a routine's body, END closes the body. */
 endtransactionstmt: END_P opt_transaction opt_transaction_chain;

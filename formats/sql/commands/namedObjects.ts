@@ -11,9 +11,12 @@ export interface ObjectName {
 export class NamedObjects<Item extends object> {
   readonly #namesakes = new Map<string, (ObjectName & { readonly item: Item })[]>();
   readonly #defaultSchemaName: string | undefined;
+  readonly #searchPath: readonly string[];
 
-  constructor(defaultSchemaName?: string) {
+  /** @param searchPath changes while the script runs */
+  constructor(defaultSchemaName?: string, searchPath: readonly string[] = []) {
     this.#defaultSchemaName = defaultSchemaName;
+    this.#searchPath = searchPath;
   }
 
   add(name: ObjectName, item: Item): void {
@@ -29,7 +32,14 @@ export class NamedObjects<Item extends object> {
     );
   }
 
-  find({ schemaName, name }: ObjectName): Item | undefined {
+  find(wanted: ObjectName): Item | undefined {
+    const found = this.#findIn(wanted);
+    const [current, ...others] = this.#searchPath;
+    if (found || !current || !isSameName(wanted.schemaName, current)) return found;
+    return others.flatMap((schemaName) => this.#findIn({ ...wanted, schemaName }) ?? [])[0];
+  }
+
+  #findIn({ schemaName, name }: ObjectName): Item | undefined {
     const namesakes = (this.#namesakes.get(name.toLowerCase()) ?? []).filter(
       (entry) => !schemaName || !entry.schemaName || entry.schemaName.toLowerCase() === schemaName.toLowerCase(),
     );

@@ -19,6 +19,7 @@ export const objectHandlers = {
       data: { ...known?.data, ...data },
     });
   },
+  setSearchPath: ({ searchPath }, { schemaNames }) => void searchPath.splice(0, Infinity, ...schemaNames),
   addTable: (script, { data }) => {
     const earlier = script.tablesByName.findInSchema(nameOf(data), { matchCase: true });
     if (earlier && keepsEarlier(data.data)) return;

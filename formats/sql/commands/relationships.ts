@@ -27,7 +27,7 @@ export const createRelationship = (
     name: { constraintName: relationship.name },
     description: relationship.description ?? '',
     comments: '',
-    dbName: parent?.schemaName ?? relationship.parentDbName,
+    dbName: parent ? parent.schemaName : relationship.parentDbName,
     parentCollectionName: parent?.tableName ?? relationship.parentTableName,
     parentCollection: '',
     parentField: [],

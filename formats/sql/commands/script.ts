@@ -12,12 +12,13 @@ import type { DdlCommand, DdlRelationship, InTable } from './commands.ts';
 import { getFullName, NamedObjects, type ObjectName } from './namedObjects.ts';
 
 /** The state of a script: everything that the commands so far have created. */
-export const createScript = (defaultSchemaName?: string) => ({
+export const createScript = (defaultSchemaName?: string, searchPath: string[] = []) => ({
+  searchPath,
   tables: new Set<Table>(),
-  tablesByName: new NamedObjects<Table>(defaultSchemaName),
-  tablesByFormerName: new NamedObjects<Table>(defaultSchemaName),
+  tablesByName: new NamedObjects<Table>(defaultSchemaName, searchPath),
+  tablesByFormerName: new NamedObjects<Table>(defaultSchemaName, searchPath),
   views: new Set<Changing<ParsedView>>(),
-  viewsByName: new NamedObjects<Changing<ParsedView>>(defaultSchemaName),
+  viewsByName: new NamedObjects<Changing<ParsedView>>(defaultSchemaName, searchPath),
   relationships: new Set<Related>(),
   indexes: new Set<Indexed>(),
   /** All indexes, including removed ones. */

@@ -94,10 +94,14 @@ const addedKey = /^alter\s+table\s[^;]*?\sadd\s(?!supplemental\s)[^;]*?\b(?:prim
 const nameStatement = (text: string): string => {
   const [head = ''] = text.split(';', 1);
   const [verb = ''] = /^\W?\w{0,30}/.exec(head) ?? [];
-  const [kind] = (/^(?:create|replace|alter|drop|comment)$/i.test(verb) && objectKind.exec(head)) || [];
+  const hasKind = /^(?:create|replace|alter|drop|comment)$/i.test(verb);
+  const [kind] = (hasKind && (objectKind.exec(head) ?? nextWord.exec(head))) || [];
   const [change] = (kind && /^alter$/i.test(verb) && changes.exec(head)) || [];
   return [verb, kind, change && `… ${change}`].filter(Boolean).join(' ').toUpperCase();
 };
+
+/** The kind of an object that isn't known, behind the verb. */
+const nextWord = /(?<=^\w{1,9}\s{1,99}(?:or\s{1,99}replace\s{1,99})?)(?!or\s)\w{1,30}/i;
 
 const nameClause = (text: string): string => (/^\W?\w{0,30}(?: by\b)?/i.exec(text)?.[0] ?? '').toUpperCase();
 

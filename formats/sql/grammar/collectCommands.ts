@@ -2,10 +2,10 @@ import type { ParserRuleContext } from 'antlr4ng';
 import type { DdlRequest } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import { DdlParsingError } from '../ddlParsingError.ts';
-import type { Skip } from '../commands/skippedStatements.ts';
+import { describeSkipped, listSkipped, type Skip, type SkippedStatement } from '../commands/skippedStatements.ts';
 import type { GetCommands } from '../loadParser.ts';
 import { readBlock } from '../blocks.ts';
-import { readCurrentSchema, readDrop, readRename } from './plainStatements.ts';
+import { readDrop, readRename, readSearchPath } from './plainStatements.ts';
 import type { ScriptSettings } from './readNode.ts';
 import { findNameOfTable } from './passedOver.ts';
 import { readWithoutUnreadClauses } from './unreadClauses.ts';
@@ -27,27 +27,38 @@ export const collectCommands = <Statement extends ParserRuleContext>({
 }: Collecting<Statement>) => {
   const commands: DdlCommand[] = [];
   const settings = { currentSchema: request.defaultSchemaName, appTarget: request.appTarget };
+  let hasPath = false;
+  const search = (schemaNames: readonly string[]): void => {
+    settings.currentSchema = schemaNames[0] ?? request.defaultSchemaName;
+    if (hasPath || schemaNames.length > 1) commands.push({ type: 'setSearchPath', schemaNames });
+    hasPath = schemaNames.length > 1;
+  };
 
   const onStatement = (statement: Statement): readonly DdlCommand[] => {
     const found = readDrop(statement, settings) ?? readRename(statement, settings) ?? read(statement, settings);
     for (const command of found) commands.push(command);
     if (found.length > 0) return found;
 
-    const schema = readCurrentSchema(statement);
+    const path = readSearchPath(statement);
     const { start, stop } = statement;
-    if (schema) settings.currentSchema = schema;
+    if (path) search(path);
     // There is no token between two semicolons in a row.
     else if (start && stop && start.tokenIndex <= stop.tokenIndex) {
-      const inside = readInside(request.ddl.slice(start.start, stop.stop + 1));
+      const inside = readInside(request.ddl.slice(start.start, stop.stop + 1), start.line);
       for (const command of inside) commands.push(command);
       if (inside.length === 0) skip?.(start.start);
     }
     return found;
   };
-  const readInside = (statement: string): readonly DdlCommand[] => {
+  const readInside = (statement: string, line: number): readonly DdlCommand[] => {
     const ddl = readBlock(statement);
+    if (!ddl) return [];
+    const here = { ...request, defaultSchemaName: settings.currentSchema, ddl };
+    const skipped: SkippedStatement[] = [];
     try {
-      return ddl ? parse({ ...request, defaultSchemaName: settings.currentSchema, ddl }) : [];
+      const inside = parse(here, (offset, unread) => skipped.push({ offset, unread }));
+      const warnings = describeSkipped(listSkipped(ddl, skipped));
+      return [...inside, ...warnings.map((data) => ({ type: 'warn', data: { ...data, place: { line } } }) as const)];
     } catch (error) {
       if (error instanceof DdlParsingError) return [];
       throw error;
@@ -89,10 +100,11 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   const finish = (): readonly DdlCommand[] => {
     const [unreadTable] = unreadTables;
     if (unreadTable && !isProven()) throw unreadTable;
-    if (commands.length === 0 && failure && !request.hasOthers) throw failure;
+    const isEmpty = commands.every(({ type }) => type === 'setSearchPath');
+    if (isEmpty && failure && !request.hasOthers) throw failure;
     return commands;
   };
-  return { settings, onStatement, onUnread, readWithoutClauses, leaveOutTable, finish };
+  return { search, canSkip: skip !== undefined, onStatement, onUnread, readWithoutClauses, leaveOutTable, finish };
 };
 
 /** So a large script for another database is refused before all of it is parsed. */

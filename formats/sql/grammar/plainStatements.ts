@@ -71,13 +71,25 @@ export const readDroppedConstraint = (clause: ParserRuleContext, table: InTable)
   return name ? [{ type: 'removeConstraint', ...table, name: removeQuotes(name) }] : undefined;
 };
 
-/** `SET search_path = sales, public` and `ALTER SESSION SET CURRENT_SCHEMA = sales`. */
-export const readCurrentSchema = (node: ParserRuleContext): string | undefined => {
-  if (!beginsWith(node, 'SET') && !beginsWith(node, 'ALTER')) return undefined;
-  const setting =
-    /^(?:ALTER SESSION )?SET (?:search_path|current_schema) (?:=|TO) (?!DEFAULT$)("[^"$]+"|'[^',$]+'|\w+)/i;
-  const [, name] = setting.exec(getTokenTexts(node).join(' ')) ?? [];
-  return name && removeQuotes(name);
+/**
+ * The schemas in which names without one are looked for from here on: `SET search_path = sales, public`, `SET SCHEMA
+ * sales`, `ALTER SESSION SET CURRENT_SCHEMA = sales`. Empty if the statement leads back to the default.
+ */
+export const readSearchPath = (node: ParserRuleContext): readonly string[] | undefined => {
+  if (!['SET', 'ALTER', 'RESET'].some((word) => beginsWith(node, word))) return undefined;
+  const words = getTokenTexts(node).join(' ');
+  if (/^RESET (?:search_path|ALL)\b/i.test(words)) return [];
+  const [, list] = setting.exec(words) ?? [];
+  return list
+    ?.split(' , ')
+    .filter((name) => !/^"?\$user"?$|^(?:default|(?:(?:current|session|system)_)?user|pg_catalog)$/i.test(name))
+    .map(removeQuotes);
 };
+
+const setting = new RegExp(
+  String.raw`^(?:ALTER SESSION )?SET (?:LOCAL |SESSION )?(?:search_path|current_schema|(?:CURRENT )?SCHEMA|CURRENT SQLID) ` +
+    String.raw`(?:(?:=|TO) )?((?:"[^"]+"|'[^']*'|\$?\w+)(?: , (?:"[^"]+"|'[^']*'|\$?\w+))*)(?: ;)?$`,
+  'i',
+);
 
 const beginsWith = ({ start }: ParserRuleContext, word: string): boolean => start?.text?.toUpperCase() === word;

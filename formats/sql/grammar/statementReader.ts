@@ -1,18 +1,22 @@
 import {
   BailErrorStrategy,
+  DefaultErrorStrategy,
   ParseCancellationException,
   ParserRuleContext,
   PredictionMode,
+  Token,
   type Parser,
 } from 'antlr4ng';
 import { createScanningError, DdlParsingError } from '../ddlParsingError.ts';
 import { ExprErrorListener } from './parsingError.ts';
-import { canPassOver } from './passedOver.ts';
+import { findNameOfTable } from './passedOver.ts';
 import { QuickPrediction } from './prediction.ts';
 import { moveStatement, type ScriptTokens, type Statement } from './tokens.ts';
 
 export interface StatementHandlers<Tree> {
   readonly onStatement: (tree: Tree) => void;
+  /** Whether statements that can't be read may be skipped. They have to be reported, which isn't always possible. */
+  readonly canSkip: boolean;
   /** Called for each statement that can't be read and is skipped. */
   readonly onUnread: (firstFailure: DdlParsingError, offset: number) => void;
   /** Reads a statement without the clauses that can't be read, where that is possible. */
@@ -69,7 +73,8 @@ export class StatementReader<Tree extends ParserRuleContext> {
     parser.removeErrorListeners();
     parser.addErrorListener(new ExprErrorListener(tokens));
     this.#options = options;
-    this.#carefulErrorHandler = parser.errorHandler;
+    this.#carefulErrorHandler = new ScriptErrorStrategy(() => this.#passOverUnknown());
+    parser.errorHandler = this.#carefulErrorHandler;
   }
 
   /** Reads the next statement, with the parser's own rule for it. */
@@ -145,6 +150,25 @@ export class StatementReader<Tree extends ParserRuleContext> {
     }
   }
 
+  /** Goes to the next statement that begins with a word of the grammar. */
+  #passOverUnknown(): void {
+    const { parser, tokens, ends, onUnread } = this.#options;
+    const state = parser.atn.states[parser.state];
+    const beginnings = state && parser.atn.nextTokens(state);
+    while (tokens.LA(1) !== Token.EOF && !beginnings?.contains(tokens.LA(1))) {
+      const start = tokens.index;
+      const word = tokens.get(start).text?.slice(0, 40);
+      const describe = () =>
+        createScanningError(tokens.script, tokens.startAt(start), `no statement begins with '${word}'`);
+      if (!this.#canPassOver(start)) throw describe();
+      this.#firstFailure ??= describe();
+      onUnread(this.#firstFailure, tokens.startAt(start));
+      tokens.seek(Math.max(this.#endOfStatement(start), start + 1));
+      if (ends.has(tokens.LA(1)) && tokens.LA(1) !== Token.EOF) tokens.consume();
+      tokens.beginStatement();
+    }
+  }
+
   #passOver(start: number, reason: PassedOver): Tree {
     const { parser, tokens, onUnread } = this.#options;
     tokens.seek(this.#endOfStatement(start));
@@ -154,8 +178,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
   }
 
   #canPassOver(start: number): boolean {
-    const { tokens } = this.#options;
-    return canPassOver(tokens.script.slice(tokens.startAt(start), tokens.stopAt(this.#endOfStatement(start)) + 1));
+    return this.#options.canSkip && findNameOfTable(this.#textOfStatement(start)) === undefined;
   }
 
   #isReadWithoutClauses(start: number): boolean {
@@ -208,7 +231,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     try {
       const tree = parse();
       const next = parser.getCurrentToken();
-      if (this.#isEnded(start) || beginnings.has(next.type) || !this.#canPassOver(start)) return tree;
+      if (this.#isEnded(start) || beginnings.has(next.type)) return tree;
       if (isReported) parser.notifyErrorListeners(`extraneous input '${next.text}'`, next, null);
       return undefined;
     } finally {
@@ -219,7 +242,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
   #isEnded(start: number): boolean {
     const { tokens, ends } = this.#options;
     const endsItself = tokens.index > start && ends.has(tokens.LA(-1));
-    return endsItself || ends.has(tokens.LA(1));
+    return endsItself || ends.has(tokens.LA(1)) || tokens.index === tokens.endOfStatement(start);
   }
 }
 
@@ -254,6 +277,21 @@ const refuseEndlessBrackets = <Tree>({ tokens, ends, brackets }: StatementReader
 const mostOpenBrackets = 50;
 /** Old dumps put a pair around each condition of a chain. */
 const deepestBrackets = 2000;
+
+/** Between statements, passes over those that begin with an unknown word. */
+class ScriptErrorStrategy extends DefaultErrorStrategy {
+  readonly #passOverUnknown: () => void;
+
+  constructor(passOverUnknown: () => void) {
+    super();
+    this.#passOverUnknown = passOverUnknown;
+  }
+
+  override sync(parser: Parser): void {
+    if (parser.context && !parser.context.parent) this.#passOverUnknown();
+    super.sync(parser);
+  }
+}
 
 /** Stops at the first error without a report, since the quick prediction may be wrong. */
 class QuickErrorStrategy extends BailErrorStrategy {

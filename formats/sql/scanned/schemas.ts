@@ -60,10 +60,19 @@ export const readUse: StatementReader = (cursor, reading) => {
   return isSchema ? describeSchema(cursor, reading, { enters: true, said: {} }) : enterDatabase(cursor.name(), reading);
 };
 
-/** `SET search_path TO sales, public`. */
+/** `SET search_path TO sales, public`, `SET SCHEMA 'sales'`. */
 export const readSearchPath: StatementReader = (cursor, reading) => {
-  if (!cursor.takesOne(['TO', '=']) || cursor.word === 'DEFAULT' || cursor.peek()?.value.startsWith('$')) return [];
-  return describeSchema(cursor, reading, { enters: true, said: {} });
+  cursor.takesOne(['TO', '=']);
+  const schemas = cursor.members().filter((member) => !/^(?:default|\$(?:user)?)$/i.test(member.peek()?.value ?? ''));
+  const schemaNames = schemas.map((member) => member.peek()?.value ?? '');
+  const [first] = schemas;
+  if (!first) return resetSearchPath(cursor, reading, {});
+  return [...describeSchema(first, reading, { enters: true, said: {} }), { type: 'setSearchPath', schemaNames }];
+};
+
+export const resetSearchPath: StatementReader = (_, reading) => {
+  reading.currentSchema = reading.defaultSchemaName;
+  return [{ type: 'setSearchPath', schemaNames: [] }];
 };
 
 const enterDatabase = (database: string | undefined, reading: Reading): readonly DdlCommand[] => {

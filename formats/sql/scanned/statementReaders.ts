@@ -16,7 +16,7 @@ import {
   readCreateType,
   readCreateUser,
 } from './schemaObjects.ts';
-import { readAlterSchema, readDatabase, readSchema, readSearchPath, readUse } from './schemas.ts';
+import { readAlterSchema, readDatabase, readSchema, readSearchPath, readUse, resetSearchPath } from './schemas.ts';
 import { readCreateTable } from './tables.ts';
 import { readAlterView, readCreateView } from './views.ts';
 
@@ -108,6 +108,11 @@ const byVerb = choose({
   USE: readUse,
   DATABASE: readUse,
   'SET SEARCH_PATH': readSearchPath,
+  'SET LOCAL SEARCH_PATH': readSearchPath,
+  'SET SESSION SEARCH_PATH': readSearchPath,
+  'SET SCHEMA': readSearchPath,
+  'RESET SEARCH_PATH': resetSearchPath,
+  'RESET ALL': resetSearchPath,
   SET: readVariable,
   CALL: readCall,
   EXEC: readProcedureCall,

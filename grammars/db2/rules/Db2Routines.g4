@@ -39,7 +39,7 @@ alter_trigger
     ) statement_end
   ;
 
-/** A block of SQL, not of PL/SQL. */
+/** A block that stands alone. */
 compound_statement: ROUTINE_DEFINITION SEMICOLON;
 
 /** Without CALL. The tokenizer knows that a name at the beginning of a statement is none of the statement before. */

@@ -1,8 +1,11 @@
 import { Db2Parser as P } from '../../../../build/parsers/db2/Db2Parser.js';
 import type { StatementTracker } from '../oracleAndDb2/tokenizer.ts';
 
-/** The open parts of a routine: declarations up to their BEGIN, and blocks up to their END. */
-type Open = 'declarations' | 'block';
+/**
+ * The open parts of a routine: declarations up to their BEGIN, and blocks up to their END. The members of a package may
+ * end with a BEGIN that shares the package's END.
+ */
+type Open = 'declarations' | 'package' | 'block';
 
 /** Reads the tokens of a statement to find the body of a routine in it, which may contain semicolons. */
 export class Bodies implements StatementTracker {
@@ -10,9 +13,11 @@ export class Bodies implements StatementTracker {
   #start: number | undefined;
   readonly #open: Open[] = [];
   #count = 0;
+  #first = 0;
   #previous = 0;
   #hasBody = false;
   #isHead = false;
+  #isPackage = false;
   #openParentheses = 0;
 
   get isOpen(): boolean {
@@ -23,23 +28,28 @@ export class Bodies implements StatementTracker {
   add(type: number): number | undefined {
     const isEnd = this.isOpen && this.#previous === P.END && !innerEnds.has(type);
     if (isEnd) this.#open.pop();
+    if (this.#count === 0) this.#first = type;
     if (!this.#hasBody) this.#begin(type);
     else if (this.isOpen || this.#start === undefined) this.#follow(type);
     this.#count += 1;
     this.#previous = type;
-    const start = this.#start ?? 0;
-    // BEGIN END is no body.
-    return isEnd && !this.isOpen && this.#count - start > 3 ? start : undefined;
+    // BEGIN END is no body, and the grammar reads packages.
+    const hasBody = this.#start !== undefined && this.#count - this.#start > 3;
+    return isEnd && !this.isOpen && hasBody ? this.#start : undefined;
   }
 
   /** CREATE OR REPLACE EDITIONABLE FUNCTION is the longest beginning. */
   #begin(type: number): void {
-    if (this.#count === 1 && this.#previous === P.BEGIN && blockStarts.has(type)) {
+    if (this.#count === 1 && this.#previous === P.BEGIN && type !== P.SEMICOLON) {
       this.#hasBody = true;
       this.#openBody('block', 0);
+    } else if (this.#count === 2 && this.#first === P.DECLARE && type !== P.TEMPORARY && type !== P.CURSOR) {
+      this.#hasBody = true;
+      this.#openBody('declarations', 0);
     } else if (this.#count > 0 && this.#count <= 4 && routines.has(type) && routineStarts.has(this.#previous)) {
       this.#hasBody = true;
-      this.#isHead = type !== P.TRIGGER;
+      this.#isHead = type === P.FUNCTION || type === P.PROCEDURE;
+      this.#isPackage = type === P.PACKAGE;
     }
   }
 
@@ -53,7 +63,7 @@ export class Bodies implements StatementTracker {
 
   #beginBlock(): void {
     if (this.#open.at(-1) === 'declarations') this.#open.splice(-1, 1, 'block');
-    else this.#openBody('block', this.#count);
+    else if (this.#open.at(-1) !== 'package') this.#openBody('block', this.#count);
   }
 
   /** Only PL/SQL has declarations before the BEGIN, behind IS or AS. In SQL, an AS there names a column. */
@@ -61,12 +71,12 @@ export class Bodies implements StatementTracker {
     const isDeclaring = this.#open.at(-1) === 'declarations';
     const isCall = this.#previous === P.IS || this.#previous === P.AS;
     if (type === P.SEMICOLON || type === P.RETURNS) this.#isHead = false;
-    else if (isDeclaring && (type === P.FUNCTION || type === P.PROCEDURE)) this.#isHead = true;
+    else if (this.isOpen && (type === P.FUNCTION || type === P.PROCEDURE)) this.#isHead = true;
     else if (isDeclaring && isCall && (type === P.LANGUAGE || type === P.EXTERNAL)) this.#leaveDeclarations();
     else if (this.#isHead && (type === P.IS || type === P.AS)) {
       this.#isHead = false;
       this.#openBody('declarations', this.#count + 1);
-    }
+    } else if (this.#isPackage && !this.isOpen && (type === P.IS || type === P.AS)) this.#open.push('package');
   }
 
   #openBody(kind: Open, start: number): void {
@@ -81,8 +91,6 @@ export class Bodies implements StatementTracker {
   }
 }
 
-const routines = new Set<number>([P.FUNCTION, P.PROCEDURE, P.TRIGGER]);
+const routines = new Set<number>([P.FUNCTION, P.PROCEDURE, P.TRIGGER, P.PACKAGE]);
 const routineStarts = new Set<number>([P.CREATE, P.REPLACE, P.EDITIONABLE, P.NONEDITIONABLE]);
-// All other blocks that stand alone are PL/SQL, and the grammar reads them.
-const blockStarts = new Set<number>([P.ATOMIC, P.DECLARE, P.NOT]);
 const innerEnds = new Set<number>([P.FOR, P.IF, P.LOOP, P.REPEAT, P.WHILE]);

@@ -6,23 +6,18 @@ import { Db2StatementParser } from './statements.ts';
 import { readDb2Tokens } from './tokens.ts';
 
 export const parseDb2Ddl: GetCommands = (request, skip) => {
-  const { settings, onStatement, finish, ...handlers } = collectCommands({
+  const { search, onStatement, finish, ...handlers } = collectCommands({
     request,
     read: getCommandsOfStatement,
     parse: parseDb2Ddl,
     skip,
   });
-  const onCurrentSchema = (name: string) => {
-    settings.currentSchema = name;
-  };
   const parser = new Db2StatementParser(readDb2Tokens(request.ddl), {
     onStatement: (statement) => {
       // The statements inside belong to the new schema.
-      for (const command of onStatement(statement))
-        if (command.type === 'addSchema') onCurrentSchema(command.data.name);
+      for (const command of onStatement(statement)) if (command.type === 'addSchema') search([command.data.name]);
     },
     ...handlers,
-    onCurrentSchema,
   });
   parser.sql_script();
   return withOneSpellingOfSchemas(finish());

@@ -1,25 +1,14 @@
 import { Token, type Vocabulary } from 'antlr4ng';
-import {
-  Db2Parser as P,
-  type Set_current_schemaContext,
-  type Unit_statementContext,
-} from '../../../../build/parsers/db2/Db2Parser.js';
-import { removeQuotes } from '../names.ts';
+import { Db2Parser as P, type Unit_statementContext } from '../../../../build/parsers/db2/Db2Parser.js';
 import { type StatementHandlers, StatementReader } from '../statementReader.ts';
-import { getTokenTexts, type ScriptTokens } from '../tokens.ts';
+import type { ScriptTokens } from '../tokens.ts';
 import { vocabulary } from './vocabulary.ts';
-
-interface Db2Handlers extends StatementHandlers<Unit_statementContext> {
-  readonly onCurrentSchema: (name: string) => void;
-}
 
 export class Db2StatementParser extends P {
   readonly #reader: StatementReader<Unit_statementContext>;
-  readonly #onCurrentSchema: Db2Handlers['onCurrentSchema'];
 
-  constructor(tokens: ScriptTokens, { onCurrentSchema, ...handlers }: Db2Handlers) {
+  constructor(tokens: ScriptTokens, handlers: StatementHandlers<Unit_statementContext>) {
     super(tokens);
-    this.#onCurrentSchema = onCurrentSchema;
     this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, ...handlers });
   }
 
@@ -29,12 +18,6 @@ export class Db2StatementParser extends P {
 
   override unit_statement(): Unit_statementContext {
     return this.#reader.read(() => super.unit_statement());
-  }
-
-  override set_current_schema(): Set_current_schemaContext {
-    const node = super.set_current_schema();
-    this.#onCurrentSchema(removeQuotes(getTokenTexts(node).at(-1) ?? ''));
-    return node;
   }
 }
 

@@ -1,4 +1,3 @@
-import { Token } from 'antlr4ng';
 import type { GetCommands } from '../../loadParser.ts';
 import { collectCommands } from '../collectCommands.ts';
 import { getCommandsOfStatement } from './statementCommands.ts';
@@ -12,14 +11,6 @@ export const parsePostgresDdl: GetCommands = (request, skip) => {
     parse: parsePostgresDdl,
     skip,
   });
-  const tokens = readPostgresTokens(request.ddl);
-  // The script has only comments.
-  if (tokens.size === 0) return [];
-  const parser = new PostgresStatementParser(tokens, handlers);
-
-  parser.stmtmulti();
-  // The parser stops without an error before a word that begins no statement, such as a misspelt CREATE.
-  const next = parser.getCurrentToken();
-  if (next.type !== Token.EOF) parser.notifyErrorListeners(`no statement begins with '${next.text}'`, next, null);
+  new PostgresStatementParser(readPostgresTokens(request.ddl), handlers).stmtmulti();
   return finish();
 };
