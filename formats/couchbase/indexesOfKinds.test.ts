@@ -47,6 +47,15 @@ test.each([
   expect(await write(modelWith({}, indexes))).toContain(`(${key},\`key\`)`);
 });
 
+test('a statement that can not be read costs no index, and is named', async () => {
+  const script = 'CREATE INDEX a ON shop(city);\nCRAETE INDEX b ON shop(x); CREATE INDEX c ON shop(name)';
+  expect(await importInto(modelWith({}), script)).toMatchObject({
+    indexes: [{ indxName: 'a' }, { indxName: 'c' }],
+    warnings: [{ message: expect.stringContaining('line 2:7'), skipped: 'statement' }],
+  });
+  await expect(importInto(modelWith({}), 'CRAETE INDEX b ON shop(x)')).rejects.toThrow('line 1:7');
+});
+
 test('an index of a collection is left out, and named', async () => {
   const script = 'CREATE INDEX a ON shop.inventory.hotel(city); CREATE INDEX b ON shop._default._default(city)';
 

@@ -156,12 +156,12 @@ keyspace_scope: namespace_name? (keyspace_name | bucket_name DOT scope_name (DOT
 user_list: user (COMMA user)*;
 user: IDENT (COLON IDENT)?;
 
-create_scope: CREATE SCOPE named_scope_ref;
-drop_scope: DROP SCOPE named_scope_ref;
+create_scope: CREATE SCOPE if_not_exists? named_scope_ref if_not_exists?;
+drop_scope: DROP SCOPE named_scope_ref if_exists?;
 named_scope_ref: namespace_name? bucket_name DOT scope_name;
 
-create_collection: CREATE COLLECTION named_keyspace_ref;
-drop_collection: DROP COLLECTION named_keyspace_ref;
+create_collection: CREATE COLLECTION if_not_exists? named_keyspace_ref if_not_exists? index_with?;
+drop_collection: DROP COLLECTION named_keyspace_ref if_exists?;
 flush_collection: (FLUSH | TRUNCATE) COLLECTION named_keyspace_ref;
 
 // Indexes
@@ -175,6 +175,7 @@ create_primary_index
       index_partition? index_using? index_with?
     ;
 if_not_exists: IF NOT EXISTS;
+if_exists: IF EXISTS;
 index_name: IDENT;
 named_keyspace_ref
     : simple_named_keyspace_ref
@@ -194,8 +195,9 @@ index_using: USING (VIEW | GSI | FTS);
 index_with: WITH expr;
 
 drop_index
-    : DROP PRIMARY INDEX ON named_keyspace_ref index_using?
-    | DROP INDEX (simple_named_keyspace_ref DOT index_name | index_name ON named_keyspace_ref) index_using?
+    : DROP PRIMARY INDEX if_exists? ON named_keyspace_ref index_using?
+    | DROP INDEX (simple_named_keyspace_ref DOT index_name if_exists? | index_name if_exists? ON named_keyspace_ref)
+      index_using?
     ;
 alter_index
     : ALTER INDEX (simple_named_keyspace_ref DOT index_name | index_name ON named_keyspace_ref)

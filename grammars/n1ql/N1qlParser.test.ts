@@ -121,6 +121,8 @@ test.each([
   ['GRANT SELECT, admin ON k, default:k, b.s.k, default:b.s.k, b.s, default:b.s TO u, local:v', 1],
   ['REVOKE DELETE FROM u', 1],
   ['CREATE SCOPE b.s', 1],
+  ['CREATE SCOPE b.s IF NOT EXISTS; CREATE COLLECTION b.s.c IF NOT EXISTS; DROP SCOPE b.s IF EXISTS', 3],
+  ['DROP INDEX i IF EXISTS ON b; DROP INDEX default:b.s.c.i IF EXISTS; DROP PRIMARY INDEX IF EXISTS ON b', 3],
   ['DROP SCOPE default:b.s', 1],
   ['CREATE COLLECTION b.s.k', 1],
   ['DROP COLLECTION default:b', 1],

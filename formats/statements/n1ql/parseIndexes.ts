@@ -3,10 +3,14 @@ import { readStatements } from './readStatements.ts';
 
 /**
  * Reads the indexes that a N1QL script creates, or that a server returns as definitions joined by semicolons. Each
- * names its bucket, since a server returns those of the whole cluster. Throws if any part of the text can't be read.
+ * names its bucket, since a server returns those of the whole cluster. Throws if any part of the text can't be read,
+ * unless `onUnread` takes the error.
  */
-export const parseIndexesFromN1qlStatements = (text: string): readonly IndexRecord[] =>
-  readStatements(text).flatMap((input) => {
+export const parseIndexesFromN1qlStatements = (
+  text: string,
+  onUnread?: (error: unknown) => void,
+): readonly IndexRecord[] =>
+  readStatements(text, onUnread).flatMap((input) => {
     const statement = input.stmt_body()?.stmt()?.ddl_stmt()?.index_stmt();
     const secondary = statement?.create_index();
     const primary = statement?.create_primary_index();

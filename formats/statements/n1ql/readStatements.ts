@@ -3,14 +3,37 @@ import { N1qlLexer } from '../../../build/parsers/n1ql/N1qlLexer.js';
 import { type InputContext, N1qlParser } from '../../../build/parsers/n1ql/N1qlParser.js';
 import { placeOf, reportErrorsOf } from '../parsing.ts';
 
-/** The statements of a N1QL script. Throws at the first part that the grammar doesn't know, so that nothing is lost. */
-export const readStatements = (text: string): readonly InputContext[] => {
+/**
+ * The statements of a N1QL script. Without a function that reports those which the grammar doesn't know, the first one
+ * throws, so that nothing is lost.
+ */
+export const readStatements = (text: string, onUnread?: (error: unknown) => void): readonly InputContext[] => {
   const lexer = new N1qlLexer(CharStream.fromString(text));
   reportErrorsOf(lexer, fail);
   // The grammar only allows comments between statements, but people write them anywhere.
   const tokens = lexer.getAllTokens().filter(({ type }) => !commentTypes.includes(type));
-  if (tokens.length === 0) return [];
+  if (!onUnread) return parse(tokens);
+  return splitAtEnds(tokens).flatMap((statement) => {
+    try {
+      return parse(statement);
+    } catch (error) {
+      onUnread(error);
+      return [];
+    }
+  });
+};
 
+const splitAtEnds = (tokens: readonly Token[]): readonly Token[][] => {
+  const statements: Token[][] = [[]];
+  for (const token of tokens) {
+    if (token.type === N1qlLexer.SEMI) statements.push([]);
+    else statements.at(-1)?.push(token);
+  }
+  return statements;
+};
+
+const parse = (tokens: Token[]): readonly InputContext[] => {
+  if (tokens.length === 0) return [];
   const stream = new CommonTokenStream(new ListTokenSource(tokens));
   const parser = new N1qlParser(stream);
   reportErrorsOf(parser, fail);
