@@ -276,7 +276,25 @@ test.each([
 
   const index = await parse(dialect, 'CREATE TABLE t (a int); CREATE UNIQUE INDEX i ON t (a) SOMEHOW;');
   expect([index.indexes, index.tableList[0]?.data['Indxs'] ?? []].flat()).toHaveLength(1);
-  await expect(parse(dialect, `CREATE TABLE t (a int SOMEHOW) ${clauses};`)).rejects.toThrow('SOMEHOW');
+});
+
+test.each(['postgres', 'oracle', 'db2'])('%s: a clause in a column costs nothing else', async (dialect) => {
+  const { tableList, warnings } = await parse(
+    dialect,
+    `CREATE TABLE t (FOREIGN KEY (a) TO b, a int SOMEHOW (x, y) NOT NULL, b char(9) DEFAULT (a b) NOT NULL, UNIQUE (a),
+       CONSTRAINT c SOMETHING (a, b), d date);`,
+  );
+  const { tableContent, data } = tableList[0]!;
+  expect(tableContent.rows.map(({ name, required }) => [name, required])).toEqual([
+    ['a', true],
+    ['b', true],
+    ['d', undefined],
+  ]);
+  expect(data.uniqueKey).toMatchObject([{ compositeUniqueKey: ['a'] }]);
+  const names = ['FOREIGN', 'SOMEHOW', 'DEFAULT', 'CONSTRAINT'];
+  expect(warnings.map(({ message }) => message)).toEqual(
+    names.map((name) => `The clause ${name} can't be read, and is left out.`),
+  );
 });
 
 test.each([
@@ -360,13 +378,13 @@ test.each(['DROP TABLE t IF EXISTS @', 'CREATE COLLECTION c @', 'SET SOMETHING E
 );
 
 test('a table that can not be read is left out beside others, and refused alone', async () => {
-  const unread = 'CREATE TABLE s.odd (a NUMBER RESERVABLE, b NUMBER); ';
+  const unread = 'CREATE TABLE s.odd (5 a, b NUMBER); ';
   const { tableList, warnings } = await parse('oracle', `${unread}CREATE TABLE t (a NUMBER);`);
   expect([tableList.length, warnings]).toEqual([
     1,
     [{ message: expect.stringContaining('Table s.odd is left out'), place: { line: 1 }, skipped: 'table' }],
   ]);
-  await expect(parse('oracle', unread)).rejects.toThrow('RESERVABLE');
+  await expect(parse('oracle', unread)).rejects.toThrow('5');
 });
 
 test('comments on constraints and indexes arrive with them', async () => {

@@ -1,5 +1,6 @@
 import type { DdlCommand } from '../commands/commands.ts';
 import { DdlParsingError } from '../ddlParsingError.ts';
+import { findClauseOfColumn, type Range } from './clausesOfColumns.ts';
 import { endOfMatch, nameInSource } from '../lexemes.ts';
 
 interface ShortenedStatement {
@@ -9,8 +10,8 @@ interface ShortenedStatement {
 }
 
 /**
- * Reads a statement without the clauses that can't be read, since databases have more clauses than a grammar. Only
- * clauses behind the columns of a table or an index can be left out. Nothing if that doesn't help.
+ * Reads the definition of a table or an index without the clauses that can't be read, since databases have more clauses
+ * than a grammar. Nothing if that doesn't help.
  */
 export const readWithoutUnreadClauses = (
   whole: string,
@@ -30,16 +31,26 @@ export const readWithoutUnreadClauses = (
       rest = `${rest.slice(0, strayComma.index)} ${rest.slice(strayComma.index + 1)}`;
       continue;
     }
-    const isClause = !otherThanClause.test(rest.slice(failedAt));
-    if (failedAt < endOfColumns || !isClause || !rest.slice(endOfColumns).trim()) return undefined;
-
-    const end = findEndOfClause(rest, failedAt);
-    // If there is nothing left to leave out, an earlier clause lacks its end.
-    const isHere = rest.slice(failedAt, end).trim() && leftOut.length < mostClauses;
-    const [from, to] = isHere ? [failedAt, end] : [endOfColumns, rest.length];
-    leftOut.push(from + rest.slice(from).search(/\S/));
+    if (otherThanClause.test(rest.slice(failedAt)) || leftOut.length > mostClauses) return undefined;
+    const unread =
+      failedAt < endOfColumns
+        ? findClauseOfColumn(rest, { firstColumn, failedAt })
+        : findClauseBehindColumns(rest, { endOfColumns, failedAt });
+    if (!unread) return undefined;
+    const { from, to } = unread;
+    leftOut.push(from + rest.slice(from).search(/[^\s,]/));
     rest = rest.slice(0, from) + ' '.repeat(to - from) + rest.slice(to);
   }
+};
+
+const findClauseBehindColumns = (
+  statement: string,
+  { endOfColumns, failedAt }: { readonly endOfColumns: number; readonly failedAt: number },
+): Range | undefined => {
+  if (!statement.slice(endOfColumns).trim()) return undefined;
+  const to = findEndOfClause(statement, failedAt);
+  // If there is nothing left to leave out, an earlier clause lacks its end.
+  return statement.slice(failedAt, to).trim() ? { from: failedAt, to } : { from: endOfColumns, to: statement.length };
 };
 
 const tryToRead = (

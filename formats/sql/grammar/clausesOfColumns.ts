@@ -1,0 +1,59 @@
+export interface Range {
+  readonly from: number;
+  readonly to: number;
+}
+
+/**
+ * Finds the clause of a column in which reading failed, or the whole constraint if it belongs to the table. Nothing if
+ * the name or the type of a column is wrong.
+ */
+export const findClauseOfColumn = (
+  statement: string,
+  { firstColumn, failedAt }: { readonly firstColumn: number; readonly failedAt: number },
+): Range | undefined => {
+  const { marks, isInBrackets } = listMarks(statement, { firstColumn, failedAt });
+  const isBorder = ({ text }: Mark) => text === ',' || text === ')';
+  const before = marks.findLast((mark) => isBorder(mark) && mark.at < failedAt);
+  const next = marks.find((mark) => isBorder(mark) && mark.at >= failedAt);
+  if (!next) return undefined;
+  const from = before ? before.at + 1 : firstColumn;
+  if (constraint.test(statement.slice(from, next.at))) {
+    return before ? { from: before.at, to: next.at } : { from, to: next.text === ',' ? next.at + 1 : next.at };
+  }
+  // A word that nobody knows begins a clause of its own.
+  const isUnknown = !isInBrackets && /\w/.test(statement.charAt(failedAt));
+  const clauses = marks.filter(({ at }) => at >= from && at < next.at).map(({ at }) => at);
+  const known = isUnknown ? undefined : clauses.findLast((at) => at <= failedAt);
+  const start = known ?? (isInBrackets ? 0 : failedAt);
+  return start > from && start < next.at
+    ? { from: start, to: clauses.find((at) => at > failedAt) ?? next.at }
+    : undefined;
+};
+
+interface Mark {
+  readonly text: string;
+  readonly at: number;
+}
+
+/** The borders between columns and the beginnings of their clauses, without everything in further brackets. */
+const listMarks = (
+  statement: string,
+  { firstColumn, failedAt }: { readonly firstColumn: number; readonly failedAt: number },
+) => {
+  const marks: Mark[] = [];
+  let depth = 0;
+  let isInBrackets = false;
+  for (const { 0: text, index } of statement.slice(firstColumn).matchAll(marksInColumns)) {
+    const at = firstColumn + index;
+    if (at < failedAt) isInBrackets = depth + Number(text === '(') - Number(text === ')') > 0;
+    if (depth === 0 && /^[,)a-z]/i.test(text)) marks.push({ text, at });
+    if (text === '(') depth += 1;
+    if (text === ')') depth -= 1;
+    if (depth < 0) break;
+  }
+  return { marks, isInBrackets };
+};
+
+const marksInColumns =
+  /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[(),]|\b(?:constraint|not\s+null|default|with\s+default|primary|unique|references|check|generated)\b/gi;
+const constraint = /^\s*(?:constraint|primary\s+key|foreign\s+key|unique|check|exclude)\b/i;
