@@ -102,6 +102,8 @@ export interface ReadResult {
   readonly references?: readonly string[];
   /** The origins of definitions that were copied from other files, by their ids: "/a.json#/b". */
   readonly origins?: Readonly<Record<Id, string>>;
+  /** The format, if there are several and nobody has chosen one: "PostgreSQL". */
+  readonly readAs?: string;
   /** Whether the file is a saved model. The person is asked whether it is meant as data. */
   readonly isModelFile?: boolean;
 }

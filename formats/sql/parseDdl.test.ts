@@ -378,13 +378,13 @@ test.each(['DROP TABLE t IF EXISTS @', 'CREATE COLLECTION c @', 'SET SOMETHING E
 );
 
 test('a table that can not be read is left out beside others, and refused alone', async () => {
-  const unread = 'CREATE TABLE s.odd (5 a, b NUMBER); ';
+  const unread = 'CREATE TABLE s.odd NUMBER; ';
   const { tableList, warnings } = await parse('oracle', `${unread}CREATE TABLE t (a NUMBER);`);
   expect([tableList.length, warnings]).toEqual([
     1,
     [{ message: expect.stringContaining('Table s.odd is left out'), place: { line: 1 }, skipped: 'table' }],
   ]);
-  await expect(parse('oracle', unread)).rejects.toThrow('5');
+  await expect(parse('oracle', unread)).rejects.toThrow('NUMBER');
 });
 
 test('comments on constraints and indexes arrive with them', async () => {

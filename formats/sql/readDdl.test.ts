@@ -325,7 +325,7 @@ test.each([
 
 test('a dialect that less speaks for takes no script over for a single table', async () => {
   const text = `CREATE TABLE a (id bigserial, b jsonb);
-CREATE TABLE b (id uuid DEFAULT gen_random_uuid(), 5 c);
+CREATE TABLE b id uuid DEFAULT gen_random_uuid();
 CREATE TABLE c (a bytea, b text, -- the last one
 );`;
   const { parts, warnings } = await readText(readDdl, { text, target: exampleTarget, options: {} });

@@ -8,9 +8,10 @@ import { foldScripts } from './commands/foldCommands.ts';
 import { isSameName } from './commands/namedObjects.ts';
 import { describeSkipped } from './commands/skippedStatements.ts';
 import { DdlParsingError } from './ddlParsingError.ts';
-import { findDialect, getDefaultDialect, type SqlDialect, sqlDialects } from './dialectNames.ts';
+import { findDialect, findDialectOf, getDefaultDialect, type SqlDialect, sqlDialects } from './dialectNames.ts';
 import { arrangeScripts, findFolder } from './arrangeScripts.ts';
 import { type ParsedScript, parseScript } from './parseDdl.ts';
+import { getTypeOrigin, listColumns } from './knownTypes.ts';
 import { countSigns, recognizeDialect, withoutTexts } from './recognizeDialect.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
@@ -132,7 +133,12 @@ const convertScripts = async (given: Scripts, request: PartsRequest): Promise<Re
   const warnings = [...parsed.warnings, ...describeSkipped(skipped)].toSorted(
     (left, right) => lostTablesFirst(left) - lostTablesFirst(right),
   );
-  return convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect });
+  const result = await convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect });
+  return {
+    ...result,
+    containerName: findDialectOf(request.target)?.defaultSchemaName,
+    ...(request.options.dialect === undefined && { readAs: dialect.title }),
+  };
 };
 
 /** Without a default schema, a script may name the schema here and leave it out there. */
@@ -142,8 +148,8 @@ const findOnlySchema = (scripts: readonly ParsedScript[]): string | undefined =>
 };
 
 /**
- * Reads a script in the likeliest dialect. If nobody has chosen one, and tables are lost or nothing can be read, other
- * dialects are tried, and the one that loses least wins.
+ * Reads a script in the likeliest dialect. If nobody has chosen one, and that one loses anything, others are tried, and
+ * the one that loses least wins.
  */
 const readScript = async (
   ddl: string,
@@ -152,16 +158,22 @@ const readScript = async (
   if (ddl.startsWith('PGDMP')) throw createReadFailure(binaryDump, { title });
   const appTarget = choice.target.target.link;
   const written = countCreated(ddl);
+  const isChosen = choice.options.dialect !== undefined;
+  const likeliest = getDialect(ddl, choice);
+  // Nothing speaks for the dialect of a target without tables. Others may read what seems to be a wrong clause.
+  const isAnyGuess = !findDialectOf(choice.target) && !countSigns(ddl).get(likeliest.key);
   const tryAs = async (dialect: SqlDialect): Promise<Attempt> => {
     try {
       const script = await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers });
-      return { dialect, script, lost: Math.max(0, written - countRead(script)) };
+      const lostTables = Math.max(0, written - countRead(script));
+      const lost = lostTables + (isChosen ? 0 : countLostParts(script, { dialect, isAnyGuess }));
+      return { dialect, script, lostTables, lost };
     } catch (error) {
       if (!(error instanceof DdlParsingError)) throw error;
-      return { dialect, error, lost: Infinity };
+      return { dialect, error, lostTables: Infinity, lost: Infinity };
     }
   };
-  const first = await tryAs(getDialect(ddl, choice));
+  const first = await tryAs(likeliest);
   const attempts = [first];
   if (first.lost > 0) {
     for (const dialect of listOtherDialects(ddl, first)) {
@@ -172,15 +184,15 @@ const readScript = async (
   }
   // A reading without any table is no better than none.
   const most = Math.max(1, written);
-  const best = attempts.reduce((least, each) => (each.lost < Math.min(least.lost, most) ? each : least));
-  const { dialect, script, error } = choice.options.dialect === undefined ? best : first;
+  const best = attempts.reduce((least, each) => (each.lostTables < most && each.lost < least.lost ? each : least));
+  const { dialect, script, error } = isChosen ? first : best;
   if (!script)
     throw createParsingFailure(
       error as DdlParsingError,
       dialect,
       best.script ? best.dialect : findOtherDialect(ddl, dialect.key),
     );
-  const warnings = checkDialect(ddl, { first, best, isChosen: choice.options.dialect !== undefined });
+  const warnings = checkDialect(ddl, { first, best, isChosen });
   const withWarnings = (parsed: ParsedScript): ParsedScript => ({
     ...parsed,
     commands: [...warnings.map((data) => ({ type: 'warn', data }) as const), ...parsed.commands],
@@ -235,19 +247,31 @@ interface Attempt {
   readonly script?: ParsedScript;
   readonly error?: DdlParsingError;
   /** The number of tables that the script creates and that weren't read. */
+  readonly lostTables: number;
+  /** The same with everything else that is missing. */
   readonly lost: number;
 }
+
+/** Counts the changes of tables that weren't read, and the columns with a type that only other dialects have. */
+const countLostParts = (
+  { commands, skipped }: ParsedScript,
+  { dialect, isAnyGuess }: { readonly dialect: SqlDialect; readonly isAnyGuess: boolean },
+): number => {
+  const unread = skipped.filter((each) => each.isChange || (isAnyGuess && each.skipped === 'clause'));
+  const foreign = listColumns(commands).filter((row) => getTypeOrigin(dialect.key, row) === 'foreign');
+  return unread.reduce((sum, { count }) => sum + count, foreign.length);
+};
 
 /**
  * The dialects to try next. Reading a long script takes seconds, so others are only tried if nothing would be read. A
  * less likely dialect might read one table more, with a typing error in it, and give all others worse types.
  */
-const listOtherDialects = (ddl: string, { dialect, script, lost }: Attempt): readonly SqlDialect[] => {
+const listOtherDialects = (ddl: string, { dialect, script, lostTables }: Attempt): readonly SqlDialect[] => {
   const read = script ? countRead(script) : 0;
   if (ddl.length > 3_000_000 && read > 0) return [];
   const signs = countSigns(ddl);
   const getCount = (key: string) => signs.get(key) ?? 0;
-  const least = read > lost ? getCount(dialect.key) : 0;
+  const least = read > lostTables ? getCount(dialect.key) : 0;
   // The strict reader first: if it can read the script, the dialect is right.
   return [...new Set([...signs.keys(), 'postgres', 'mssql', 'mysql'])]
     .toSorted((left, right) => getCount(right) - getCount(left))
@@ -284,16 +308,15 @@ interface Choice {
 const checkDialect = (ddl: string, { first, best, isChosen }: Choice): readonly DdlWarning[] => {
   const { key, title } = first.dialect;
   const other = best.dialect.title;
-  if (best !== first && !isChosen)
-    return [{ message: `The script was read as ${other}. As ${title}, it would lose tables.` }];
+  if (best !== first && !isChosen) return [];
   const likely = findOtherDialect(ddl, key);
   if (likely) {
     return [{ message: `The script looks like ${likely.title}, but was read as ${title}. Check the dialect.` }];
   }
   const written = countCreated(ddl);
-  const read = written - first.lost;
+  const read = written - first.lostTables;
   if (best === first && written <= 2 * read) return [];
-  const advice = best === first ? 'Check the dialect.' : `Read as ${other}, it has ${written - best.lost}.`;
+  const advice = best === first ? 'Check the dialect.' : `Read as ${other}, it has ${written - best.lostTables}.`;
   return [{ message: `The script creates ${written} tables, but read as ${title} it has ${read}. ${advice}` }];
 };
 

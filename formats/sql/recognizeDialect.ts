@@ -42,6 +42,15 @@ const headers: Signs = [
   ['db2', /^--#SET TERMINATOR|^-- This CLP file was created using DB2LOOK/im],
 ];
 
+/** Finds types whose names columns may have as well: behind the name of a column, such a word is its type. */
+const asType = (words: string): RegExp =>
+  new RegExp(
+    String.raw`(?:^|[(,]|\badd|\bcolumn)\s*(?!(?:${notColumns})\s)[\w"\x60\[\]$#]+[ \t]+(?:${words})(?=[\s(,;)]|$)`,
+    'im',
+  );
+const notColumns =
+  'add|alter|and|as|by|column|constraint|distinct|drop|in|index|key|on|or|rename|returns?|select|set|where|with';
+
 const signs: Signs = [
   ['mysql mariadb hive', /`/],
   ['mysql mariadb', /\bauto_increment\b/i],
@@ -81,7 +90,7 @@ const signs: Signs = [
   ['mssql', /\bwith (?:no)?check add\b|\bset quoted_identifier\b|\bsp_addextendedproperty\b/i],
 
   ['oracle', /\bn?varchar2\b/i],
-  ['oracle snowflake', /\bnumber\b ?[(,\s]/i],
+  ['oracle snowflake', asType('number')],
   ['oracle', /^\s*(?:rem|prompt)\b/im],
   ['oracle', /^\/\s*$/m],
   ['oracle', /\b(?:sysdate|systimestamp|pctfree|nologging)\b/i],
@@ -91,9 +100,9 @@ const signs: Signs = [
   ['db2', /\bcurrent timestamp\b|\bnot null with default\b|\bin "?userspace1\b/i],
   ['db2', /@\s*$/m],
 
-  ['snowflake', /\b(?:variant|timestamp_(?:ntz|ltz|tz))\b/i],
+  ['snowflake', asType('variant|timestamp_(?:ntz|ltz|tz)')],
   ['snowflake', /\bcreate (?:or replace )?(?:\w+ )?(?:stage|file format|warehouse|dynamic table|tag)\b/i],
-  ['snowflake', /\bcreate or replace (?:transient )?table\b/i],
+  ['snowflake', /\bcreate (?:or replace (?:\w+ )?|transient )table\b/i],
   ['snowflake', /\b(?:autoincrement|copy grants|cluster by|target_lag)\b/i],
 
   ['teradata', /\b(?:multiset|volatile) table\b|\bcreate set table\b/i],
@@ -104,11 +113,11 @@ const signs: Signs = [
   ['hive', /\btblproperties\b|\bserdeproperties\b/i],
   ['hive', /\bpartitioned by\b|\bclustered by\b|\bskewed by\b/i],
   ['hive', /\b(?:array|map|struct|uniontype) ?</i],
-  ['hive snowflake', /\bstring\b/i],
+  ['hive snowflake', asType('string')],
 
   // Signs of all dialects but a few. A column may have the name "timestamp" in any.
   ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata', /^\s*comment on (?:table|column) /im],
-  ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata hive mysql mariadb', /[\w"`\])]\s+timestamp\b/i],
+  ['postgres yugabytedb-ysql redshift snowflake db2 oracle teradata hive mysql mariadb', asType('timestamp')],
   ['postgres yugabytedb-ysql redshift snowflake db2 hive mysql mariadb', /\bbool(?:ean)?\b/i],
   ['postgres yugabytedb-ysql redshift snowflake db2 mssql mysql mariadb', /^\s*create schema (?!authorization\b)/im],
 ];

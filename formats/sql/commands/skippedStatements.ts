@@ -20,6 +20,8 @@ export interface SkippedKind {
   readonly skipped: 'statement' | 'clause';
   readonly count: number;
   readonly isKeyLost: boolean;
+  /** Whether they change tables of the script. */
+  readonly isChange: boolean;
 }
 
 export const listSkipped = (script: string, all: readonly SkippedStatement[]): readonly SkippedKind[] => {
@@ -38,6 +40,7 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
     skipped: statements[0]?.unread ?? 'statement',
     count: statements.length,
     isKeyLost: statements.some((each) => addedKey.test(getHead(each))),
+    isChange: statements[0]?.unread !== 'clause' && statements.some((each) => tableChange.test(getHead(each))),
   }));
 };
 
@@ -89,6 +92,8 @@ const batchEnd = /^GO\s*$.*/ims;
 
 /** Every dialect has this statement. If it couldn't be read, the script is probably in another dialect. */
 const addedKey = /^alter\s+table\s[^;]*?\sadd\s(?!supplemental\s)[^;]*?\b(?:primary|foreign)\s+key\b/i;
+
+const tableChange = /^(?:alter\s+table|create\s+(?:\w+\s+){0,3}index|comment\s+on)\s/i;
 
 /** The name of a statement: "INSERT", "CREATE TRIGGER". The rest of the text may contain a password. */
 const nameStatement = (text: string): string => {

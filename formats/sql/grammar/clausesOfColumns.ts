@@ -4,8 +4,8 @@ export interface Range {
 }
 
 /**
- * Finds the clause of a column in which reading failed, or the whole constraint if it belongs to the table. Nothing if
- * the name or the type of a column is wrong.
+ * Finds the clause of a column in which reading failed, or all up to the next comma if that is a constraint of the table
+ * or has no name. Nothing if the type of a column is wrong.
  */
 export const findClauseOfColumn = (
   statement: string,
@@ -17,7 +17,8 @@ export const findClauseOfColumn = (
   const next = marks.find((mark) => isBorder(mark) && mark.at >= failedAt);
   if (!next) return undefined;
   const from = before ? before.at + 1 : firstColumn;
-  if (constraint.test(statement.slice(from, next.at))) {
+  const isWhole = !statement.slice(from, failedAt).trim() || constraint.test(statement.slice(from, next.at));
+  if (isWhole) {
     return before ? { from: before.at, to: next.at } : { from, to: next.text === ',' ? next.at + 1 : next.at };
   }
   // A word that nobody knows begins a clause of its own.

@@ -4,6 +4,7 @@ import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { listRows, omit } from '../../../model/objects.ts';
 import { getNewContainer } from '../../../modelling/items/newEntities.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
+import { findDialectOf } from '../dialectNames.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { type Descriptors, findGroup, fitValues, getDescriptors } from './fitValues.ts';
 
@@ -44,6 +45,7 @@ export const convertSchemas = (
     for (const object of objects) ((enter(object.schemaName).data[keyword] ??= []) as DdlProperties[]).push(object);
   }
 
+  const nameInTarget = findDialectOf(target)?.defaultSchemaName;
   const buckets = [...schemas.values()].flatMap((schema) => {
     const { id, name, data } = schema;
     const lists = placeLists(conversion, data, descriptors);
@@ -53,9 +55,9 @@ export const convertSchemas = (
       return [];
     }
     const values = fitValues({ ...omit(data, Object.keys(objectLists)), ...lists }, descriptors);
-    return [
-      getNewContainer({ target, id, data: { ...values, ...(name && { name, code: name }) }, model: conversion.model }),
-    ];
+    const ownName = name || nameInTarget;
+    const names = ownName && { name: ownName, code: ownName };
+    return [getNewContainer({ target, id, data: { ...values, ...names }, model: conversion.model })];
   });
   return { buckets, findId: (schemaName) => schemas.get(nameOf(schemaName).toLowerCase())?.id };
 };
