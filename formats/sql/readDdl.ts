@@ -1,6 +1,6 @@
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { DdlRequest, DdlWarning } from './parsedDdl.ts';
+import type { DdlRequest, DdlWarning, ParsedDdl } from './parsedDdl.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import type { PartsRequest, Reader, ReadOptions, ReadResult } from '../reading/reader.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
@@ -130,7 +130,7 @@ const convertScripts = async (given: Scripts, request: PartsRequest): Promise<Re
     skipped.map((each) => (path === undefined ? each : { ...each, place: { ...each.place, file: path } })),
   );
   const lostTablesFirst = ({ skipped: kind }: DdlWarning) => Number(kind !== 'table');
-  const warnings = [...parsed.warnings, ...describeSkipped(skipped)].toSorted(
+  const warnings = [...parsed.warnings, ...nameUnknownTypes(parsed, request), ...describeSkipped(skipped)].toSorted(
     (left, right) => lostTablesFirst(left) - lostTablesFirst(right),
   );
   const result = await convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, dialect });
@@ -139,6 +139,28 @@ const convertScripts = async (given: Scripts, request: PartsRequest): Promise<Re
     containerName: findDialectOf(request.target)?.defaultSchemaName,
     ...(request.options.dialect === undefined && { readAs: dialect.title }),
   };
+};
+
+/** Columns become texts if neither a database nor the script, the model or the target has their type. */
+const nameUnknownTypes = (
+  { tableList, userDefinedTypes }: ParsedDdl,
+  { target, model, earlier }: PartsRequest,
+): readonly DdlWarning[] => {
+  const definitions = [model.definitions?.properties, ...earlier.map((parts) => parts.definitions)];
+  const known = new Set(
+    [
+      ...userDefinedTypes.map(({ name }) => name),
+      ...definitions.flatMap((each) => each ?? []).flatMap(({ name, code }) => [name, code]),
+      ...Object.keys(target.fieldConfiguration.options),
+    ].map((name) => String(name).toLowerCase()),
+  );
+  const rows = tableList
+    .flatMap(({ tableContent }) => tableContent.rows)
+    .filter((row) => getTypeOrigin('', row) === 'unknown' && !known.has(row.type.toLowerCase()));
+  const names = [...new Set(rows.map(({ type }) => `"${type}"`))];
+  if (names.length === 0) return [];
+  const message = `Columns of these types become texts, since no database has them, and the script doesn't create them: ${names.join(', ')}.`;
+  return [{ message, skipped: 'type', count: names.length }];
 };
 
 /** Without a default schema, a script may name the schema here and leave it out there. */

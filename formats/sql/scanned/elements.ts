@@ -51,7 +51,7 @@ export const readColumn = (cursor: Cursor, within: InTableReading): Element => {
   const row: Record<string, unknown> = { name, type: '', ...getCaseSensitivity(cursor, reading) };
   // A computed column, and one that a query fills, may have no type.
   const hasType = describeSqlType(cursor.word.toLowerCase()) !== undefined || !beginsClause(cursor, dialect.column);
-  if (hasType && !cursor.isDone) Object.assign(row, readType(cursor, dialect));
+  if (hasType && !cursor.isDone) Object.assign(row, readType(cursor, dialect), readDimensions(cursor));
 
   const commands: DdlCommand[] = [];
   while (!cursor.isDone) {
@@ -62,6 +62,20 @@ export const readColumn = (cursor: Cursor, within: InTableReading): Element => {
     if (cursor.at === from) cursor.skip();
   }
   return { row: { ...row, ...(row['type'] === '' && guessType(row)) } as ParsedRow, commands };
+};
+
+/** PostgreSQL's `varchar(20)[]`, since the dialect may be a guess. Where names have brackets, `[]` is an empty one. */
+const readDimensions = (cursor: Cursor): DdlProperties => {
+  const dimensions: string[] = [];
+  for (;;) {
+    const next = cursor.peek();
+    const isOpen = cursor.takes('[');
+    if (isOpen && cursor.word !== ']') cursor.skip();
+    if (isOpen ? cursor.takes(']') : next?.kind === 'name' && next.value === '') dimensions.push('[]');
+    else break;
+    if (!isOpen) cursor.skip();
+  }
+  return dimensions.length > 0 ? { array_type: dimensions } : {};
 };
 
 /**
