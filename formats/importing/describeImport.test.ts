@@ -34,7 +34,7 @@ test.each([
 test('an import tells what has changed, and names what would go with a schema and what only the model has', async () => {
   let model = getEmptyModel(target);
   const asked: Conflict[] = [];
-  const read = async (text: string, strategy: Strategy = 'merge') => {
+  const read = async (text: string, strategy: Strategy = 'merge', readAs?: readonly string[]) => {
     const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
     const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
     const choose = async (conflict: Conflict): Promise<Strategy> => {
@@ -44,7 +44,7 @@ test('an import tells what has changed, and names what would go with a schema an
     const before = model;
     const imported = await importParts({ target, model, files, choose });
     model = imported.model;
-    return describeImported(target, { before, after: model, ...imported }).split('\n');
+    return describeImported(target, { before, after: model, ...imported, readAs }).split('\n');
   };
   const tables = 'CREATE TABLE a (id int PRIMARY KEY, n int); CREATE TABLE b (a int REFERENCES a (id));';
 
@@ -55,6 +55,8 @@ test('an import tells what has changed, and names what would go with a schema an
     'Changed. Tables: 1 (a)',
     'Only in the model, and kept: a.n',
   ]);
+  const more = 'CREATE TABLE d (id int);';
+  expect(await read(more, 'merge', ['Oracle', 'Oracle'])).toEqual(['Imported. Tables: 1 (read as Oracle)']);
   await read('CREATE TABLE a (id int PRIMARY KEY);', 'replace');
-  expect(asked.at(-1)).toEqual({ level: 'container', name: 'public', onlyInModel: ['b', 'c'] });
+  expect(asked.at(-1)).toEqual({ level: 'container', name: 'public', onlyInModel: ['b', 'c', 'd'] });
 });

@@ -49,10 +49,15 @@ const longestShown = 400;
 interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptFields'> {
   readonly before: Model;
   readonly after: Model;
+  /** The formats that nobody has chosen. */
+  readonly readAs?: readonly string[];
 }
 
 /** Describes what an import has changed: "Imported. Tables: 16, Views: 7", "Changed. Tables: 2 (orders, users)". */
-export const describeImported = (target: Wording, { before, after, changedIds, keptFields }: ImportedInto): string => {
+export const describeImported = (
+  target: Wording,
+  { before, after, changedIds, keptFields, readAs = [] }: ImportedInto,
+): string => {
   const changed = new Set(changedIds);
   const kinds = countedLists.map(([text, getItems]) => {
     const old = indexById(getItems(before));
@@ -75,12 +80,14 @@ export const describeImported = (target: Wording, { before, after, changedIds, k
   };
   const added = count('added', ({ length }) => String(length)).join(', ');
   const edited = count('changed', (items) => `${items.length} (${shortenList(items.map(getName)).join(', ')})`);
-  const lines = [
+  const [first = getTargetText(target, 'IMPORT___NOTHING_NEW'), ...others] = [
     ...(added ? [getTargetText(target, 'IMPORT___IMPORTED', { counts: added })] : []),
     ...(edited.length > 0 ? [getTargetText(target, 'IMPORT___CHANGED', { counts: edited.join(', ') })] : []),
   ];
+  const formats = [...new Set(readAs)].join(', ');
   return [
-    ...(lines.length > 0 ? lines : [getTargetText(target, 'IMPORT___NOTHING_NEW')]),
+    formats ? getTargetText(target, 'IMPORT___READ_AS', { imported: first, formats }) : first,
+    ...others,
     ...(keptFields.length > 0
       ? [getTargetText(target, 'IMPORT___ONLY_IN_MODEL', { names: shortenList(keptFields).join(', ') })]
       : []),

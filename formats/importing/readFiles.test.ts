@@ -29,7 +29,7 @@ test('scripts that belong together arrive without those that fail or undo them',
       '-- migrate:up\nALTER TABLE IF EXISTS a ALTER a DROP DEFAULT; DROP TABLE IF EXISTS a; CREATE TABLE a (a int);\n-- migrate:down\nDROP TABLE a;',
     '2.sql': 'ALTER TABLE a ADD COLUMN b int;',
     '2.down.sql': 'ALTER TABLE a DROP COLUMN b;',
-    '3.sql': 'CREATE TABLE c (a int SOMEHOW [x]);',
+    '3.sql': 'CREATE TABLE c int;',
     'rights.sql': 'CREATE POLICY p ON a SOMEHOW;',
   };
   const files = [...Object.keys(scripts), 'gone.sql', '1.sql'].map((path) => ({ path, format: 'ddl' }) as const);

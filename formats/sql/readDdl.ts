@@ -350,7 +350,7 @@ const countCreated = (ddl: string): number => {
   const left = new Set<string>();
   const code = withoutTexts(ddl.replaceAll(/\$(\w*)\$[^]*?\$\1\$/g, ''));
   const changes = code.matchAll(
-    /^(?:(create) (?:(?!temp)[a-z]+ ){0,3}|drop )table (?:if (?:not )?exists )?([^\s(;#][^\s(;]*)/gim,
+    /(?:^|; ?)(?:(create) (?:(?!temp)[a-z]+ ){0,3}|drop )table (?:if (?:not )?exists )?([^\s(;#][^\s(;]*)/gim,
   );
   for (const [, isCreated, name = ''] of changes) {
     if (isCreated) left.add(name.toLowerCase());

@@ -309,6 +309,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     const warn = (text: TextKey, names: readonly string[]): readonly string[] =>
       names.length > 0 ? [getTargetText(target, text, { names: shortenList(names).join(', ') })] : [];
     const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', removed.map(getName))];
-    const imported = describeImported(target, { before, after: document.model, changedIds, keptFields });
+    const readAs = files.flatMap(({ result }) => result.readAs ?? []);
+    const imported = describeImported(target, { before, after: document.model, changedIds, keptFields, readAs });
     return { document, imported, refused: [...merged.warnings, ...warnings] };
   };

@@ -49,6 +49,7 @@ export const importLogsTexts = {
   IMPORT___NO_FILE: 'Drop a file here, or choose one.',
   IMPORT___NO_FILES: 'Drop files here, or choose them.',
   IMPORT___NO_PLACE_IN_DEFINITIONS: 'The ${kind} "${name}" has no place among definitions.',
+  IMPORT___READ_AS: '${imported} (read as ${formats})',
   IMPORT___READING: 'Reading ${name}...',
   IMPORT___NOTHING_NEW: 'Nothing has changed: the model has all of this already.',
   IMPORT___ONLY_IN_MODEL: 'Only in the model, and kept: ${names}',
