@@ -301,6 +301,7 @@ test.each([
   ['oracle', 'PARTITIONED BY (c int)'],
   ['postgres', "DEFAULT CHARSET=utf8 COMMENT='x'"],
   ['db2', 'ON [PRIMARY]'],
+  ['oracle', '; CREATE TABLE `u` (`a` int); CREATE TABLE `v` (`a` int)'],
 ])('%s: %s is the mark of another database', async (dialect, clause) => {
   await expect(parse(dialect, `CREATE TABLE t (a int, b int) ${clause};`)).rejects.toThrow('Line 1');
 });

@@ -7,6 +7,6 @@ import { nameInSource } from '../lexemes.ts';
 export const findNameOfTable = (statement: string): string | undefined => createdTable.exec(statement)?.[1];
 
 const createdTable = new RegExp(
-  String.raw`^create\s+(?:[a-z]+\s+){0,4}?table\s+(?:if\s+not\s+exists\s+)?(${nameInSource}(?:\.${nameInSource})*)`,
+  String.raw`^create\s+(?:[a-z]+\s+){0,4}?table\s+(?:if\s+not\s+exists\s+)?(${nameInSource}(?:\.${nameInSource})*|[^\s(;]+)`,
   'i',
 );
