@@ -62,6 +62,30 @@ test.each(cases)(
   },
 );
 
+test.each(cases)(
+  'a workbook that was imported takes back nothing that a $link model has become since (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    let model = createRandomModel({ target, pick });
+    for (let round = 0; round < 10; round += 1) {
+      const book = writeBook(target, model);
+      const source = { ...readInformation(book.get(informationSheet)!), target, workbook: String(round) };
+      for (let edit = 0; edit < 5; edit += 1) {
+        const sheets = [...book].filter(([, [titles, ...rows]]) => titles?.[0] === 'GUID' && rows.length > 0);
+        pick(plainEdits)(pick(sheets)[1], pick);
+      }
+      const read = readBook(target, model, book, source);
+      // The model only notes what a workbook has said if anything has come of it.
+      if (read.faults.length > 0 || read.model === model) continue;
+      const repaired = atOnce(repairInSlices({ model: read.model, layout: emptyLayout }, target));
+      model = editRandomly(repaired.model, { target, pick, steps: 10 });
+      const again = readBook(target, model, book, source);
+      expect([again.faults, again.conflicts]).toEqual([[], []]);
+      expect(again.model).toBe(model);
+    }
+  },
+);
+
 test.each(cases)('whatever is done to a workbook, a $link model stays sound (seed $seed)', ({ target, seed }) => {
   const model = createRandomModel({ target, pick: createPicker(seed) });
   for (let round = 0; round < 10; round += 1) {
@@ -79,7 +103,8 @@ test.each(cases)('whatever is done to a workbook, a $link model stays sound (see
 });
 
 type Rows = Cell[][];
-const carelessEdits: readonly ((rows: Rows, pick: Chance['pick']) => void)[] = [
+type Edit = (rows: Rows, pick: Chance['pick']) => void;
+const carelessEdits: readonly Edit[] = [
   // Cells filled down, emptied or overwritten.
   (rows, pick) => {
     const column = pick([...rows[0]!.keys()]);
@@ -92,6 +117,18 @@ const carelessEdits: readonly ((rows: Rows, pick: Chance['pick']) => void)[] = [
   (rows, pick) => void rows.push(pick(rows.slice(1)).with(0, null)),
   (rows, pick) => void rows.splice(pick([...rows.keys()].slice(1)), 1),
   (rows) => void rows.splice(1, rows.length, ...rows.slice(1).toReversed()),
+];
+
+/** Values typed over others, and new rows: what leaves no doubt about which object a row means. */
+const plainEdits: readonly Edit[] = [
+  (rows, pick) => {
+    const [titles = []] = rows;
+    const columns = titles.flatMap((title, column) =>
+      /^(?:GUID|Entity (?:ID|name))$/.test(String(title)) ? [] : column,
+    );
+    pick(rows.slice(1))[pick(columns)] = pick(['x', 'a.b', '1', 2, true, null]);
+  },
+  (rows, pick) => void rows.push(pick(rows.slice(1)).with(0, null).with(1, `typed ${rows.length}`)),
 ];
 
 /** A diagram view may show a container with nothing in it. Its rows are the objects that it shows. */

@@ -34,8 +34,10 @@ export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | und
     const listed = listMembers(step, own);
     // Objects that others have added since the workbook was written have no row, and removed ones still have one.
     const untouched = new Set(own.flatMap(({ isAsWritten, ownerId }) => (isAsWritten && ownerId) || []));
-    const isAdded = (ownerId: Id): boolean =>
-      !wasWritten(applying.writtenCells, { sheet: 'diagramViews', id: view.id, ownerId });
+    const isAdded = (ownerId: Id): boolean => {
+      const place = { sheet: 'diagramViews', id: view.id, ownerId } as const;
+      return !wasWritten(applying.writtenCells, place) || applying.lastImport?.wasMissing(place) === true;
+    };
     const members = new Set([
       ...[...listed].filter((id) => !untouched.has(id) || present.includes(id)),
       ...present.filter(isAdded),
@@ -55,6 +57,7 @@ export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | und
     const buckets = [...new Set(containers.flatMap((id) => (indexById(model.buckets).has(id ?? '') && id) || []))];
     const view = { id: applying.claimId(first.id), name: first.name, entities, buckets };
     assignDiagram(own, view.id);
+    for (const row of own) applying.createdIds.set(row, view.id);
     return [applyCells(step, view as TreeItem, withoutLook(first)) as DiagramView];
   });
   applying.boxChanges.push(...readLooks(step, diagramIds));

@@ -11,6 +11,7 @@ import type { BoxChange } from './boxLooks.ts';
 import { readList } from './cellText.ts';
 import type { Column } from './columns.ts';
 import { indexPaths } from './fieldPaths.ts';
+import type { LastImport } from './lastImport.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import type { FieldMove } from './moveRows.ts';
 import { mergeReadValue, readPropertyCell, UnknownChoice, withOwnIds, WrongCell } from './readCell.ts';
@@ -33,6 +34,7 @@ export interface Applying {
   /** The marks of the workbook's rows when it was written. */
   readonly writtenRows: ReadonlySet<string>;
   readonly writtenCells: WrittenCells | undefined;
+  readonly lastImport: LastImport | undefined;
   /** If there are any, nothing is imported. */
   readonly faults: CellMessage[];
   readonly warnings: CellMessage[];
@@ -40,7 +42,7 @@ export interface Applying {
   readonly newIds: ReadonlyMap<string, Id>;
   /** Finds the field that an attribute sheet has at this path, whatever its name in the model. */
   readonly findRow: (entityId: Id, path: string) => ReadRow | undefined;
-  /** The ids of fields that rows have created. */
+  /** The ids of fields and diagram views that rows have created. */
   readonly createdIds: Map<ReadRow, Id>;
   /** Fields that still have to be moved. */
   readonly moves: FieldMove[];

@@ -48,8 +48,10 @@ export const readStep = (step: string): string | undefined => {
 /** The path without the place of an item in its list, which changes with other items. */
 export const withoutPlace = (path: string): string => {
   const steps = splitPath(path);
-  return [...steps.slice(0, -1), readStep(steps.at(-1) ?? '') ?? ''].map(quoteName).join('.');
+  return joinPath([...steps.slice(0, -1), readStep(steps.at(-1) ?? '') ?? '']);
 };
+
+export const joinPath = (steps: readonly string[]): string => steps.map(quoteName).join('.');
 
 /** The steps of a path. In a step, a dot behind a quote is escaped, since it would end the name. */
 export const splitPath = (path: string): readonly string[] =>

@@ -1,6 +1,6 @@
 import { tryParseJson } from '../../common/parseJson.ts';
 import type { Definition } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { joinMarks, splitMarks } from './rowMarks.ts';
@@ -11,6 +11,8 @@ import { readWrittenCells, type WrittenCells } from './writtenCells.ts';
 
 /** How a workbook was written, and by which version. An import needs this to know what a person has changed. */
 export interface WorkbookInformation {
+  /** Tells this workbook from others of the same model, written earlier or later. Earlier versions have none. */
+  readonly workbookId?: Id | undefined;
   readonly target?: string | undefined;
   readonly modelId?: Id | undefined;
   readonly definitionsId?: Id | undefined;
@@ -31,6 +33,7 @@ export interface WorkbookInformation {
 
 const keys = {
   version: 'Application version',
+  workbook: 'Workbook',
   target: 'Target',
   pluginVersion: 'Plugin version',
   model: 'Model',
@@ -61,6 +64,7 @@ export const writeInformation = (
     },
     [
       [keys.version, applicationVersion],
+      [keys.workbook, getNewGuid()],
       [keys.target, target.target.link],
       [keys.pluginVersion, target.plugin?.version ?? null],
       [keys.model, model.id],
@@ -100,6 +104,7 @@ export const readInformation = (rows: readonly CellRow[]): WorkbookInformation =
   const writtenColumns = tryParseJson(readLongText(keys.writtenColumns));
   const isSet = (key: string): boolean => values.get(key)?.toLowerCase() === 'true';
   return {
+    workbookId: values.get(keys.workbook),
     target: values.get(keys.target),
     modelId: values.get(keys.model),
     definitionsId: values.get(keys.definitions),

@@ -83,7 +83,7 @@ const systemCells: Readonly<Record<string, (cell: GivenCell) => unknown>> = {
   isPatternField: (cell) => readBoolean(cell),
   primaryKey: (cell) => readBoolean(cell),
   multipleTypes: (cell) => readList(String(cell)),
-  refIdPath: (cell) => readList(String(cell)),
+  refIdPath: (cell) => readList(String(cell)).map(String),
 };
 
 const findDescriptors = ({ target, column, item, isField }: PropertyCell): readonly PropertyDescriptor[] => {

@@ -1,14 +1,16 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { textOrEmpty } from '../../model/objects.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { readList } from './cellText.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
 import { findObjectsByName } from './objectNames.ts';
+import { markTypedRow, readLastImport, type LastImport } from './lastImport.ts';
 import { markName, markPath } from './rowMarks.ts';
 import { createFinder, findFieldsByPath, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
 import { isSameCell, nameColumn, toText, type Cell, type CellRow, type SheetRow } from './sheet.ts';
 import { getSheetNames, type ModelSheet } from './sheetNames.ts';
-import { findUntouched, isFormerName } from './untouchedCells.ts';
+import { findHistory, isFormerName } from './untouchedCells.ts';
 import type { WrittenCells } from './writtenCells.ts';
 
 /** A place in a workbook, for messages. */
@@ -27,6 +29,8 @@ export interface ReadRow {
   readonly newId?: Id;
   /** For fields and members of diagram views: the id of their owner. */
   readonly ownerId?: Id | undefined;
+  /** The owner's id in the cells, even if it doesn't exist. */
+  readonly givenOwnerId?: Id | undefined;
   /** The owner's name in the cells, even if it doesn't exist. */
   readonly ownerName: string;
   /** The name in the cells. For fields, their whole path. */
@@ -35,10 +39,16 @@ export interface ReadRow {
   readonly existing?: ItemRow | undefined;
   /** The cells that a person has changed. For new items, all cells that aren't empty. */
   readonly changes: readonly ReadCell[];
+  /** Changed cells whose value has changed in the model, too. They have no effect. */
+  readonly conflicts: readonly ReadCell[];
   /** Unchanged cells whose value has changed in the model since. */
   readonly outdated: readonly ReadCell[];
   /** Whether nobody has changed any of its cells. */
   readonly isAsWritten: boolean;
+  /** All of its cells, unless nobody has changed any. */
+  readonly cells?: CellRow;
+  /** The mark of a row without an id, by which the next import finds the object that is made of it. */
+  readonly typedAs?: string | undefined;
 }
 
 export interface ReadingSource extends WorkbookSource {
@@ -47,6 +57,10 @@ export interface ReadingSource extends WorkbookSource {
   readonly writtenCells?: WrittenCells;
   /** Whether the model is created from the workbook. */
   readonly isNew?: boolean;
+  /** By `identifyWorkbook`. Without it, the model doesn't note what was imported. */
+  readonly workbook?: string | undefined;
+  /** Whether a changed cell has an effect even if its value has changed in the model, too. */
+  readonly isWorkbookRight?: boolean;
 }
 
 /** A column with its place in a sheet. */
@@ -57,10 +71,13 @@ export interface PlacedColumn {
 
 export interface ReadCell extends PlacedColumn {
   readonly cell: Cell;
+  /** The cell as it would be written for the model now. */
+  readonly present?: Cell;
 }
 
 export interface SheetReader {
   readonly sheet: ModelSheet;
+  readonly columns: readonly PlacedColumn[];
   /** @param knownId the id for a row that has none */
   readonly readRow: (row: SheetRow, knownId?: Id) => ReadRow;
   /** The ids of the model's items with the names of a row, for workbooks without ids. Several if names are repeated. */
@@ -83,7 +100,7 @@ export const createSheetReader = (
   titles: CellRow,
   findOwner: FindOwner,
 ): SheetReader => {
-  const { isNew } = given;
+  const { isNew, isWorkbookRight } = given;
   const written = placeColumns(given, sheet, titles);
   const { source, writtenRows, columns, findColumn, ownName } = written;
   const idColumn = findColumn('id');
@@ -94,9 +111,13 @@ export const createSheetReader = (
   // A diagram view has several rows, and can also be found by its name.
   const diagramViews = sheet === 'diagramViews' ? (source.model.diagramViews ?? []) : [];
   const diagramIds = new Map(diagramViews.map(({ name, id }) => [name, id] as const).toReversed());
+  const markTyped = createTypedRowMarker(written);
+  const findMade = (typedAs: string | undefined): Id | undefined =>
+    textOrEmpty(written.lastImport?.typedRows[typedAs ?? '']) || undefined;
 
   return {
     sheet,
+    columns,
     findColumn,
     unknownTitles: titles
       .filter((title, index) => title !== null && !columns.some((column) => column.index === index))
@@ -106,9 +127,10 @@ export const createSheetReader = (
       row: number,
       ...(cell && { column: cell.column.title, cell: `${nameColumn(cell.index)}${number}` }),
     }),
-    findNamesakes: ({ cells }) => {
+    findNamesakes: (row) => {
+      const { cells } = row;
       const name = textAt(cells, ownName);
-      if (!name || textAt(cells, idColumn)) return [];
+      if (!name || textAt(cells, idColumn) || findMade(markTyped(row))) return [];
       if (attributeSheets.has(sheet)) {
         const { ownerName, ownerId } = readOwner(cells);
         const wasCalled = (id: Id, steps: readonly string[]): boolean => writtenRows.has(markPath(id, steps));
@@ -121,27 +143,61 @@ export const createSheetReader = (
     readRow: ({ number, cells }, knownId) => {
       const ownId = textAt(cells, idColumn);
       const name = textAt(cells, ownName);
-      const id = ownId || (knownId ?? diagramIds.get(name));
+      const typedAs = ownId ? undefined : markTyped({ number, cells });
+      const id = ownId || (knownId ?? findMade(typedAs) ?? diagramIds.get(name));
       const owner = readOwner(cells);
       const existing = id ? findExisting(id, owner.ownerId) : undefined;
       const said = listChanges(written, { cells, existing, id, isFoundByName: !ownId });
-      const ownerId = textAt(cells, ownerColumn) || owner.ownerId;
-      const isUntouched = findUntouched(written, { cells, existing, id, ownerId });
+      const givenOwnerId = textAt(cells, ownerColumn) || owner.ownerId;
+      const { isUntouched, isOutdated } = findHistory(written, { cells, existing, id, ownerId: givenOwnerId });
       // Unchanged cells have no effect, whatever has happened to the model since then.
-      const changes = existing && !isNew ? said.filter((each) => !isUntouched(each)) : said;
+      const typed = existing && !isNew ? said.filter((each) => !isUntouched(each)) : said;
+      const conflicts = isNew || isWorkbookRight ? [] : findConflicts(typed, isOutdated);
+      const changes = typed.filter((each) => !conflicts.includes(each));
+      const isAsWritten = columns.every(isUntouched);
       const path = existing?.placed?.path;
       const isFormer = path !== undefined && !changes.some(({ column }) => column.keyword === 'name');
       return {
         number,
-        id,
+        // What was made of a typed row and is gone has no row any more, so this one makes another.
+        id: ownId || existing || isAsWritten ? id : undefined,
         ...owner,
+        givenOwnerId,
         name: isFormer ? path : name,
         existing,
         changes,
+        conflicts,
         outdated: said.filter(isUntouched),
-        isAsWritten: columns.every(isUntouched),
+        isAsWritten,
+        ...(!isAsWritten && { cells }),
+        typedAs,
       };
     },
+  };
+};
+
+/** Cells that tell one thing together are kept together, too. */
+const findConflicts = (changes: readonly ReadCell[], isOutdated: (cell: ReadCell) => boolean): readonly ReadCell[] => {
+  const found = changes.filter(isOutdated);
+  if (found.length === 0) return found;
+  const groups = togetherKeywords.filter((group) => found.some(({ column }) => group.includes(column.keyword)));
+  return changes.filter((each) => found.includes(each) || groups.some((group) => group.includes(each.column.keyword)));
+};
+
+const togetherKeywords: readonly (readonly string[])[] = [
+  ['parentCollection', 'parentField', 'childCollection', 'childField'],
+  ['type', '$ref', 'refIdPath', 'refType'],
+];
+
+/** Rows without an id are known by their names and their place. Several may have the same ones. */
+const createTypedRowMarker = ({ sheet, findColumn, ownName }: WrittenSheet) => {
+  const around = ['entityId', 'entityName', 'bucketId'].map((keyword) => findColumn(keyword));
+  const rows = new Map<string, Map<number, number>>();
+  return ({ number, cells }: SheetRow): string => {
+    const names = [ownName, ...around].map((column) => textAt(cells, column));
+    const alike = rows.get(names.join('\0')) ?? new Map<number, number>();
+    rows.set(names.join('\0'), alike.set(number, alike.get(number) ?? alike.size));
+    return markTypedRow(sheet, names, alike.get(number) ?? 0);
   };
 };
 
@@ -150,6 +206,7 @@ export interface WrittenSheet extends Pick<SheetReader, 'sheet' | 'findColumn'> 
   readonly source: WorkbookSource;
   readonly writtenRows: ReadonlySet<string>;
   readonly writtenCells: WrittenCells | undefined;
+  readonly lastImport: LastImport | undefined;
   readonly titles: CellRow;
   readonly columns: readonly PlacedColumn[];
   /** The columns with an item's values, without those that only identify it. */
@@ -160,7 +217,7 @@ export interface WrittenSheet extends Pick<SheetReader, 'sheet' | 'findColumn'> 
 
 /** If titles are repeated, the first one counts. */
 const placeColumns = (
-  { writtenRows = new Set(), writtenCells, ...source }: ReadingSource,
+  { writtenRows = new Set(), writtenCells, workbook, ...source }: ReadingSource,
   sheet: ModelSheet,
   titles: CellRow,
 ): WrittenSheet => {
@@ -175,7 +232,8 @@ const placeColumns = (
   const findColumn: SheetReader['findColumn'] = (...keywords) =>
     columns.find(({ column }) => keywords.includes(column.keyword));
   const ownName = findColumn('name', 'collectionName', 'modelName');
-  return { source, writtenRows, writtenCells, sheet, titles, columns, compared, findColumn, ownName };
+  const lastImport = readLastImport(source.model, workbook);
+  return { source, writtenRows, writtenCells, lastImport, sheet, titles, columns, compared, findColumn, ownName };
 };
 
 /** Some workbooks have columns whose title is the label of the properties pane below a heading. */
@@ -249,7 +307,7 @@ const listChanges = (
     const isName = column === ownName?.column || column.keyword === 'code';
     const isTyped = isName && typeof cell === 'string' && (existing || !id);
     const read = isTyped ? cell.trim() : cell;
-    return isSameCell(present, read) ? [] : [{ column, index, cell: read }];
+    return isSameCell(present, read) ? [] : [{ column, index, cell: read, present }];
   });
 };
 

@@ -1,5 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { getTargetText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -8,6 +8,7 @@ import { listNames } from '../../modelling/items/idToNames.ts';
 import type { Applying, CellMessage } from './applying.ts';
 import { applySheet } from './applySheet.ts';
 import type { BoxChange } from './boxLooks.ts';
+import { noteImport, readLastImport } from './lastImport.ts';
 import { objectLists } from './objectNames.ts';
 import { createOwnerFinder } from './owners.ts';
 import {
@@ -20,7 +21,7 @@ import {
 } from './readRows.ts';
 import { reportRepeatedNames } from './repeatedNames.ts';
 import { makeConsistent, type ChangesByRows } from './makeConsistent.ts';
-import type { CellRow, SheetRow } from './sheet.ts';
+import { toText, type CellRow, type SheetRow } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
 export interface WorkbookReading {
@@ -39,6 +40,8 @@ export interface ReadWorkbook {
   /** Wrong cells. If there are any, the model must stay as it is. */
   readonly faults: readonly CellMessage[];
   readonly warnings: readonly CellMessage[];
+  /** Cells that a person has changed while the model has changed, too. The model's values stay. */
+  readonly conflicts: readonly CellMessage[];
   /** The number of objects on each sheet. */
   readonly found: ReadonlyMap<ModelSheet, number>;
   /** The number of rows that are older than the model's own values, which stay. */
@@ -56,8 +59,10 @@ interface ReadSheet {
 export const createWorkbookReading = (source: ReadingSource): WorkbookReading => {
   const { target, model: before } = source;
   const sheets = new Map<ModelSheet, ReadSheet>();
+  const lastImport = readLastImport(before, source.workbook);
   // The model's external definitions may have come with the workbook, so they don't count.
-  const isNew = itemLists.every((list) => !before[list]?.length);
+  const isEmpty = itemLists.every((list) => !before[list]?.length) && !before.definitions?.properties?.length;
+  const isNew = isEmpty && !lastImport;
   const newIds = new Map<string, Id>();
   const returning = new Set<Id>();
   const applying: Applying = {
@@ -65,6 +70,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     before,
     writtenRows: source.writtenRows ?? new Set(),
     writtenCells: source.writtenCells,
+    lastImport,
     faults: [],
     warnings: [],
     newIds,
@@ -75,6 +81,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     claimId: createIdClaimer(before),
   };
   const owners = createOwnerFinder(applying);
+  const conflicts: CellMessage[] = [];
   let keptRows = 0;
   /**
    * Whether the object was in the model when the workbook was written and has been removed since. It only comes back
@@ -85,6 +92,8 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
 
   const register = ({ reader }: ReadSheet, row: ReadRow): ReadRow => {
     owners.warnIfIgnored(reader, row);
+    for (const each of row.conflicts)
+      conflicts.push({ place: reader.locate(row, each), message: describeConflict(each) });
     const list = objectLists[reader.sheet];
     const known = row.existing?.item.id;
     const newId = list && !known ? applying.claimId(row.id) : undefined;
@@ -144,14 +153,23 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       }
       const { boxChanges, faults, warnings } = applying;
       const found = new Map([...sheets].map(([sheet, { rows }]) => [sheet, countObjects(sheet, rows)]));
-      if (model === before) return { model, boxChanges, faults, warnings, found, keptRows };
+      const read = { boxChanges, faults, warnings, conflicts, found, keptRows };
+      if (model === before && boxChanges.length === 0) return { ...read, model };
 
       const consistent = yield* makeConsistent(model, describeChange(applying, sheets, isNew));
       yield* reportRepeatedNames(applying, consistent, { sheets: sheets.values(), isNew });
-      return { model: consistent, boxChanges, faults, warnings, found, keptRows };
+      const noted = yield* noteImport(source, applying, { sheets: sheets.values(), after: consistent });
+      return { ...read, model: noted };
     },
   };
 };
+
+const describeConflict = ({ cell, present = null }: ReadCell): string => {
+  const [said = '', now = ''] = [cell, present].map((each) => shorten(toText(each)));
+  return getText('WORKBOOKS___CONFLICT', { said, present: now });
+};
+
+const shorten = (text: string): string => (text.length > 80 ? `${text.slice(0, 80)}…` : text);
 
 const checkTitles = ({ target, faults, warnings }: Applying, reader: SheetReader, isNew: boolean): void => {
   const place = reader.locate({ number: 1 });

@@ -8,6 +8,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { classesTarget, nestedTarget } from '../../testing/nestingPlugins.ts';
 import { editBook, readBook, writeBook, type Edits } from '../../testing/workbookInMemory.ts';
 import { attributes, listFields, shop } from '../../testing/workbookShop.ts';
+import { describeCell } from './describeCells.ts';
 import { readInformation } from './information.ts';
 import { informationSheet } from './sheetNames.ts';
 
@@ -15,14 +16,16 @@ import { informationSheet } from './sheetNames.ts';
 const open = (own: TargetConfigs, written: Model, edits: Edits = {}) => {
   const book = editBook(writeBook(own, written), edits);
   const { writtenRows, writtenCells } = readInformation(book.get(informationSheet)!);
-  return (model: Model, more: Edits = {}) => readBook(own, model, editBook(book, more), { writtenRows, writtenCells });
+  const source = { writtenRows, writtenCells, workbook: 'book' };
+  return (model: Model, more: Edits = {}, isWorkbookRight = false) =>
+    readBook(own, model, editBook(book, more), { ...source, isWorkbookRight });
 };
 
 const [customers, orders] = shop.collections!;
 
 test('a workbook brings what was typed into it, and takes back nothing that the model has got since', () => {
   const collections = [
-    { ...customers!, description: 'By Ben', comments: 'Asked Ben' },
+    { ...customers!, comments: 'Asked Ben' },
     { ...orders!, collectionName: 'purchases', properties: orders!.properties?.slice(1) },
   ];
   const read = open(target, shop, {
@@ -33,6 +36,79 @@ test('a workbook brings what was typed into it, and takes back nothing that the 
   const { model, warnings, keptRows } = read({ ...shop, collections });
   expect(model.collections).toEqual(collections.map((entity) => ({ ...entity, description: 'By Ann' })));
   expect([warnings, keptRows]).toEqual([[], 3]);
+});
+
+test('what a workbook brought is the model’s own from then on: said again it changes nothing, and a new word comes', () => {
+  const title = 'Collections/Description';
+  const read = open(target, shop, {
+    [`${title}/2`]: 'clients',
+    'Collections/Collection name/4': 'items',
+    'Collections/Database/4': 'sales',
+    [`${title}/4`]: 'sold',
+    [`${attributes}/Name/7`]: 'weight',
+    [`${attributes}/Entity name/7`]: 'items',
+  });
+  const { model: brought } = read(shop);
+  const [buyers, bills, items] = brought.collections!;
+  expect([buyers?.description, items?.description]).toEqual(['clients', 'sold']);
+  expect(listFields(items?.properties)).toEqual(['weight']);
+
+  const better = {
+    ...brought,
+    collections: [
+      { ...buyers!, description: 'who buys' },
+      bills!,
+      { ...items!, collectionName: 'goods', description: 'what is sold' },
+    ],
+  };
+  expect(read(better)).toMatchObject({ faults: [], warnings: [], conflicts: [] });
+  expect(read(better).model).toBe(better);
+  const without = { ...brought, collections: [buyers!, bills!] };
+  expect(read(without).model).toBe(without);
+
+  expect(read(brought, { [`${title}/2`]: 'customers' }).model.collections?.[0]?.description).toBe('customers');
+  const { model, conflicts } = read(better, { [`${title}/3`]: 'of a month' });
+  expect(conflicts.map(describeCell)).toEqual([
+    expect.stringMatching(/^Collections, row 2, column "Description".*: the workbook says "customers", .* "who buys"$/),
+  ]);
+  expect(model.collections?.map(({ description }) => description)).toEqual(['who buys', 'of a month', 'what is sold']);
+  expect(read(better, {}, true).model.collections?.[0]?.description).toBe('customers');
+});
+
+test('names that others have got since don’t make a changed cell a conflict', () => {
+  const read = open(target, shop, { 'Collections/Database/3': 'archive', [`${attributes}/Name/4`]: 'address.road' });
+  const [key, address] = customers!.properties!;
+  const model = {
+    ...shop,
+    buckets: [
+      { ...shop.buckets![0]!, name: 'selling' },
+      { id: 'archive', name: 'archive', collectionIds: [] },
+    ],
+    collections: [{ ...customers!, properties: [key!, { ...address!, name: 'home' }] }, orders!],
+  };
+  const { collections } = read(model).model;
+  expect(read(model)).toMatchObject({ conflicts: [], faults: [] });
+  expect(collections?.[1]?.bucketId).toBe('archive');
+  expect(listFields(collections?.[0]?.properties)).toEqual(['key', ['home', 'road', 'city']]);
+});
+
+test('an untouched workbook of definitions alone takes nothing back', () => {
+  const [street, city] = customers!.properties![1]!.properties!;
+  const block = { id: 'block', type: 'definitions' } as const;
+  const written = { ...shop, buckets: [], collections: [], definitions: { ...block, properties: [street!, city!] } };
+  const model = { ...written, definitions: { ...block, properties: [{ ...street!, description: 'of a house' }] } };
+
+  expect(open(target, written)(model).model).toBe(model);
+});
+
+test('a diagram view keeps its new name, though a table that it shows was replaced by another of the same name', () => {
+  const view = { id: 'view', name: 'old', entities: ['customers', 'orders'] };
+  const model = {
+    ...shop,
+    collections: [{ ...customers!, id: 'clients' }, orders!],
+    diagramViews: [{ ...view, name: 'new', entities: ['clients', 'orders'] }],
+  };
+  expect(open(target, { ...shop, diagramViews: [view] })(model).model).toBe(model);
 });
 
 test('a table that is gone comes back whole where somebody has worked on it in a workbook', () => {

@@ -1,32 +1,74 @@
 import type { Id } from '../../model/ids.ts';
-import { splitPath, withoutPlace } from './fieldPaths.ts';
+import { joinPath, splitPath, withoutPlace } from './fieldPaths.ts';
 import type { PlacedColumn, ReadCell, WrittenSheet } from './readRows.ts';
+import { markPresent } from './lastImport.ts';
 import { markName, markPath, markRow } from './rowMarks.ts';
 import { getNamed, isNaming, type ItemRow } from './rows.ts';
-import { toText, type CellRow } from './sheet.ts';
-import { findWrittenRow } from './writtenCells.ts';
+import { toText, type Cell, type CellRow } from './sheet.ts';
+import { findWrittenRow, hadColumn, markCell } from './writtenCells.ts';
 
 interface RowOfWorkbook {
   readonly cells: CellRow;
   readonly id: Id | undefined;
+  /** As its cells say, even if that owner is gone and another one has its name. */
   readonly ownerId: Id | undefined;
   readonly existing: ItemRow | undefined;
 }
 
-/** Finds the cells of a row that nobody has changed since the workbook was written. */
-export const findUntouched = (
-  { writtenRows, writtenCells, sheet, titles }: WrittenSheet,
+interface RowHistory {
+  /** Whether nobody has changed the cell since the workbook was written, or since it was imported last. */
+  readonly isUntouched: (cell: PlacedColumn) => boolean;
+  /** Whether the model has got another value since then. */
+  readonly isOutdated: (cell: ReadCell) => boolean;
+}
+
+export const findHistory = (
+  { writtenRows, writtenCells, lastImport, sheet, titles }: WrittenSheet,
   { cells, id = '', ownerId, existing }: RowOfWorkbook,
-): ((cell: PlacedColumn) => boolean) => {
+): RowHistory => {
   // Workbooks of earlier versions only have a mark for the row as a whole.
   if (!writtenCells) {
     const isUntouched = writtenRows.has(markRow(titles, cells));
-    return () => isUntouched;
+    return { isUntouched: () => isUntouched, isOutdated: () => false };
   }
-  const place = { sheet, id: existing?.item.id ?? id, ownerId: existing?.owner?.id ?? ownerId };
-  const isWritten = findWrittenRow(writtenCells, place);
-  return ({ column, index }) => isWritten?.(column.title, cells[index] ?? null) ?? false;
+  const own = { sheet, id: existing?.item.id ?? id, ownerId };
+  const present = { ...own, ownerId: existing?.owner?.id };
+  const isWritten = findWrittenRow(writtenCells, own) ?? findWrittenRow(writtenCells, present);
+  const findLast = lastImport?.findRow(own) ?? lastImport?.findRow(present);
+  return {
+    isUntouched: ({ column: { title }, index }) => {
+      const cell = cells[index] ?? null;
+      if (isWritten?.(title, cell)) return true;
+      return findLast !== undefined && (findLast(title).said ?? markCell(null)) === markCell(cell);
+    },
+    isOutdated: (change) => {
+      const { column, present = null } = change;
+      if (!existing) return false;
+      const last = findLast?.(column.title).present;
+      if (last) return last !== markPresent(existing, column, present);
+      // What the workbook has never shown may be older than the cell.
+      if (!isWritten || !hadColumn(writtenCells, sheet, column.title) || isWritten(column.title, present)) return false;
+      return !isRenamedOnly(existing, change, { writtenRows, isWritten });
+    },
+  };
 };
+
+/** Whether the property is as it was, but an object that it names, or a field around it, has got another name. */
+const isRenamedOnly = (
+  { item, placed }: ItemRow,
+  { column, cell }: ReadCell,
+  { writtenRows, isWritten }: Written,
+): boolean => {
+  if (isNaming(column)) return writtenRows.has(markName(item.id, column.keyword, getNamed(item, column)));
+  if (column.keyword !== 'name' || !placed?.parentId) return false;
+  const around = splitPath(toText(cell)).slice(0, -1);
+  return isWritten(column.title, joinPath([...around, ...splitPath(placed.path).slice(-1)]));
+};
+
+interface Written {
+  readonly writtenRows: ReadonlySet<string>;
+  readonly isWritten: (title: string, cell: Cell) => boolean;
+}
 
 /**
  * Whether the cell has the name that the object had when the workbook was written, and the object was renamed since.

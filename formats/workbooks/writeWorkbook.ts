@@ -75,7 +75,10 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
         const { keyword } = column;
         if (cell === null) continue;
         if (keyword === 'entityName' && item.owner) marks.add(markName(item.owner.id, keyword, cell));
-        else if (isNaming(column)) marks.add(markName(getNamed(item.item, column), keyword, cell));
+        else if (isNaming(column)) {
+          const named = getNamed(item.item, column);
+          marks.add(markName(named, keyword, cell)).add(markName(item.item.id, keyword, named));
+        }
       }
       writer.addRow(row);
       yield;

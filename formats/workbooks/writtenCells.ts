@@ -14,7 +14,7 @@ export interface WrittenCells {
   readonly rows: ReadonlyMap<string, string>;
 }
 
-interface RowPlace {
+export interface RowPlace {
   readonly sheet: ModelSheet;
   readonly id: Id;
   readonly ownerId: Id | undefined;
@@ -42,6 +42,10 @@ export const readWrittenCells = (columns: unknown, rows: string): WrittenCells =
   rows: new Map(rows.split(separator).map((row) => [row.slice(0, keyLength), row.slice(keyLength)])),
 });
 
+/** Whether the workbook showed this property. */
+export const hadColumn = ({ columns }: WrittenCells, sheet: ModelSheet, title: string): boolean =>
+  columns.get(sheet)?.includes(title) === true;
+
 /** Whether the item had a row. Workbooks of earlier versions are taken to have had all rows. */
 export const wasWritten = (written: WrittenCells | undefined, place: RowPlace): boolean =>
   !written || findMarks(written, place) !== undefined;
@@ -56,7 +60,8 @@ export const findWrittenRow = (
 ): ((title: string, cell: Cell) => boolean) | undefined => {
   const marks = findMarks(written, place)?.match(/\.|\w{4}/g);
   const titles = written.columns.get(place.sheet) ?? [];
-  return marks ? (title, cell) => marks[titles.indexOf(title)] === markCell(cell) : undefined;
+  // A column that a person has added was empty before.
+  return marks ? (title, cell) => (marks[titles.indexOf(title)] ?? markCell(null)) === markCell(cell) : undefined;
 };
 
 const findMarks = ({ rows }: WrittenCells, place: RowPlace): string | undefined =>
@@ -66,8 +71,9 @@ const findMarks = ({ rows }: WrittenCells, place: RowPlace): string | undefined 
 const separator = '|';
 const keyLength = 10;
 
-const toKey = ({ sheet, id, ownerId = '' }: RowPlace): string => hashCells([sheet, id, ownerId]).slice(-keyLength);
+export const toKey = ({ sheet, id, ownerId = '' }: RowPlace): string =>
+  hashCells([sheet, id, ownerId]).slice(-keyLength);
 
 /** Most cells are empty, and get the shortest mark. */
-const markCell = (cell: Cell): string => (isEmpty(cell) ? '.' : hashCells([cell]).slice(2, 6));
+export const markCell = (cell: Cell): string => (isEmpty(cell) ? '.' : hashCells([cell]).slice(2, 6));
 const isEmpty = (cell: Cell): boolean => cell === null || cell === '';

@@ -1,17 +1,19 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { tryParseJson } from '../../common/parseJson.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getTargetText, getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { repairInSlices } from '../../formats/modelFile/repairs/repairDocument.ts';
 import { withoutMadeUpBoxes } from '../../formats/modelFile/repairs/repairLayout.ts';
 import { hasSoundShapes } from '../../model/repairShapes.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type {} from '../../formats/workbooks/channels.ts';
+import type { CellMessage } from '../../formats/workbooks/applying.ts';
 import { changeBoxColors, changeBoxOptions, type BoxChange } from '../../formats/workbooks/boxLooks.ts';
 import { getAllColumns } from '../../formats/workbooks/columns.ts';
 import { describeCells } from '../../formats/workbooks/describeCells.ts';
 import { describeChanges, describeFound } from '../../formats/workbooks/describeChanges.ts';
 import { readInformation, type WorkbookInformation } from '../../formats/workbooks/information.ts';
+import { identifyWorkbook } from '../../formats/workbooks/lastImport.ts';
 import { createWorkbookReading, type ReadWorkbook } from '../../formats/workbooks/readWorkbook.ts';
 import type { ReadingSource } from '../../formats/workbooks/readRows.ts';
 import type { CellRow, SheetRow } from '../../formats/workbooks/sheet.ts';
@@ -69,13 +71,14 @@ export const readWorkbookFile = (
       const source = await dispatch(findSource(path, sheetNames));
       if (!source.isNew && !(await dispatch(confirmImport))) return undefined;
 
-      const read = await dispatch(readSheets(source, sheetNames, run));
+      const read = await dispatch(readAndSettle(source, sheetNames, run));
+      if (!read) return undefined;
       // Frees the memory of the workbook's worker for what follows.
       await main.request('workbooks:close');
       log('info', describeFound(source.target, read.found));
       if (read.faults.length > 0) {
         log('error', describeCells(read.faults).join('\n'));
-        throw createReadFailure(describeFaults(read));
+        throw createReadFailure(listCells(read.faults, 'WORKBOOKS___MORE_FAULTS'));
       }
 
       const isIndependent = source.isNew && source.sources;
@@ -190,10 +193,12 @@ const findSource = (
         title: getText('MODAL_WINDOW___EXCEL_IMPORT_INTO_MODEL_NOT_ALLOWED_TITLE'),
       });
     }
-    if (!isEmpty(mainModel)) return { ...information, target, isNew: false, ...getDocument(getState()) };
+    const workbook = information.workbookId && identifyWorkbook(information.workbookId, path);
+    const known = { ...information, workbook, target };
+    if (!isEmpty(mainModel)) return { ...known, isNew: false, ...getDocument(getState()) };
 
     const moveLinks = createLinkMover({ from: path, to: openFile.path });
-    return { ...information, target, isNew: true, model: moveLinks(asModel(mainModel, modelId, information)) };
+    return { ...known, isNew: true, model: moveLinks(asModel(mainModel, modelId, information)) };
   };
 
 /** The information sheet of a large model has more than one portion. */
@@ -237,6 +242,36 @@ const confirmImport: Thunk<Promise<boolean>> = async function confirmImportActio
   );
   return answer === 'proceed';
 };
+
+/** Reads the sheets. Where the workbook and the model have both changed, the person decides once for all. */
+const readAndSettle = (
+  source: ReadingSource,
+  sheetNames: readonly string[],
+  run: LongRun,
+): Thunk<Promise<ReadWorkbook | undefined>> =>
+  async function readAndSettleAction(dispatch, _getState, { host }) {
+    const read = await dispatch(readSheets(source, sheetNames, run));
+    if (read.conflicts.length === 0 || read.faults.length > 0) return read;
+
+    // Where nobody is asked, this is all that is ever said of them.
+    const most = host.unattended ? Infinity : shownCells;
+    const cells = listCells(read.conflicts, 'WORKBOOKS___MORE_CONFLICTS', most);
+    const answer = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText('WORKBOOKS___CONFLICT_TITLE'),
+        message: getText('WORKBOOKS___CONFLICT_MESSAGE', { cells }),
+        buttons: {
+          keep: getText('WORKBOOKS___CONFLICT_KEEP'),
+          take: getText('WORKBOOKS___CONFLICT_TAKE'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
+        },
+        unattendedAnswer: 'keep',
+      }),
+    );
+    if (answer === 'take') return dispatch(readSheets({ ...source, isWorkbookRight: true }, sheetNames, run));
+    return answer === 'keep' ? read : undefined;
+  };
 
 const readSheets = (
   source: ReadingSource,
@@ -290,11 +325,10 @@ const findResized = ({ collections, views }: Model, changes: readonly BoxChange[
 };
 
 /** More than these would hide the first. */
-const shownFaults = 20;
+const shownCells = 20;
 
-const describeFaults = (read: ReadWorkbook): string => {
-  const faults = describeCells(read.faults);
-  const count = faults.length - shownFaults;
-  const more = count > 0 ? [getText('WORKBOOKS___MORE_FAULTS', { count })] : [];
-  return [...faults.slice(0, shownFaults), ...more].join('\n');
+const listCells = (messages: readonly CellMessage[], moreKey: TextKey, most = shownCells): string => {
+  const cells = describeCells(messages);
+  const count = cells.length - most;
+  return [...cells.slice(0, most), ...(count > 0 ? [getText(moreKey, { count })] : [])].join('\n');
 };

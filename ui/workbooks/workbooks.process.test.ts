@@ -70,6 +70,37 @@ test('a workbook that was edited comes back in one step', { timeout: 60_000 }, a
   expect(getState().mainModel).toEqual(mainModel);
 });
 
+test(
+  'where the workbook and the model have both changed, the person decides once for all',
+  { timeout: 60_000 },
+  async () => {
+    const { getState, put, write, read } = await openWindow();
+    put({ collections: [orders] });
+    const path = await write('both.xlsx');
+    await editWorkbook(path, { 'Collections/Description/2': 'bought', 'Collections/Comments/2': 'new' });
+
+    for (const [answer, description] of [
+      ['cancel', 'ordered'],
+      ['keep', 'ordered'],
+      ['take', 'bought'],
+    ] as const) {
+      put({ collections: [{ ...orders, description: 'ordered' }], quorvelanMeta: {} });
+      const report = read(path);
+      await expect
+        .poll(() => getState().dialogs[0]?.request, { timeout: 30_000 })
+        .toMatchObject({
+          message: expect.stringMatching(
+            /column "Description".*: the workbook says "bought", and the model "ordered"$/,
+          ),
+        });
+      getState().dialogs[0]?.answer(answer);
+      await report;
+      const comments = answer === 'cancel' ? undefined : 'new';
+      expect(getState().mainModel.collections?.[0]).toEqual({ ...orders, description, ...(comments && { comments }) });
+    }
+  },
+);
+
 test('with lineage, what a workbook has changed notes it', { timeout: 60_000 }, async () => {
   const { getState, put, write, read } = await openWindow();
   const properties = ['price', 'buyer'].map((name) => ({ id: name, name, type: 'string' }));
