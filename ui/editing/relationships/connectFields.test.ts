@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import type { Entity } from '../../../model/entity.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { optionsChanged, type ConnectingDirection } from '../../store/options.ts';
-import { createShopStore } from '../../../testing/exampleShop.ts';
+import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 import { connectFields } from './connectFields.ts';
 
 const customerId: IdPath = ['customers', 'customerId'];
@@ -52,4 +54,25 @@ test.each([
   dispatch(connectFields({ fromPath: orderId, toPath, isAlternative: false }));
 
   expect(getState().mainModel).toEqual(before);
+});
+
+test('a namesake is joined if the target allows its type there; otherwise the field comes along', () => {
+  const entity = (id: string, type: string): Entity => ({
+    id,
+    type: 'object',
+    collectionName: id,
+    properties: [{ id: `${id}.number`, name: 'number', type }],
+  });
+  const collections = [entity('orders', 'integer'), entity('payments', 'number'), entity('flags', 'boolean')];
+  const { dispatch, getState } = createShopStore();
+  dispatch(modelReplaced({ model: { ...shopModel, appTarget: 'JSON', views: [], relationships: [], collections } }));
+  for (const id of ['payments', 'flags'])
+    dispatch(connectFields({ fromPath: ['orders', 'orders.number'], toPath: [id], isAlternative: false }));
+
+  const { relationships, collections: joined } = getState().mainModel;
+  expect(relationships?.[0]?.childField).toEqual([['payments', 'payments.number']]);
+  expect(joined?.[2]?.properties?.map(({ name, type }) => [name, type])).toEqual([
+    ['number', 'boolean'],
+    ['orders_number', 'integer'],
+  ]);
 });

@@ -3,12 +3,14 @@ import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/ta
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
+import type { IdPath } from '../../../model/ids.ts';
 import { getFieldPaths } from '../../../model/relationship.ts';
 import { getField } from '../../../modelling/items/newFields.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { createPicker } from '../../../testing/edits/chance.ts';
 import { readTable } from '../../../testing/typedTables.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { targetsChanged } from '../../store/targets.ts';
@@ -134,4 +136,36 @@ test('a new column has the type of the key, and nothing else of it', () => {
   expect(deleteRelationshipLinks(added)).toEqual(plain);
   // As for a script with these tables: the column may be empty.
   expect(relationships).toMatchObject([{ parentCardinality: '0..1', childCardinality: '0..n' }]);
+});
+
+test('whatever is drawn between any tables, a database takes it, unless the chosen column has another type', () => {
+  const columns = ['id int', 'no int', 'tenant int', 'code char', 'a_id int', 'b_no int', 'c_id', 'd_code', 'note'];
+  for (const seed of Array(100).keys()) {
+    const pick = createPicker(seed);
+    const createTable = (name: string): Entity => {
+      const own = columns.toSorted(() => pick([-1, 1])).slice(0, pick([2, 3, 4, 5]));
+      const count = pick([0, 1, 1, 2, 3]);
+      return readTable(`${name}: ${own.slice(0, count).join(', ')} | ${own.slice(count).join(', ')}`);
+    };
+    const { dispatch, getState } = startWith(['a', 'b', 'c', 'd'].map(createTable));
+    const pickEnd = (): IdPath => {
+      const { id, properties = [] } = pick(getState().mainModel.collections);
+      return pick([[id], [id, pick(properties).id], [id, pick(properties).id]]);
+    };
+    for (let line = 0; line < 8; line += 1) {
+      const { mainModel: before } = getState();
+      const [parent, child] = [pickEnd(), pickEnd()] as [IdPath, IdPath];
+      const isAlternative = pick([true, false]);
+      const [fromPath, toPath] = isAlternative ? [child, parent] : [parent, child];
+      dispatch(connectFields({ fromPath, toPath, isAlternative }));
+
+      const { mainModel: model } = getState();
+      const drawn = model.relationships?.[before.relationships?.length ?? 0];
+      // Nothing is left of a line that is refused.
+      if (!drawn) expect(model).toEqual(before);
+      const known = ['twin', child.length > 1 && 'types', child.length + parent.length === 2 && 'end'];
+      const fault = drawn && findKeyFault({ target, model }, drawn);
+      expect(fault && !known.includes(fault.kind) ? { seed, line, parent, child, fault } : undefined).toBeUndefined();
+    }
+  }
 });
