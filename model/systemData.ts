@@ -43,5 +43,7 @@ export interface SystemData {
   readonly untoldMode?: string;
   /** On a field whose schema allows null, in a model that has no type for that. */
   readonly mayBeNull?: boolean;
+  /** On a model: what sources have said of its objects, by id, as digests. Merges with newer imports need it. */
+  readonly sourceDigests?: Readonly<Record<Id, string>>;
   readonly [key: string]: unknown;
 }

@@ -1,15 +1,18 @@
 import { expect, test } from 'vitest';
 import { polyglotTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
+import { readDdl } from '../formats/sql/readDdl.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
-import type { Field } from '../model/field.ts';
+import type { Field, TreeItem } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
 import { emptyLayout } from '../model/layout.ts';
 import { mapFields } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
+import { omit, pick } from '../model/objects.ts';
 import { changeField, getChildren } from '../modelling/edits/fieldTree.ts';
+import { indexFields } from '../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { isReference } from '../modelling/navigation.ts';
 import { canDerive, listObjectIds } from '../modelling/polyglot/links.ts';
@@ -26,7 +29,9 @@ import {
 import { showUpdated } from './edits/polyglotEdits.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { findFaults } from './invariants.ts';
+import { mergeFile, mergeOrder } from './mergeFile.ts';
 import { deriveOrUpdate } from './polyglotShop.ts';
+import { readText } from './readText.ts';
 
 const seeds = listSeeds(2);
 
@@ -163,6 +168,89 @@ test.each(cases)(
         return now.length > 0 && !now.some(({ field }) => field.description === was.field.description);
       });
       expect(lost, name).toEqual([]);
+    }
+  },
+);
+
+const shopScript = `
+  CREATE TABLE customers (id int PRIMARY KEY, email varchar(80) NOT NULL UNIQUE, credit numeric(10,2) DEFAULT 0,
+    CONSTRAINT solvent CHECK (credit >= 0));
+  CREATE TABLE orders (id int, customer int REFERENCES customers (id) ON DELETE CASCADE, placed timestamp, note text,
+    PRIMARY KEY (id, customer));
+  CREATE INDEX by_day ON orders (placed, customer);
+  COMMENT ON TABLE orders IS 'What was ordered';
+  COMMENT ON COLUMN orders.note IS 'From the customer';`;
+
+const orderSchema = {
+  $schema: 'http://json-schema.org/draft-07/schema#',
+  type: 'object',
+  description: 'What was ordered',
+  required: ['id'],
+  properties: {
+    id: { type: 'string', pattern: '^[A-Z]+$', description: 'Printed on the invoice' },
+    total: { type: 'number', minimum: 0, maximum: 1000 },
+    buyer: {
+      type: 'object',
+      properties: { name: { type: 'string', maxLength: 40 }, address: { $ref: '#/definitions/address' } },
+    },
+    lines: { type: 'array', minItems: 1, items: { type: 'object', properties: { product: { type: 'string' } } } },
+  },
+  definitions: { address: { type: 'object', properties: { zip: { type: 'string', description: 'Or post code' } } } },
+};
+
+/** Edits that leave things where they are. */
+const editsInPlace = [
+  'edit a field in the pane',
+  'edit an object in the pane',
+  'edit a relationship in the pane',
+  'edit a key',
+  'add a key',
+  'change a type',
+  'make a definition',
+  'make a reference',
+  'add from the menu',
+];
+
+/** Without what the application notes of names and of the source. Where definitions are used is counted again. */
+const withoutNotes = (model: Model): Model => {
+  const strip = <Item extends object>(item: Item): Item => omit<object>(item, notes) as Item;
+  return mapFields({ ...strip(model), collections: model.collections?.map(strip) }, strip);
+};
+
+const notes = ['quorvelanMeta', 'error', 'definitionRefs'];
+
+/**
+ * People who rename something leave it a technical name, by which it is found again. Edits in the pane don't. The keys
+ * of containers have names, too.
+ */
+const withNamesOf = (before: Model, edited: Model): Model => {
+  const listNamed = ({ collections = [], definitions }: Model): readonly TreeItem[] =>
+    [...collections, definitions ?? { id: '' }].flatMap((item) => [
+      item,
+      ...[...indexFields(item).values()].map(({ field }) => field),
+    ]);
+  const names = new Map(listNamed(before).map((item) => [item.id, pick(item, ['name', 'collectionName', 'code'])]));
+  const name = <Item extends TreeItem>(item: Item): Item => ({ ...item, ...names.get(item.id) });
+  return mapFields({ ...edited, buckets: before.buckets, collections: edited.collections?.map(name) }, name);
+};
+
+const readAgain = [...targets.values()].flatMap((target) =>
+  seeds.map((seed) => ({ link: target.target.link, target, seed })),
+);
+
+test.each(readAgain)(
+  'what a person has made of a $link model outlasts reading its source again (seed $seed)',
+  async ({ target, seed }) => {
+    for (const source of ['script', 'schema']) {
+      const picker = createPicker(seed);
+      const read = async (model: Model): Promise<Model> => {
+        if (source === 'schema') return mergeOrder(target, model, orderSchema);
+        const result = await readText(readDdl, { text: shopScript, target, options: { dialect: 'postgres' } });
+        return mergeFile(target, model, { path: 'shop.sql', format: 'ddl', result });
+      };
+      const first = await read(getEmptyModel(target));
+      const edited = withNamesOf(first, editRandomly(first, { target, pick: picker, names: editsInPlace, steps: 20 }));
+      expect(withoutNotes(await read(edited)), source).toEqual(withoutNotes(edited));
     }
   },
 );

@@ -8,6 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 import { withChanges } from '../../model/objects.ts';
+import { joinSourceDigests, withSourceDigests } from '../../model/sourceDigest.ts';
 import type { GraphConnection } from '../../model/relationship.ts';
 import { collectItemIds } from '../../modelling/polyglot/separateObjects.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
@@ -62,7 +63,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   });
 
   return withDefined({
-    ...model,
+    ...withSourceDigests(model, joinSourceDigests(left, right)),
     graphConnections: mergeEdges(merging, { left, right, model }, rows),
     diagramViews: mergeMembers(merging, { left, right, model }, rows),
   });

@@ -520,8 +520,9 @@ test.each([
     const files = [{ path: 'Shop', sourceKind: 'instance', parts, containerName: undefined }] as const;
 
     const imported = await importParts({ target, model, files, choose: async () => strategy });
-    // Where its definitions are used is counted again.
-    const [before, after] = [model, imported.model].map((each) => omit(each, isOwn ? [] : ['vodaravoDefinitions']));
+    // Where its definitions are used is counted again, and what the dictionary says is noted.
+    const updated = ['quorvelanMeta', ...(isOwn ? [] : ['vodaravoDefinitions'])];
+    const [before, after] = [model, imported.model].map((each) => omit<object>(each, updated));
     expect(after).toEqual(before);
   },
 );

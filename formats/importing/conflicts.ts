@@ -4,6 +4,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
 import { createNameFinder, withNamesOf } from './namesOfModel.ts';
 import { createMatcher } from './findPartners.ts';
+import type { Edit } from './keepValues.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
 export type Strategy = 'merge' | 'replace' | 'keepBoth';
@@ -51,6 +52,8 @@ export interface Decision<Item> {
   /** The content of `existing`, with its fields arranged as in the file. `item` is paired and merged with this. */
   readonly arranged?: TreeItem;
   readonly strategy?: Exclude<Strategy, 'keepBoth'>;
+  /** Values of people that the file may replace. */
+  readonly edits?: readonly Edit[];
 }
 
 interface Level<Item> {

@@ -14,6 +14,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import { arrangeAsRead } from './arrangeAsRead.ts';
 import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
+import { keepEdits } from './keepEdits.ts';
 import { withFieldNamesOf } from './namesOfModel.ts';
 import { withTypesOf } from './withTypesOf.ts';
 import { isSampled, type Joining } from './joining.ts';
@@ -83,9 +84,12 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
       const own = decision.existing && getShownContent(model, decision.existing);
       if (!own) return decision;
       const named = withFieldNamesOf(model, own, decision.item);
-      const keepsTypes = isSampled(joining, decision.item) && decision.strategy === 'merge';
-      const item = keepsTypes ? withTypesOf(target, { own, read: named }, displayName) : named;
-      return { ...decision, item, arranged: arrangeAsRead(target, { own, read: item }, displayName) };
+      if (decision.strategy !== 'merge')
+        return { ...decision, item: named, arranged: arrangeAsRead(target, { own, read: named }, displayName) };
+
+      const { edits, ...kept } = keepEdits({ model, own, read: named, asInFile: decision.item }, joining);
+      const item = isSampled(joining, decision.item) ? withTypesOf(target, kept, displayName) : kept.read;
+      return { ...decision, item, edits, arranged: arrangeAsRead(target, { own: kept.own, read: item }, displayName) };
     };
     return mapBreathing(decisions, alignWithModel, joining.breathe);
   };

@@ -68,6 +68,8 @@ export interface ImportedModel {
   readonly warnings: readonly string[];
   /** Columns that are in the model and not in its database: "orders.note". They may be planned. */
   readonly keptFields: readonly string[];
+  /** What people had given the model, and a file has replaced, in words. */
+  readonly replaced: readonly string[];
 }
 
 /** Adds the content of files to the model, one file after the other. It pauses so that the window can draw. */
@@ -92,6 +94,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     removedIds: new Set(),
     comingNames: new Set(files.flatMap(({ parts }) => listEntitiesAndViews(parts).flatMap(listNames))),
     warnings: [],
+    replaced: [],
     keptFields: [],
   };
   const containerName = container ? getObjectName(container, displayName) : request.container;
@@ -118,7 +121,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
   const { changed, removedIds, warnings, keptFields } = joining;
-  return { model, changedIds: [...changed.keys()], removedIds, warnings, keptFields };
+  return { model, changedIds: [...changed.keys()], removedIds, warnings, keptFields, replaced: joining.replaced };
 };
 
 /** Updates what items repeat of each other, and marks names that the target refuses. */

@@ -20,6 +20,8 @@ import { generateReferenceDiff } from '../../modelling/references/generateDiff.t
 import type { Decision } from './conflicts.ts';
 import type { Decisions, ObjectDecisions, Replacing } from './decideObjects.ts';
 import { getShownContent, withOriginOf, restorePolyglotReferences, addDefinitionsToPaths } from './derivedEntities.ts';
+import { describeReplaced } from './describeReplaced.ts';
+import { keepEditsOfRecord } from './keepEdits.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
 import { removeOtherKeyFields, requireOnlyShared, mergeContainer, mergeItem } from './mergeItems.ts';
@@ -35,15 +37,19 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
   /** Collects the successors of existing objects, and returns the new ones. */
   const listNew = async <Item extends TreeItem>(list: readonly Decision<Item>[], category: ItemCategory) => {
     const added: Item[] = [];
-    for (const { item: read, existing, arranged = existing, strategy } of list) {
+    for (const { item: read, existing, arranged = existing, strategy, ...decision } of list) {
       await breathe();
-      const item = replaceIds(read);
+      const isRecordMerged = category === 'bucket' && existing && strategy === 'merge';
+      const { read: item, edits = [] } = isRecordMerged
+        ? keepEditsOfRecord(model, { own: existing, read: replaceIds(read) })
+        : { read: replaceIds(read), ...decision };
       if (!existing || !arranged || !strategy) {
         added.push(item);
         continue;
       }
       const known = { isLasting: read.id === existing.id, isSampled: isSampled(joining, read) };
-      const succession = createSuccessor(model, { item, existing, arranged, strategy, category, ...known }, joining);
+      const merging = { item, existing, arranged, strategy, edits, category, ...known };
+      const succession = createSuccessor(model, merging, joining);
       if (!succession) continue;
       successors.set(existing.id, succession.successor);
       changed.set(existing.id, strategy);
@@ -94,6 +100,7 @@ const createSuccessor = (model: Model, succession: Succession, joining: Joining)
   const shown = getShownContent(model, existing);
   const joined = joinContent({ ...succession, existing: arranged }, joining);
   const content = category === 'bucket' || category === 'view' ? withOriginOf(existing, joined) : joined;
+  joining.replaced.push(...describeReplaced(succession.edits, { target: joining.target, merged: content, category }));
   const successor =
     shown === existing
       ? content

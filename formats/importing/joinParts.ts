@@ -1,6 +1,7 @@
 import { mapBreathing } from '../../common/breathe.ts';
 import type { Container } from '../../model/container.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
+import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
@@ -13,8 +14,10 @@ import { createIdReplacer, type Joining } from './joining.ts';
 import { emptyContainers, joinObjects } from './joinObjects.ts';
 import { joinRelationships } from './joinRelationships.ts';
 import { restoreReferences } from './restoreReferences.ts';
+import { keepEditsOfRecord } from './keepEdits.ts';
 import { mergeValues } from './mergeItems.ts';
 import { pairParts } from './pairParts.ts';
+import { listKnownRelationships, noteStatements } from './noteStatements.ts';
 import { fitIntoContainers, redirectToDefinitionFolder, moveToContainers } from './placeParts.ts';
 
 /** Adds the parts of one file to the model. What items repeat of each other isn't updated yet. */
@@ -29,6 +32,7 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
   const decisions = { containers, ...decided, ...kept };
   await pairParts(model, placed, decisions, joining);
 
+  const knownIds = replacedIds.size > 0 ? new Set<Id>() : listKnownRelationships(model, placed, joining);
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
   const joined = await joinObjects(emptied, decisions, joining);
   const replaceIds = createIdReplacer(model, joining);
@@ -41,10 +45,15 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
   const related = joinRelationships(
     joined,
     { relationships, graphConnections: replaceIds(placed.graphConnections) },
-    joining,
+    { ...joining, knownIds },
   );
   const shown = withDiagramViews(related, placed.diagramViews?.map(replaceIds));
-  return mergeValues(shown, replaceIds(placed.modelProperties ?? {}));
+  const { read: modelProperties } = keepEditsOfRecord(model, {
+    own: model,
+    read: replaceIds(placed.modelProperties ?? {}),
+  });
+  const merged = mergeValues(shown, modelProperties);
+  return noteStatements(merged, placed, joining);
 };
 
 /** Moves the parts to where their objects will be: into containers of the model, or those that replace them. */

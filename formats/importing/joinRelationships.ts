@@ -11,6 +11,8 @@ import { getCustomKeywords } from '../../modelling/relationships/customPropertie
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
+import { describeReplaced } from './describeReplaced.ts';
+import { keepEditsOfRecord } from './keepEdits.ts';
 import { mergeItem, mergeValues } from './mergeItems.ts';
 
 /**
@@ -21,7 +23,7 @@ import { mergeItem, mergeValues } from './mergeItems.ts';
 export const joinRelationships = (
   before: Model,
   { relationships = [], graphConnections = [] }: ModelParts,
-  { target, convention, mergeSourceId }: Joining,
+  { target, convention, mergeSourceId, idMap, replaced, knownIds }: Joining & { readonly knownIds: ReadonlySet<Id> },
 ): Model => {
   if (relationships.length === 0) return before;
 
@@ -34,12 +36,15 @@ export const joinRelationships = (
   const model = {
     ...before,
     relationships: mapList(before.relationships ?? [], (own) => {
-      const read = lasting.get(own.id);
-      if (read) return mergeValues(own, read);
-      const found = joining.get(keyOf(own)) ?? same.get(own);
-      return found && (joinsFields(found) || !joinsFields(own))
-        ? mergeValues(own, pick(found, [...endsInFields, ...getCustomKeywords(target)]))
-        : own;
+      const found = lasting.get(own.id) ?? joining.get(keyOf(own)) ?? same.get(own);
+      if (!found) return own;
+      idMap[found.id] = own.id;
+      const { read, edits } = keepEditsOfRecord(before, { own, read: found });
+      if (!lasting.has(own.id) && joinsFields(own) && !joinsFields(found)) return own;
+      const values = lasting.has(own.id) ? read : pick(read, [...endsInFields, ...getCustomKeywords(target)]);
+      const merged = mergeValues(own, values);
+      replaced.push(...describeReplaced(edits, { target, merged, category: 'relationship' }));
+      return merged;
     }),
     graphConnections: mapList(before.graphConnections ?? [], (own) => {
       const read = edges.get(own.id);
@@ -55,6 +60,7 @@ export const joinRelationships = (
       !indexById(model.relationships).has(each.id) &&
       !met.has(each) &&
       !known.has(keyOf(each)) &&
+      !knownIds.has(each.id) &&
       isThere(each.parentCollection) &&
       isThere(each.childCollection),
   );

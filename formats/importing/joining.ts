@@ -42,6 +42,8 @@ export interface Joining extends Pairing, AboutFile {
   /** The names of the objects in all files. */
   readonly comingNames: ReadonlySet<string>;
   readonly warnings: string[];
+  /** Values of people that the source has replaced, in words. */
+  readonly replaced: string[];
   /** Columns that are in the model and not in its database: "orders.note". */
   readonly keptFields: string[];
 }

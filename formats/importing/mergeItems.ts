@@ -13,6 +13,7 @@ import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getFieldSources, listNewSources } from '../../modelling/lineage/sources.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { getAlternatives, isRows, type Row } from './pairIds.ts';
+import { keysOfDefault } from './statements.ts';
 
 export interface Merging {
   readonly target: TargetConfigs;
@@ -151,15 +152,12 @@ const keysThatStay: ReadonlySet<string> = new Set(['sample', 'examples']);
 export const saysNothing = (keyword: string, value: unknown): boolean =>
   isBlank(value) || (value === true && keysOfDefault.has(keyword));
 
-/** Everything that is read is activated and open by default. */
-const keysOfDefault: ReadonlySet<string> = new Set(['isActivated', 'additionalProperties']);
-
 /** Whether the type is known. A field that happens to be null in all documents may have any type. */
 export const hasKnownType = ({ type = '', _fallbackType }: TreeItem): boolean =>
   !_fallbackType && type !== 'null' && type !== jsonTextTypeNames.null;
 
 /** Notes on what the source didn't say about a type. */
-const notesOfType = ['untoldType', 'untoldMode', 'mayBeNull'];
+export const notesOfType = ['untoldType', 'untoldMode', 'mayBeNull'];
 
 /** Keywords that don't depend on the type of a field. */
 export const keysOfAnyType = [
@@ -213,7 +211,7 @@ const mergeRows = (existing: readonly Row[], incoming: readonly Row[], limit = -
   const contents = new Set(existing.map(printWithoutIds));
   const added = incoming.filter((row) => !own.has(row.id) && !contents.has(printWithoutIds(row)));
   const rows = [...existing.map((row) => brought.get(row.id) ?? row), ...added];
-  if (limit < 0 || rows.length <= limit) return rows;
+  if (limit < 0 || rows.length <= Math.max(limit, existing.length)) return rows;
 
   const byRank = [...rows.filter(({ id }) => brought.has(id)), ...rows.filter(({ id }) => !brought.has(id))];
   const kept = new Set(byRank.slice(0, limit));

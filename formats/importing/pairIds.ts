@@ -108,7 +108,7 @@ export const isRows = (value: unknown): value is readonly Row[] =>
   Array.isArray(value) && value.length > 0 && value.every(isRow);
 
 /** Each target has its own keyword for the name of a row: `name`, `indxName`, `constraintName`, `sequenceName`. */
-const getRowName = (row: Row): string | undefined => {
+export const getRowName = (row: Row): string | undefined => {
   const keyword = 'name' in row ? 'name' : Object.keys(row).find((key) => key.endsWith('Name') && !ownerKeys.has(key));
   const name = row[keyword ?? ''];
 

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
@@ -157,7 +158,8 @@ const define = (model: Model, content: Partial<Field> = {}): Model => {
   const [first, ...others] = model.collections?.[0]?.properties ?? [];
   const refIdPath = [model.id, 'block', 'shared'];
   const reference = { ref: 'shared', $ref: '#model/definitions/shared', refType: 'model', refIdPath } as const;
-  const properties = [{ id: first!.id, name: first!.name!, type: 'reference', ...reference }, ...others];
+  const ofItsOwn = pick(first!, ['id', 'name', 'required', 'primaryKey']) as Field;
+  const properties = [{ ...ofItsOwn, type: 'reference', ...reference }, ...others];
   return {
     ...model,
     definitions: { id: 'block', type: 'definitions', properties: [{ ...first!, ...content, id: 'shared' }] },

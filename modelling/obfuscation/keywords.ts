@@ -30,7 +30,8 @@ export const valueKeys = setOf('sample default const examples enum');
  * wouldn't work any more, and a server's statistics don't fit the copy.
  */
 export const droppedKeys = setOf(`
-  error validationErrors sources fakerFunction idToNameHashTable modelSourceMeta directory validatorOnServer`);
+  error validationErrors sources fakerFunction idToNameHashTable modelSourceMeta directory validatorOnServer
+  sourceDigests`);
 
 export const referenceWords = setOf(`
   model external vodaravo collection definitions defs properties patternproperties items file http https json`);

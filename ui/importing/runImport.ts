@@ -276,7 +276,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     });
 
     report({ message: getTargetText(target, 'IMPORT___MERGING'), fraction: undefined });
-    const { changedIds, removedIds, keptFields, ...merged } = await importParts({
+    const { changedIds, removedIds, keptFields, replaced, ...merged } = await importParts({
       target,
       model: before,
       files: inReferenceOrder(files).map((file) => getFileParts(target, before, file, files.length > 1)),
@@ -311,5 +311,5 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', removed.map(getName))];
     const readAs = files.flatMap(({ result }) => result.readAs ?? []);
     const imported = describeImported(target, { before, after: document.model, changedIds, keptFields, readAs });
-    return { document, imported, refused: [...merged.warnings, ...warnings] };
+    return { document, imported, refused: [...merged.warnings, ...warnings, ...replaced] };
   };

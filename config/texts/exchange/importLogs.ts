@@ -54,6 +54,7 @@ export const importLogsTexts = {
   IMPORT___NOTHING_NEW: 'Nothing has changed: the model has all of this already.',
   IMPORT___ONLY_IN_MODEL: 'Only in the model, and kept: ${names}',
   IMPORT___OTHER_DIALECT: '${target} has the types and scripts of ${dialect}. Each column gets the nearest of these types.',
+  IMPORT___REPLACED: '${name}, ${property}: "${before}" was replaced by "${after}".',
   IMPORT___REMOVED: 'These were in what was replaced, and are gone: ${names}.',
   IMPORT___REST_IN_LOG: '${start} … (the rest is in the log)',
   IMPORT___WELCOME: 'Reverse-Engineer files',

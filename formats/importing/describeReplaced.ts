@@ -1,0 +1,54 @@
+import { isEqual } from '../../common/records.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
+import { getProperty, isRecord, listOrEmpty, listRows, omit } from '../../model/objects.ts';
+import { typeKeys } from '../../modelling/convert/fieldType.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
+import type { Edit } from './keepValues.ts';
+import { describeType } from './statements.ts';
+
+interface Merged {
+  readonly target: TargetConfigs;
+  readonly merged: TreeItem;
+  readonly category: ItemCategory;
+}
+
+/** People's values that aren't in the merged object any more: "orders.note, Description: “old” was replaced by “new”." */
+export const describeReplaced = (edits: readonly Edit[], { target, merged, category }: Merged): readonly string[] =>
+  edits.flatMap((edit) => {
+    const { names, itemId, list, rowId, keyword, before } = edit;
+    const item = itemId === merged.id ? merged : findFieldById(merged, itemId);
+    const holder = list ? listRows(getProperty(item, list)).find(({ id }) => id === rowId) : item;
+    if (!item || !holder) return [];
+
+    const isType = keyword === 'type' && !list;
+    const after = isType ? describeType(target, item) : getProperty(holder, keyword);
+    if (isEqual(before, after)) return [];
+    const level = item === merged ? category : 'field';
+    const descriptors = getConfigStructureByItemAndCategory({ target, item, category: level });
+    const property = isType ? getTargetText(target, 'PROPERTIES_PANE___TYPE') : getLabel(descriptors, edit);
+    const [old, current] = [before, after].map(isType ? printType : printValue);
+    const texts = { name: names.join('.'), property, before: old ?? '', after: current ?? '' };
+    return getTargetText(target, 'IMPORT___REPLACED', texts);
+  });
+
+const getLabel = (descriptors: readonly PropertyDescriptor[], { list, keyword }: Edit): string => {
+  const find = (some: readonly PropertyDescriptor[] = [], wanted: string): PropertyDescriptor | undefined =>
+    some.find(({ fieldKeyword }) => fieldKeyword === wanted);
+  return find(list ? find(descriptors, list)?.structure : descriptors, keyword)?.fieldName ?? keyword;
+};
+
+const printValue = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value ?? ''));
+
+/** "varchar(20)" */
+const printType = (value: unknown): string => {
+  if (!isRecord(value)) return printValue(value);
+  const { type, childType = type, mode = childType, multipleTypes } = value;
+  const name = listOrEmpty(multipleTypes).map(printType).join(' | ') || String(mode);
+  const sizes = Object.values(omit(value, [...typeKeys, 'multipleTypes']));
+  return sizes.length > 0 ? `${name}(${sizes.join(',')})` : name;
+};

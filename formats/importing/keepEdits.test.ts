@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, pick } from '../../model/objects.ts';
+import { withSourceDigests } from '../../model/sourceDigest.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { readText } from '../../testing/readText.ts';
+import { readDdl } from '../sql/readDdl.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
+
+const read = async (text: string, model?: Model, target: TargetConfigs = exampleTarget) => {
+  const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
+  const known = model ?? getEmptyModel(target);
+  const files = [getFileParts(target, known, { path: 'a.sql', format: 'ddl', result })];
+  return importParts({ target, model: known, files, choose: async () => 'merge' });
+};
+
+const describe = (words?: string): string =>
+  `CREATE TABLE a (note varchar(10)); ${words ? `COMMENT ON COLUMN a.note IS '${words}';` : ''}`;
+const getNote = ({ collections }: Model): Field | undefined => collections?.[0]?.properties?.[0];
+
+test.each([
+  ['the same', 'better', 'old', 'better', []],
+  ['the same after it was cleared', '', 'old', '', []],
+  ['something new', 'old', 'new', 'new', []],
+  ['something new', 'better', 'new', 'new', ['a.note, Description: "better" was replaced by "new".']],
+  ['nothing', 'better', undefined, 'better', []],
+  ['nothing any more', 'old', undefined, 'old', []],
+])('where a source says %s, the model’s "%s" gives way only to news', async (_, edited, now, expected, replaced) => {
+  const { model } = await read(describe('old'));
+  const changed = mapFields(model, (field) => ({ ...field, description: edited }));
+  const again = await read(describe(now), changed);
+
+  expect([getNote(again.model)?.description, again.replaced]).toEqual([expected, replaced]);
+});
+
+test('a model from before the notes gets the source’s words, and the report names what it had', async () => {
+  const { model } = await read(describe('old'));
+  const unnoted = withSourceDigests(mapFields(model, (field) => ({ ...field, description: 'better' })));
+
+  expect((await read(describe('old'), unnoted)).replaced).toEqual([
+    'a.note, Description: "better" was replaced by "old".',
+  ]);
+});
+
+test('a source without comments doesn’t make one with comments say something new', async () => {
+  const { model } = await read(describe('old'));
+  const edited = mapFields(model, (field) => ({ ...field, description: 'better' }));
+  const between = await read(describe(), edited);
+
+  expect(getNote((await read(describe('old'), between.model)).model)?.description).toBe('better');
+});
+
+test('only those values of an index and a check change that the script has changed', async () => {
+  const script = (check: string, unique = ''): string =>
+    `CREATE TABLE a (n int, CONSTRAINT positive CHECK (${check})); CREATE ${unique} INDEX by_n ON a (n);`;
+  const edit = { isActivated: false, indxDescription: 'Slow', constrDescription: 'Since 2020' };
+  const { model } = await read(script('n > 0'));
+  const [table] = model.collections ?? [];
+  const editRows = (list: string): object => ({
+    [list]: (getProperty(table, list) as readonly object[]).map((row) => ({ ...row, ...edit })),
+  });
+  const edited = { ...model, collections: [{ ...table!, ...editRows('Indxs'), ...editRows('chkConstr') }] };
+
+  expect((await read(script('n > 0'), edited)).model).toEqual(edited);
+  expect((await read(script('n > 1', 'UNIQUE'), edited)).model.collections).toMatchObject([
+    { Indxs: [{ ...edit, uniqueIndx: true }], chkConstr: [{ ...edit, constrExpression: 'n > 1' }] },
+  ]);
+});
+
+test('an index and a foreign key that a person has removed stay away, and come back with their table', async () => {
+  const script = `CREATE TABLE a (id int PRIMARY KEY); CREATE TABLE b (a int REFERENCES a (id));
+    CREATE INDEX by_a ON b (a);`;
+  const { model } = await read(script);
+  const [parent, child] = model.collections ?? [];
+  const edited = { ...model, relationships: [], collections: [parent!, { ...child!, Indxs: [] }] };
+  const { relationships, collections } = (await read(script, edited)).model;
+  expect([relationships, getProperty(collections?.[1], 'Indxs')]).toEqual([[], []]);
+
+  const without = (await read(script, { ...edited, collections: [parent!] })).model;
+  expect([without.relationships, getProperty(without.collections?.[1], 'Indxs')]).toMatchObject([[{}], [{}]]);
+});
+
+test.each([
+  [exampleTarget, `varchar(50) DEFAULT 'x'`, 'text', { hasMaxLength: true }],
+  [mongoDbTarget, `varchar(50) DEFAULT 'x'`, 'text', {}],
+  [mongoDbTarget, `varchar(50) DEFAULT 'x'`, `varchar(40) DEFAULT 'y'`, { maxLength: 40, default: 'y' }],
+])('what a database has dropped goes (%#)', async (target, before, after, expected) => {
+  const { model } = await read(`CREATE TABLE a (note ${before});`, undefined, target);
+  const again = await read(`CREATE TABLE a (note ${after});`, model, target);
+
+  expect(pick(getNote(again.model)!, ['length', 'maxLength', 'hasMaxLength', 'default'])).toEqual(expected);
+});

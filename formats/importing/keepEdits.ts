@@ -1,0 +1,192 @@
+import { isEqual } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { mapList, without } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
+import { getSourceDigest, readDigest, type Digest } from '../../model/sourceDigest.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { findPartners, isAlternative } from './findPartners.ts';
+import type { Joining } from './joining.ts';
+import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
+import { notesOfType } from './mergeItems.ts';
+import { pairIds } from './pairIds.ts';
+import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, keyPlace, listPlaces } from './statements.ts';
+
+// A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
+// whatever a person has made of it outlasts the merge.
+
+interface Scope {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  readonly joining: Joining;
+  readonly digest: Digest;
+  readonly isKeyNew: boolean;
+  readonly isOfDatabase: boolean | undefined;
+  /** The places of the fields on both sides. */
+  readonly places: Map<Id, string>;
+  readonly edits: Edit[];
+  /** The object's own definitions, as they were read. */
+  readonly definitions: readonly TreeItem[];
+}
+
+/**
+ * Both sides of an object that will be merged: the read one with the model's values where its source says the same as
+ * before, and the model's without those that the source has given and taken back.
+ */
+export const keepEdits = <Item extends TreeItem>(
+  { model, own, read, asInFile }: Sides<TreeItem, Item> & { readonly model: Model; readonly asInFile: TreeItem },
+  joining: Joining,
+): Sides<TreeItem, Item> & { readonly edits: readonly Edit[] } => {
+  const digest = readDigest(getSourceDigest(model, own.id));
+  const places = new Map(listPlaces(asInFile));
+  const isKeyNew = !digest.hasSaid({ place: keyPlace, value: describeKey(read, places) });
+  pairPlaces(own, read, { joining, places });
+  const scope: Scope = {
+    target: joining.target,
+    model,
+    joining,
+    digest,
+    isKeyNew,
+    isOfDatabase: joining.isOfDatabase,
+    places,
+    edits: [],
+    definitions: asInFile.definitions?.properties ?? [],
+  };
+  const kept = keepField(scope, { own, read }, []);
+  return { ...kept, edits: scope.edits };
+};
+
+const pairPlaces = (own: TreeItem, read: TreeItem, scope: Pick<Scope, 'joining' | 'places'>): void => {
+  const { places } = scope;
+  places.set(own.id, places.get(read.id) ?? '');
+  const partners = findPartners(own.properties, read.properties, scope.joining);
+  for (const field of read.properties ?? []) {
+    const partner = partners.get(field.id);
+    if (partner) pairPlaces(partner, field, scope);
+  }
+  if (own.definitions && read.definitions) pairPlaces(own.definitions, read.definitions, scope);
+};
+
+const keepBelow = <Item extends TreeItem>(
+  scope: Scope,
+  { own, read }: Sides<TreeItem, Item>,
+  at: Place,
+): Sides<TreeItem, Item> => {
+  const values = keepOwnValues(scope, { own, read }, at);
+  const partners = findPartners(own.properties, read.properties, scope.joining);
+  const changed = new Map<Id, TreeItem>();
+  const keep = (field: Field): Field => {
+    const partner = partners.get(field.id);
+    if (!partner) return field;
+    const kept = keepField(scope, { own: partner, read: field }, at.names);
+    changed.set(partner.id, kept.own);
+    return kept.read;
+  };
+  // Items of lists and alternatives have no names. Where the model lacks one that was there, a person has changed it.
+  const isChanged = (field: TreeItem): boolean =>
+    isAlternative(field as Field) && !partners.has(field.id) && isRepeated(scope, field);
+  const properties = read.properties && mapList(without(read.properties, isChanged), keep);
+  const definitions =
+    own.definitions &&
+    read.definitions &&
+    keepBelow(scope, { own: own.definitions, read: read.definitions }, { ...at, place: `${at.place}#` });
+  return {
+    own: withChanges<TreeItem>(values.own, {
+      ...(own.properties && {
+        properties: mapList(own.properties, (field) => (changed.get(field.id) ?? field) as never),
+      }),
+      ...(definitions && { definitions: definitions.own as never }),
+    }),
+    read: withChanges<TreeItem>(values.read, {
+      ...(properties && { properties }),
+      ...(definitions && { definitions: definitions.read }),
+    }) as Item,
+  };
+};
+
+const keepField = <Item extends TreeItem>(
+  scope: Scope,
+  { own, read }: Sides<TreeItem, Item>,
+  above: readonly string[],
+): Sides<TreeItem, Item> => {
+  const { target, digest, edits } = scope;
+  const place = scope.places.get(read.id) ?? '';
+  const names = [...above, getName(own)];
+  const typePlace = joinPlace(place, 'type');
+  const isKnown = digest.has(typePlace);
+  const [ownType, type] = [own, read].map((field) => describeType(target, field));
+  const isTypeNew = !digest.hasSaid({ place: typePlace, value: type });
+  const at = { place, names, isKnown };
+  if (isEqual(ownType, type)) return keepBelow(scope, { own, read }, at);
+
+  const isShapeKept = !isReference(own) && !isReference(read) && typeOf(own) === typeOf(read);
+  if (isTypeNew || !(isShapeKept || isRepeated(scope, read))) {
+    if (!digest.hasSaid({ place: typePlace, value: ownType }))
+      edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
+    return keepBelow(scope, { own, read }, at);
+  }
+  const withOwnType = (item: Item): Item =>
+    ({
+      ...omit<TreeItem>(item, getTypeKeywords(target, read)),
+      ...pick(own, getTypeKeywords(target, own)),
+      ...keepNotesOfType(own, read),
+    }) as Item;
+  if (isShapeKept) {
+    const kept = keepBelow(scope, { own, read }, at);
+    return { ...kept, read: withOwnType(kept.read) };
+  }
+  // Links in the file lead to the fields that the model shows in this place.
+  pairIds(getShownDefinition(scope.model, own), read, scope.joining);
+  const kept = keepOwnValues(scope, { own, read }, at);
+  return {
+    own: kept.own,
+    read: { ...omit<TreeItem>(withOwnType(kept.read), ['properties']), ...pick(own, ['properties']) } as Item,
+  };
+};
+
+/** The values of an object or a field, without those below it and those of its type. */
+const keepOwnValues = <Item extends TreeItem>(
+  scope: Scope,
+  { own, read }: Sides<TreeItem, Item>,
+  at: Place,
+): Sides<TreeItem, Item> => {
+  const ofType = [own, read].flatMap((item) => getTypeKeywords(scope.target, item));
+  const kept = keepValues({ ...scope, ofType }, { own, read }, at);
+  if (scope.isKeyNew || !at.place) return kept;
+  const marks = [...keyMarks];
+  return { own: kept.own, read: { ...omit<TreeItem>(kept.read, marks), ...pick(own, marks) } as Item };
+};
+
+/** Whether the source says of the field, and of all that is shown below it, what it has said before. */
+const isRepeated = (scope: Scope, read: TreeItem): boolean => {
+  const isSame = (item: TreeItem): boolean => {
+    const place = joinPlace(scope.places.get(item.id) ?? '', 'type');
+    const isKnown = scope.digest.hasSaid({ place, value: describeType(scope.target, item) });
+    return isKnown && (item.properties ?? []).every(isSame);
+  };
+  const isInternal = (item: TreeItem): boolean =>
+    item.refType === 'internal' || Boolean(item.properties?.some(isInternal));
+  return isSame(read) && (!isInternal(read) || scope.definitions.every(isSame));
+};
+
+const keepNotesOfType = (own: TreeItem, read: TreeItem): Pick<TreeItem, 'quorvelanMeta'> => {
+  const notes = { ...omit(read.quorvelanMeta ?? {}, notesOfType), ...pick(own.quorvelanMeta ?? {}, notesOfType) };
+  return isBlank(notes) ? {} : { quorvelanMeta: notes };
+};
+
+/** The same for an object without fields, such as a container or a relationship. */
+export const keepEditsOfRecord = <Item extends object>(
+  model: Model,
+  { own, read }: Sides<{ readonly id: Id; readonly name?: string }, Item>,
+): { readonly read: Item; readonly edits: readonly Edit[] } => {
+  const text = getSourceDigest(model, own.id);
+  const edits: Edit[] = [];
+  const scope = { digest: readDigest(text), places: new Map<Id, string>(), edits };
+  const at = { place: '', names: [getName(own)], isKnown: Boolean(text) };
+  return { read: keepValues(scope, { own, read }, at).read, edits };
+};

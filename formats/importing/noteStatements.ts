@@ -1,0 +1,69 @@
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { itemLists } from '../../model/modelParts.ts';
+import { isBlank, ownValue } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import {
+  extendDigest,
+  getSourceDigest,
+  readDigest,
+  withSourceDigests,
+  type Statement,
+} from '../../model/sourceDigest.ts';
+import type { ModelParts } from '../reading/reader.ts';
+import type { Joining } from './joining.ts';
+
+import { describeForeignKey, listOwnStatements, listStatements } from './statements.ts';
+
+/**
+ * The relationships that a file has named before, between fields that the model has had since. If they aren't there, a
+ * person has removed or redrawn them.
+ */
+export const listKnownRelationships = (
+  model: Model,
+  { relationships = [], collections }: ModelParts,
+  { idMap }: Joining,
+): ReadonlySet<Id> => {
+  const isPaired = (id: Id): boolean => Object.hasOwn(idMap, id);
+  const isKnown = (relationship: RelationshipRecord): boolean => {
+    const { childCollection = '', parentCollection = '', parentField, childField } = relationship;
+    const ends = [parentField, childField].flatMap(getFieldPaths).flat();
+    const digest = readDigest(getSourceDigest(model, ownValue(idMap, childCollection) ?? ''));
+    const statement = describeForeignKey(relationship, indexById(collections));
+    const areThere = ends.length > 0 && [childCollection, parentCollection, ...ends].every(isPaired);
+    return areThere && digest.hasSaid(statement);
+  };
+  return new Set(relationships.filter(isKnown).map(({ id }) => ownValue(idMap, id) ?? id));
+};
+
+/** Notes what a file says of its objects, which are in the model by now. Those of deleted objects are forgotten. */
+export const noteStatements = async (
+  model: Model,
+  parts: ModelParts,
+  { target, idMap, breathe }: Joining,
+): Promise<Model> => {
+  const digests = new Map(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
+  const add = (id: Id, statements: readonly Statement[]): void => {
+    const own = ownValue(idMap, id) ?? id;
+    digests.set(own, extendDigest(digests.get(own), statements));
+  };
+  const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
+  for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
+    add(item.id, listStatements(target, item));
+    await breathe();
+  }
+  for (const item of parts.buckets ?? []) add(item.id, listOwnStatements(item));
+  for (const item of parts.relationships ?? []) {
+    add(item.id, listOwnStatements(item));
+    add(item.childCollection ?? '', [describeForeignKey(item, indexById(parts.collections))]);
+  }
+  if (!isBlank(parts.modelProperties)) add(model.id, listOwnStatements(parts.modelProperties ?? {}));
+
+  const isThere = (id: Id): boolean =>
+    id === model.id ||
+    indexById(model.definitions?.properties).has(id) ||
+    itemLists.some((list) => indexById(model[list] as readonly TreeItem[]).has(id));
+  return withSourceDigests(model, Object.fromEntries([...digests].filter(([id, digest]) => digest && isThere(id))));
+};

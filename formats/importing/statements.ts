@@ -1,0 +1,158 @@
+import { memoize } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { isBlank, isRecord, omit, ownValue, pick } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import type { Statement } from '../../model/sourceDigest.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { typeKeys } from '../../modelling/convert/fieldType.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { placeKeys, referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
+import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
+import { getFieldKey } from './findPartners.ts';
+import { getRowName, isRows, type Row } from './pairIds.ts';
+
+type Values = Readonly<Record<string, unknown>>;
+
+/** The places of an item and its fields, by id, as their source names them: ids are new each time it is read. */
+export type Places = ReadonlyMap<Id, string>;
+
+export const listPlaces = memoize((item: TreeItem): Places => {
+  const places = new Map<Id, string>();
+  const add = (below: TreeItem, place: string): void => {
+    places.set(below.id, place);
+    const counts = new Map<string, number>();
+    for (const field of below.properties ?? []) {
+      const key = getFieldKey(field, 'technical').toLowerCase();
+      const count = counts.get(key) ?? 0;
+      counts.set(key, count + 1);
+      add(field, `${place}/${key}${count > 0 ? ` ${count}` : ''}`);
+    }
+    if (below.definitions) add(below.definitions, `${place}#`);
+  };
+  add(item, '');
+  return places;
+});
+
+/** All that a source says of an item and its fields. */
+export const listStatements = (target: TargetConfigs, item: TreeItem): readonly Statement[] => {
+  const places = listPlaces(item);
+  const list = (below: TreeItem): readonly Statement[] => {
+    const place = places.get(below.id) ?? '';
+    const isTyped = below.type !== 'definitions';
+    const ofType = isTyped ? getTypeKeywords(target, below) : [];
+    return [
+      ...(isTyped ? [{ place: joinPlace(place, 'type'), value: describeType(target, below) }] : []),
+      ...listOwnStatements(omit<TreeItem>(below, ofType), place, places),
+      ...(below.properties ?? []).flatMap(list),
+      ...(below.definitions ? list(below.definitions) : []),
+    ];
+  };
+  return [{ place: keyPlace, value: describeKey(item, places) }, ...list(item)];
+};
+
+/** What is said in the members of a record, and in the rows of its lists. */
+export const listOwnStatements = (record: object, place = '', places: Places = new Map()): readonly Statement[] =>
+  Object.entries(record).flatMap(([keyword, value]): readonly Statement[] => {
+    if (!isStated(keyword, record)) return [];
+    const at = joinPlace(place, keyword);
+    if (isRows(value)) return value.flatMap((row) => listRowStatements(row, at, places));
+    return isSilent(keyword, value) ? [] : [{ place: at, value: withoutIds(value, places) }];
+  });
+
+const listRowStatements = (row: Row, list: string, places: Places): readonly Statement[] => {
+  const place = getRowPlace(row, list, places);
+  const values = getRowName(row) === undefined ? [] : Object.entries(omit(row, ['id']));
+  return [
+    existence(place),
+    ...values.flatMap(([keyword, value]) =>
+      isSilent(keyword, value) ? [] : [{ place: joinPlace(place, keyword), value: withoutIds(value, places) }],
+    ),
+  ];
+};
+
+/** Says that there is something in this place, such as a row of a list. */
+export const existence = (place: string): Statement => ({ place, value: place });
+
+/** A foreign key is known by the names of what it joins. */
+export const describeForeignKey = (
+  { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
+  entities: Pick<ReadonlyMap<Id, TreeItem>, 'get'>,
+): Statement => {
+  const parent = entities.get(parentCollection);
+  const ends = [parentField, childField].map((end) => getFieldPaths(end).map((path) => path.at(-1) ?? ''));
+  const places = [parent, entities.get(childCollection)].map((entity) => entity && listPlaces(entity));
+  const names = ends.map((ids, index) => ids.map((id) => places[index]?.get(id) ?? id));
+  return existence(`/ foreign key ${JSON.stringify([parent && getObjectName(parent, 'technical'), names])}`);
+};
+
+export const joinPlace = (place: string, keyword: string): string => `${place} ${keyword}`;
+
+/** A row without a name is known by its content. */
+export const getRowPlace = (row: Row, list: string, places: Places): string =>
+  joinPlace(list, getRowName(row) ?? JSON.stringify(withoutIds(row, places)));
+
+/** The value with fields named by their places, and without the ids of rows. */
+export const withoutIds = (value: unknown, places: Places): unknown => {
+  if (typeof value === 'string') return places.get(value) ?? value;
+  if (Array.isArray(value)) return value.map((entry) => withoutIds(entry, places));
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(
+    Object.entries(value).flatMap(([key, member]) => (key === 'id' ? [] : [[key, withoutIds(member, places)]])),
+  );
+};
+
+/** The type with all that belongs to it: `VARCHAR(20)` is one statement. */
+export const describeType = (target: TargetConfigs, item: TreeItem): unknown => {
+  if (isReference(item)) return item.$ref ?? item.refType;
+  const values = Object.entries(pick(item, getTypeKeywords(target, item)));
+  const alternatives = item.multipleTypes?.map((each) => describeType(target, each));
+  return Object.fromEntries([
+    ...values.filter(([keyword, value]) => keyword !== 'multipleTypes' && !isSilent(keyword, value)),
+    ...(alternatives ? [['multipleTypes', alternatives]] : []),
+  ]);
+};
+
+export const getTypeKeywords = (target: TargetConfigs, item: TreeItem): readonly string[] => [
+  ...typeKeys,
+  'multipleTypes',
+  ...(isReference(item) ? referenceOnlyKeys : Object.keys(getTypeSizes(target, typeOf(item)))),
+];
+
+/** The fields of a primary key are one statement, too. */
+export const describeKey = (item: TreeItem, places: Places): unknown =>
+  listKeyFields(item).map(({ id }) => places.get(id) ?? id);
+
+const listKeyFields = ({ properties = [] }: TreeItem): readonly Field[] =>
+  properties.flatMap((field) => [...(field.primaryKey ? [field] : []), ...listKeyFields(field)]);
+
+export const keyPlace = '/ primary key';
+export const keyMarks: ReadonlySet<string> = new Set(['primaryKey', 'compositePrimaryKey']);
+
+/** An empty value, and one that everything has that is read, says nothing. */
+export const isSilent = (keyword: string, value: unknown): boolean =>
+  isBlank(value) || value === false || (value === true && keysOfDefault.has(keyword));
+
+/** Everything that is read is activated and open by default. */
+export const keysOfDefault: ReadonlySet<string> = new Set(['isActivated', 'additionalProperties']);
+
+/** Whether the property is one that a source says something of, and not a part of the item's shape, name or type. */
+export const isStated = (keyword: string, record: object): boolean =>
+  !unstated.has(keyword) && !(keyMarks.has(keyword) && !Array.isArray(ownValue(record as Values, keyword)));
+
+const unstated: ReadonlySet<string> = new Set([
+  ...'id name collectionName modelName code properties definitions sources quorvelanMeta error compositeKey sample examples'.split(
+    ' ',
+  ),
+  ...'arrayItem subschema choice conditional isPatternField multipleParentType collectionIds viewOn'.split(' '),
+  ...'normalizationSourceFieldId _fallbackType multipleTypes definitionRefs displayName parentField childField'.split(
+    ' ',
+  ),
+  ...typeKeys,
+  ...referenceOnlyKeys,
+  ...placeKeys,
+  ...relationshipLinkKeys,
+]);

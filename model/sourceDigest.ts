@@ -1,0 +1,97 @@
+import type { Id } from './ids.ts';
+import type { Model } from './model.ts';
+import { isBlank, isRecord, omit, ownValue } from './objects.ts';
+
+// What a source has said of an object stands in the model as a short text, since the next import has to know what is
+// new. Each value takes eight characters: four for its place in the object, and four for what was said there.
+
+/** What sources have said of an object of the model, or of the model itself. */
+export const getSourceDigest = ({ quorvelanMeta }: Model, id: Id): string | undefined =>
+  ownValue(quorvelanMeta?.sourceDigests ?? {}, id);
+
+export const withSourceDigests = (model: Model, sourceDigests: Readonly<Record<Id, string>> = {}): Model => {
+  if (!model.quorvelanMeta?.sourceDigests && isBlank(sourceDigests)) return model;
+  const others = omit(model.quorvelanMeta ?? {}, ['sourceDigests']);
+  const quorvelanMeta = { ...others, ...(!isBlank(sourceDigests) && { sourceDigests }) };
+  return isBlank(quorvelanMeta) ? omit(model, ['quorvelanMeta']) : { ...model, quorvelanMeta };
+};
+
+/** What either of two versions of a model knows. It says nothing that a person could decide. */
+export const joinSourceDigests = (one: Model, other: Model): Readonly<Record<Id, string>> => {
+  const [known = {}, added = {}] = [one, other].map(({ quorvelanMeta }) => quorvelanMeta?.sourceDigests);
+  const joined = Object.entries(added).map(([id, digest]) => [id, joinDigests(ownValue(known, id) ?? '', digest)]);
+  return { ...known, ...Object.fromEntries(joined) };
+};
+
+export interface Statement {
+  /** The place of the value in the object, as its source names it: "field note description". */
+  readonly place: string;
+  readonly value: unknown;
+}
+
+/** What was said of an object so far. Nothing is known of objects that no source has described. */
+export interface Digest {
+  /** Whether a value was given for the place. Those that say nothing, as an empty text, aren't in the digest. */
+  readonly has: (place: string) => boolean;
+  readonly hasSaid: (statement: Statement) => boolean;
+}
+
+export const readDigest = (text = ''): Digest => {
+  const entries = new Set(splitDigest(text));
+  const places = new Set([...entries].map(getPlace));
+  return {
+    has: (place) => places.has(digestPlace(place)),
+    hasSaid: (statement) => entries.has(digestStatement(statement)),
+  };
+};
+
+/**
+ * Adds what a source says now. It replaces what was said in the same places. All else stays, since a diagram says less
+ * of a table than its database.
+ */
+export const extendDigest = (text = '', statements: readonly Statement[]): string => {
+  const entries = new Set(statements.map(digestStatement));
+  const places = new Set([...entries].map(getPlace));
+  return [...splitDigest(text).filter((entry) => !places.has(getPlace(entry))), ...entries].join('');
+};
+
+const joinDigests = (one: string, other: string): string =>
+  one === other ? one : [...new Set([...splitDigest(one), ...splitDigest(other)])].join('');
+
+const placeLength = 4;
+const valueLength = 4;
+
+const splitDigest = (text: string): readonly string[] =>
+  text.match(new RegExp(`.{${placeLength + valueLength}}`, 'g')) ?? [];
+
+const getPlace = (entry: string): string => entry.slice(0, placeLength);
+
+const digestPlace = (place: string): string => digest(place, placeLength);
+
+const digestStatement = ({ place, value }: Statement): string =>
+  digestPlace(place) + digest(typeof value === 'object' ? printInOrder(value) : String(value), valueLength);
+
+/** Edits may have changed the order of a record's keys. */
+const printInOrder = (value: unknown): string => {
+  if (Array.isArray(value)) return `[${value.map(printInOrder).join()}]`;
+  if (!isRecord(value)) return JSON.stringify(value) ?? '';
+  const keys = Object.keys(value).toSorted();
+  return `{${keys.map((key) => `${key}:${printInOrder(value[key])}`).join()}}`;
+};
+
+const digits = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_';
+
+/** A few characters that differ for nearly all texts (MurmurHash's steps, which are fast and spread well). */
+const digest = (text: string, length: number): string => {
+  let hash = text.length;
+  for (let index = 0; index < text.length; index += 1) {
+    hash = Math.imul(hash ^ text.charCodeAt(index), 0x5bd1e995);
+    hash ^= hash >>> 15;
+  }
+  hash = Math.imul(hash ^ (hash >>> 16), 0x85ebca6b);
+  hash = Math.imul(hash ^ (hash >>> 13), 0xc2b2ae35);
+  hash ^= hash >>> 16;
+  let printed = '';
+  for (let index = 0; index < length; index += 1) printed += digits[(hash >>> (index * 6)) & 63];
+  return printed;
+};
