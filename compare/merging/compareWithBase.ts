@@ -68,11 +68,11 @@ const decideByChanges = (root: ComparedRow, changes: BothChanges): Decisions => 
   const decisions = new Map<string, Decision>();
   const visit = (row: ComparedRow, above: Above): void => {
     const { contentOf, isKept, definitionId } = above;
-    const { types, left, right, elsewhere, isConflict, stored, children = [] } = row;
+    const { types, left, right, elsewhere, heldBy, isConflict, stored, children = [] } = row;
     const isOnlyHere = !(left && right) && elsewhere === undefined;
-    const decided = (isConflict || isKept) && isOnlyHere ? undefined : decide(row, changes, definitionId);
+    const decided = heldBy || ((isConflict || isKept) && isOnlyHere) ? undefined : decide(row, changes, definitionId);
     // Content of a field with another type, or with a definition on one side only, comes or goes with that type.
-    const isContent = contentOf !== undefined && isOnlyHere && decided === undefined;
+    const isContent = contentOf !== undefined && isOnlyHere && !heldBy && decided === undefined;
     const decision = isContent ? { resolution: (contentOf === 'left') === (left !== undefined) } : decided;
     if (decision && types.length > 0) decisions.set(row.key, decision);
     const chosen = [...contentKeys].flatMap((key) => decision?.properties?.[key] ?? [])[0];

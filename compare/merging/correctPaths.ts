@@ -1,18 +1,41 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
+import { joinOwnersOfFields } from '../../modelling/edits/moveField.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
-import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
+import { getDefinitionByReference, getItemByPath, isReference, isThere } from '../../modelling/navigation.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
+import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 
 /**
- * Between an entity and a field there may be a definition on one side, and another or none on the other. Each path that
- * led to a field on its side leads to the same field in the merged model.
+ * Between an entity and a field there may be a definition on one side, and another or none on the other, and a field may
+ * have moved. Each path that led to a field on its side leads to the same field in the merged model, and relationships
+ * join the entities that their fields are in.
  */
-export const correctPaths = (model: Model): Model => mapIdPaths(model, createPathCorrection(model));
+export const correctPaths = (model: Model): Model => {
+  const corrected = mapIdPaths(model, createPathCorrection(model));
+  const { relationships, views } = corrected;
+  return withChanges(corrected, {
+    ...(relationships !== model.relationships && { relationships: mapList(relationships ?? [], joinOwnersOfFields) }),
+    // A view may show what one side has made a definition.
+    ...(views && { views: mapIdPaths(views, createPathCorrection(corrected, 2)) }),
+  });
+};
 
-export const createPathCorrection = (model: Model): ((path: IdPath) => IdPath) => {
+/** @param depth how many steps lead to what can't be a field: a model, its block of definitions, one of them */
+export const createPathCorrection = (model: Model, depth = 3): ((path: IdPath) => IdPath) => {
+  let places: ReadonlyMap<Id, IdPath> | undefined;
+  // The field may also be in what a moved one refers to.
+  const findMoved = (path: IdPath): IdPath | undefined => {
+    const known = (places ??= indexPlaces(model));
+    const moved = path.findLastIndex((id, step) => step > 0 && known.has(id));
+    const found = [...(known.get(path[moved] ?? '') ?? []), ...path.slice(moved + 1)];
+    return isThere(model, found) ? found : undefined;
+  };
   const roots = [model.collections, model.views, model.graphConnections].map((list) => indexById<TreeItem>(list));
   return (path) => {
     const [first = '', second = ''] = path;
@@ -22,10 +45,16 @@ export const createPathCorrection = (model: Model): ((path: IdPath) => IdPath) =
     if (path.length === 2 && !isReference(root) && indexById(root?.properties).has(second)) return path;
 
     const length = root ? 1 : 3;
-    const found = findPath(model, path.slice(0, length), path.slice(length));
+    const way = findPath(model, path.slice(0, length), path.slice(length));
+    const isLost = !isThere(model, way ?? path) && (root !== undefined || path.length > depth);
+    const found = isLost ? findMoved(path) : way;
     return found && !isSamePath(found, path) ? found : path;
   };
 };
+
+/** Where the fields of all entities stand. */
+const indexPlaces = ({ collections = [] }: Model): ReadonlyMap<Id, IdPath> =>
+  new Map(collections.flatMap((entity) => [...indexFields(entity)].map(([id, { path }]) => [id, path] as const)));
 
 /** Answers nothing where no way leads to the field. */
 const findPath = (model: Model, reached: IdPath, steps: IdPath): IdPath | undefined => {
@@ -55,8 +84,11 @@ interface Place {
 const findPathInside = (model: Model, { item, reached, steps }: Place): IdPath | undefined => {
   const [next = '', ...rest] = steps;
   const { definitions } = item;
-  const isIn = (holder: TreeItem | undefined, id: Id = ''): boolean => indexById(holder?.properties).has(id);
-  if (isIn(item, next) || definitions?.id === next) return findPath(model, [...reached, next], rest);
-  if (definitions && isIn(definitions, rest[0])) return findPath(model, [...reached, definitions.id], rest);
+  // A field that the model has elsewhere, too, is a copy here.
+  const findIn = (holder: TreeItem | undefined, id: Id = ''): Id | undefined =>
+    [id, getCopyId(id)].find((each) => indexById(holder?.properties).has(each));
+  const child = findIn(item, next) ?? (definitions?.id === next ? next : undefined);
+  if (child) return findPath(model, [...reached, child], rest);
+  if (definitions && findIn(definitions, rest[0])) return findPath(model, [...reached, definitions.id], rest);
   return rest.length > 0 ? findPathInside(model, { item, reached, steps: rest }) : undefined;
 };

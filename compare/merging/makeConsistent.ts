@@ -2,11 +2,13 @@ import type { Sliced } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { haveSameItems, mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import type { View } from '../../model/view.ts';
 import { definitionBlocks, listEntitiesAndViews, treeLists } from '../../model/modelParts.ts';
 import { pick, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
@@ -14,6 +16,7 @@ import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { changeField } from '../../modelling/edits/fieldTree.ts';
 import { repairLinksOfMany } from '../../modelling/edits/repairLinks.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
@@ -22,10 +25,12 @@ import { listMembers } from '../../modelling/polyglot/listMembers.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { getCopyId, separateObjects } from '../../modelling/polyglot/separateObjects.ts';
 import { isThere } from '../../modelling/navigation.ts';
+import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { createPathCorrection, correctPaths } from './correctPaths.ts';
 import { isAlike } from '../visual/isAlike.ts';
+import { keepKeysWhole } from './keepKeysWhole.ts';
 import { separateDefinitions } from './separateIds.ts';
 import { inlineLostDefinitions } from './inlineLostDefinitions.ts';
 import { openReference } from '../visual/shownItems.ts';
@@ -37,26 +42,28 @@ interface Merged {
   readonly model: Model;
   /** Objects of the model that weren't chosen. */
   readonly gone: ReadonlySet<Id>;
-  /** Some items have another type, or refer to another definition, on each side. */
-  readonly hasOtherContents: boolean;
+  /** Some items have another type, refer to another definition, or stand elsewhere on each side. */
+  readonly hasOtherPlaces: boolean;
   readonly sides: readonly Model[];
 }
 
 /** Updates what items repeat of each other, and removes whatever leads to something that isn't in the merged model. */
-export function* makeConsistent({ target, model, gone, hasOtherContents, sides }: Merged): Sliced<Model> {
+export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides }: Merged): Sliced<Model> {
   const nested = removeFormerChildren(model.buckets ? listMembers(model) : model);
   yield;
   const reduced = gone.size > 0 ? withoutObjects(target, clearEnds(nested, gone), gone) : nested;
   yield;
   const [, right = reduced] = sides;
-  const correct = hasOtherContents ? correctPaths : (model: Model): Model => model;
+  const correct = hasOtherPlaces ? correctPaths : (model: Model): Model => model;
   const corrected = correct(reduced);
   const joined = restoreLostEnds(corrected, sides);
   const separated = yield* separateObjects(
     joined === corrected ? corrected : correct(joined),
     listEntitiesAndViews(right),
   );
-  const resolved = inlineLostDefinitions({ target, model: separated, sources: [...sides].toReversed() });
+  const inlined = inlineLostDefinitions({ target, model: separated, sources: [...sides].toReversed() });
+  yield;
+  const resolved = keepKeysWhole({ target, model: inlined }, sides);
   yield;
   const owners = listEntitiesAndViews(resolved).filter(createChangeCheck(resolved, sides));
   const linked = yield* repairLinksOfMany(
@@ -149,21 +156,40 @@ const restoreMarkedKey = (
   };
   const current = open(model);
   const fields = current?.item.properties ?? [];
-  if (fields.some(({ compositePrimaryKey }) => compositePrimaryKey)) return model;
+  if (!current || fields.some(({ compositePrimaryKey }) => compositePrimaryKey)) return model;
 
   const chosen = indexById(open(assembled)?.item.properties);
   const formers = sides.flatMap((side) => open(side)?.item ?? []);
   const keyIds = new Set(formers.flatMap(listMarkedKeyFields).map(({ id }) => id));
   const lost = fields.filter(({ id, primaryKey }) => !primaryKey && keyIds.has(id) && chosen.get(id)?.primaryKey);
-  const place = current?.definition ? [entityId, current.definition.id] : [entityId];
-  return lost.reduce(
-    (changed, { id }) =>
-      changeField(changed, [...place, id], (field) => ({
-        ...field,
-        ...pick(chosen.get(id) ?? field, ['primaryKey', 'required']),
-      })),
+  const marks = findWholeKey(current.item, formers) ?? lost.flatMap(({ id }) => chosen.get(id) ?? []);
+  const place = current.definition ? [entityId, current.definition.id] : [entityId];
+  return marks.reduce(
+    (changed, { id, primaryKey = false, required = false }) =>
+      changeField(changed, [...place, id], (field) => ({ ...field, primaryKey, required })),
     model,
   );
+};
+
+/**
+ * The fields as they are marked where the key is whole, if the other side's lacks a field that wasn't taken. Nothing
+ * where the key is that of a side.
+ */
+const findWholeKey = (entity: TreeItem, formers: readonly TreeItem[]): readonly Field[] | undefined => {
+  const fields = indexById(entity.properties);
+  const listIds = (item: TreeItem): readonly Id[] =>
+    listMarkedKeyFields(item)
+      .map(({ id }) => id)
+      .toSorted();
+  const isWhole = (item: TreeItem): boolean => listIds(item).every((id) => fields.has(id));
+  const isAsBefore = formers.some((former) => isEqual(listIds(former), listIds(entity)));
+  if (isAsBefore || formers.every(isWhole)) return undefined;
+
+  const whole = indexById(formers.find((former) => isWhole(former) && listIds(former).length > 0)?.properties);
+  return (entity.properties ?? []).flatMap((field) => {
+    const former = whole.get(field.id) ?? { ...field, primaryKey: false };
+    return Boolean(former.primaryKey) === Boolean(field.primaryKey) ? [] : former;
+  });
 };
 
 /** The children say what they are nested in; the lists of their parents are made to agree. */
@@ -194,8 +220,22 @@ const restoreLostEnds = (model: Model, sides: readonly Model[]): Model => {
   };
   return withChanges(model, {
     ...(model.relationships && { relationships: mapList(model.relationships, restoreEnds) }),
+    ...(model.views && { views: mapList(model.views, (view) => restoreShownFields(model, view, sides)) }),
   });
 };
+
+/** In the same way, a column of a view shows what the other side shows there. */
+const restoreShownFields = (model: Model, view: View, sides: readonly Model[]): View =>
+  mapFieldsBelow(view, (field) => {
+    if (!field.refIdPath || isThere(model, field.refIdPath)) return field;
+
+    const others = sides.flatMap((side) => {
+      const former = indexById(side.views).get(view.id);
+      return (former && findFieldById(former, field.id)) ?? [];
+    });
+    const other = others.find(({ refIdPath = [] }) => isThere(model, refIdPath));
+    return other ? { ...field, ...pick(other, referenceOnlyKeys) } : field;
+  });
 
 const endKeys = ['parentCollection', 'parentField', 'childCollection', 'childField'] as const;
 

@@ -27,10 +27,10 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
     (isObject(row) ? row.elsewhere === undefined || isNowhere(decisions, row) : standIns.has(nameDefinition(row.path)));
   const sides = [left.model, right.model] as const;
   const model = restorePublishedIds(yield* assembleModel(comparison, { decisions, isKept }), sides);
-  const hasOtherContents = comparison.differences.some(({ properties }) =>
-    properties.some(({ key }) => contentKeys.has(key)),
+  const hasOtherPlaces = comparison.differences.some(
+    ({ elsewhere, properties }) => elsewhere !== undefined || properties.some(({ key }) => contentKeys.has(key)),
   );
-  const consistent = yield* makeConsistent({ target, model, gone, hasOtherContents, sides });
+  const consistent = yield* makeConsistent({ target, model, gone, hasOtherPlaces, sides });
   yield;
   // References and queries repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));

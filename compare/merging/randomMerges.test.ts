@@ -17,6 +17,9 @@ import { beginning, listRandomCases, targetsOfRandomModels as targets } from '..
 import { polyglotEdits } from '../../testing/edits/polyglotEdits.ts';
 import { randomEdits } from '../../testing/edits/randomEdits.ts';
 import { findFaults } from '../../testing/invariants.ts';
+import { findMissing } from '../../testing/missingParts.ts';
+import { decideFor } from '../../ui/comparing/decide.ts';
+import { decideDependents } from '../../ui/comparing/dependents.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore } from '../../ui/store/store.ts';
@@ -32,6 +35,7 @@ import { compareModelObjects } from '../visual/compareModels.ts';
 import { takeSide } from '../visual/decisions.ts';
 import { findSameObjects } from './findSameObjects.ts';
 import { compareWithBase } from './compareWithBase.ts';
+import { listLost } from './listLost.ts';
 import { mergeModels } from './mergeModels.ts';
 import { listEnds } from '../visual/propertyEnds.ts';
 
@@ -121,6 +125,44 @@ test.each(everyTarget)(
     const same = atOnce(findSameObjects({ target, left, right }, base));
     for (const side of [left, same.right]) {
       expect(listDifferences({ differences: findUndone(compare(same.base, side), compare(side, merged)) })).toEqual([]);
+    }
+  },
+);
+
+test.each(everyTarget)(
+  'whichever side a person takes in a conflict, a $link model lacks only what that side has let go (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const { merge } = createTrial(target);
+    // Most of what hangs on fields is drawn first, and then the fields go elsewhere.
+    const linking = ['draw a relationship', 'add a key', 'show a field in a view'].flatMap((name) => [
+      name,
+      name,
+      name,
+    ]);
+    const moving = ['drag a field', 'make a definition', 'edit a field in the pane', 'add a key'];
+    const first = [...beginning, 'add a view', ...linking];
+    const empty = { model: getEmptyModel(target), layout: emptyLayout };
+    const base = edit(target, empty, { pick, steps: 40, beginning: first });
+    const [left, right] = [0, 1].map(() =>
+      edit(target, base, { pick, steps: 6, beginning: [pick(moving), pick(moving)] }),
+    ) as [Document, Document];
+    const { comparison, decisions } = atOnce(compareWithBase({ target, left, right }, base));
+    const check = (name: string, decided: Decisions): void => {
+      const { model } = merge(name, comparison, decided);
+      if (decided === decisions) expect(listLost(comparison, decided, model), name).toEqual([]);
+      expect(findMissing({ comparison, decisions: decided, merged: model }), name).toEqual([]);
+    };
+    const decide = (before: Decisions, row: ComparedRow, side: 'left' | 'right'): Decisions =>
+      decideDependents(comparison, decideFor(before, row, side), row);
+    const conflicts = comparison.differences.filter(({ isConflict }) => isConflict);
+    check('as proposed', decisions);
+    for (const side of ['left', 'right'] as const) {
+      for (const row of conflicts) check(`${row.key} from the ${side}`, decide(decisions, row, side));
+      check(
+        `all from the ${side}`,
+        conflicts.reduce((before, row) => decide(before, row, side), decisions),
+      );
     }
   },
 );

@@ -125,8 +125,10 @@ const collectRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<I
     if (types.includes('added')) collectIds(right, stillThere);
     if (left && !right && movedTo === undefined) {
       for (const id of collectIds(left)) removed.set(id, retyped ?? item.id);
-      // The object is still there, but no longer where others may refer to it.
+      // The object is still there, but no longer where others may refer to it, or where a key can have it.
       if (elsewhere !== undefined) removed.set(path.join(), item.id);
+      if (elsewhere !== undefined && !elsewhere.startsWith(`${path[0]}/`))
+        removed.set(nameIn(path[0], item.id), item.id);
     }
     const isRetyped =
       left && right && (properties.some(({ key }) => key === 'refPath') || !canShareChildren(target, left, right));
@@ -140,7 +142,8 @@ const collectRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<I
 const collectNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   const { types, category, item, right, properties, children = [] } = row;
   if (types.includes('added')) collectTexts(right, needed);
-  for (const difference of properties) collectMentioned(difference, needed);
+  const ownerId = category === 'collection' ? item.id : undefined;
+  for (const difference of properties) collectMentioned(difference, needed, ownerId);
   const collectChild = category === 'diagramView' ? collectNewMember : collectNeeded;
   const areNeeded = children.map((child) => collectChild(child, needed));
   const isChanged = types.includes('added') || types.includes('modified') || hasOtherHolder(row);
@@ -155,12 +158,23 @@ const collectNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
 };
 
 /** A new or changed index needs its columns, also where it, or another one of the same table, had them before. */
-const collectMentioned = ({ oldValue, currentValue, parts }: PropertyDifference, needed: Set<Id>): void => {
-  for (const part of parts ?? []) collectMentioned(part, needed);
+const collectMentioned = (
+  { oldValue, currentValue, parts }: PropertyDifference,
+  needed: Set<Id>,
+  entityId: Id | undefined,
+): void => {
+  for (const part of parts ?? []) collectMentioned(part, needed, entityId);
   const isKey = !parts && Array.isArray(currentValue) && currentValue.every(isRecord);
   const before = isKey ? new Set() : collectTexts(oldValue);
-  for (const text of collectTexts(currentValue)) if (!before.has(text)) needed.add(text);
+  for (const text of collectTexts(currentValue)) {
+    if (before.has(text)) continue;
+    needed.add(text);
+    if (entityId !== undefined) needed.add(nameIn(entityId, text));
+  }
 };
+
+/** Names a field as one of this entity: a key can't have those of others. */
+const nameIn = (entityId: Id | undefined, fieldId: Id): string => `${fieldId} of ${entityId}`;
 
 /** A diagram view needs what it shows now, whatever there is in that. */
 const collectNewMember = ({ types, item }: ComparedRow, needed: Set<Id>): boolean => {

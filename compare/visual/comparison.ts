@@ -98,6 +98,11 @@ export interface ComparedRow {
    */
   readonly elsewhere?: string;
   /**
+   * Of an object that only one side has in this place: what holds it on the other side, and comes or goes with a type
+   * there (`goesWith`). Until somebody decides, it stands here where that isn't taken.
+   */
+  readonly heldBy?: ComparedRow;
+  /**
    * The item above it, when that has another type on each side, or is a reference on one of them: a child that only one
    * side can have comes and goes with that, and is no difference of its own.
    */

@@ -17,13 +17,16 @@ export const withLeftOut = (comparison: Comparison): Comparison => ({ ...compari
  * changes of the right side.
  */
 export const getDifferenceResolution = (decisions: Decisions, row: ComparedRow): boolean => {
-  const { key, elsewhere, goesWith } = row;
+  const { key, elsewhere, goesWith, heldBy } = row;
   if (goesWith) {
     const side = getTypeResolution(decisions, goesWith) ?? getPropertyResolution(decisions, goesWith, 'refPath');
     return side === 'both' || (side === 'left') === (row.left !== undefined);
   }
+  const decided = decisions.get(key)?.resolution;
+  if (heldBy) return decided ?? !getDifferenceResolution(decisions, heldBy);
+
   const stays = row.right !== undefined || elsewhere === undefined;
-  return decisions.get(key)?.resolution ?? (stays || decisions.get(elsewhere)?.resolution === false);
+  return decided ?? (stays || decisions.get(elsewhere)?.resolution === false);
 };
 
 /** Whose type a field has in the merged model, where both sides have another one. */
@@ -65,6 +68,7 @@ export const changeDifference = (
 ): Decisions => {
   const changed = new Map(decisions);
   decide(changed, row, change);
+  if (change.resolution !== undefined) decideOtherPlace(changed, row, change.resolution);
   // An object that one side lacks comes or goes with all that lies in it.
   if (change.resolution !== undefined && !(row.left && row.right)) {
     decideBelow(changed, row, change.resolution);
@@ -72,6 +76,19 @@ export const changeDifference = (
   }
   turnContent(changed, decisions, row);
   return changed;
+};
+
+/** Who doesn't want an object in one of its two places wants it in the other. */
+const decideOtherPlace = (
+  decisions: Map<string, Decision>,
+  { elsewhere = '', heldBy, item }: ComparedRow,
+  isTakenHere: boolean,
+): void => {
+  const isSameObject = elsewhere.replace(/ before$/, '').endsWith(item.id);
+  if (isSameObject) decisions.set(elsewhere, { ...decisions.get(elsewhere), resolution: !isTakenHere });
+  // It may have gone there together with others.
+  if (heldBy && !heldBy.goesWith && !isTakenHere)
+    decisions.set(heldBy.key, { ...decisions.get(heldBy.key), resolution: true });
 };
 
 /**
@@ -88,8 +105,11 @@ const turnContent = (changed: Map<string, Decision>, before: Decisions, row: Com
     const { left, right, types, children = [] } = child;
     const decision = changed.get(child.key);
     const isOneSided = types.length > 0 && !(left && right);
-    if (isOneSided && decision?.resolution === ((old === 'left') === (left !== undefined)))
-      changed.set(child.key, { ...decision, resolution: (side === 'left') === (left !== undefined) });
+    if (isOneSided && decision?.resolution === ((old === 'left') === (left !== undefined))) {
+      const resolution = (side === 'left') === (left !== undefined);
+      changed.set(child.key, { ...decision, resolution });
+      decideOtherPlace(changed, child, resolution);
+    }
     children.forEach(turn);
   };
   row.children?.forEach(turn);
@@ -117,7 +137,7 @@ const decideMoves = (decisions: Map<string, Decision>, { children = [] }: Compar
 
 /** An object that only has another place is never lost by a decision about many: it stays where its other row isn't. */
 const decideForMany = (decisions: Map<string, Decision>, row: ComparedRow, change: Decision): void => {
-  if (row.elsewhere === undefined || row.right) decide(decisions, row, change);
+  if (!row.heldBy && (row.elsewhere === undefined || row.right)) decide(decisions, row, change);
   else decisions.delete(row.key);
 };
 

@@ -9,18 +9,20 @@ import type { ComparedRow } from './comparison.ts';
  */
 export const findOtherPlaces = (root: ComparedRow): ComparedRow => {
   const added = new Map<Id, string>();
-  const collectAdded = (item: TreeItem, key: string): void => {
-    added.set(item.id, key);
-    for (const below of [...(item.properties ?? []), ...(item.definitions?.properties ?? [])]) collectAdded(below, key);
-  };
   const deleted = new Map<Id, string>();
+  const held = { left: new Map<Id, ComparedRow>(), right: new Map<Id, ComparedRow>() };
   const collect = (row: ComparedRow): void => {
-    if (row.types.includes('added')) collectAdded(row.stored?.right ?? row.item, row.key);
-    if (row.types.includes('deleted')) deleted.set(row.item.id, row.key);
-    for (const child of row.children ?? []) if (isChanged(child) && row.heading !== 'diagramViews') collect(child);
+    const { key, types, item, stored, goesWith, heading, children, left } = row;
+    const side = left ? 'left' : 'right';
+    // What another model defines may be in several places.
+    const own = stored?.[side] ?? item;
+    if (types.includes('added')) for (const id of listItemIds(own)) added.set(id, key);
+    if (types.includes('deleted')) deleted.set(item.id, key);
+    if (goesWith || types.includes('deleted')) for (const id of listItemIds(own)) held[side].set(id, row);
+    if (!goesWith && heading !== 'diagramViews') children?.filter(mayHaveMoved).forEach(collect);
   };
   collect(root);
-  if (added.size === 0 || deleted.size === 0) return root;
+  if (added.size + held.right.size === 0 || deleted.size + held.left.size === 0) return root;
 
   const mark = (row: ComparedRow): ComparedRow => {
     // The members of diagram views are objects that have rows of their own.
@@ -33,11 +35,21 @@ export const findOtherPlaces = (root: ComparedRow): ComparedRow => {
     if (types.includes('added') && before !== undefined) {
       return { ...marked, elsewhere: before === key ? `${key} before` : before };
     }
-    if (!types.includes('deleted') || now === undefined) return marked;
+    const isDeleted = types.includes('deleted');
+    const holder = isDeleted || types.includes('added') ? held[isDeleted ? 'right' : 'left'].get(item.id) : undefined;
+    // Nobody sees what only stands in a definition.
+    const isSeen = holder?.goesWith ?? (holder?.path[0] !== root.item.id || added.has(holder.item.id));
+    const heldBy = isSeen && holder ? mark(holder) : undefined;
+    if (!isDeleted || now === undefined) return heldBy ? { ...marked, heldBy } : marked;
     return { ...(now === key ? withKey(marked, `${key} before`) : marked), elsewhere: now };
   };
   return mark(root);
 };
+
+const listItemIds = ({ id, properties = [], definitions }: TreeItem): readonly Id[] => [
+  id,
+  ...[...properties, ...(definitions?.properties ?? [])].flatMap(listItemIds),
+];
 
 /** An object of a model has the same path in whichever container it lies. */
 const withKey = (row: ComparedRow, key: string): ComparedRow => ({
@@ -45,5 +57,9 @@ const withKey = (row: ComparedRow, key: string): ComparedRow => ({
   key,
   ...(row.children && { children: row.children.map((child) => withKey(child, `${key}/${child.item.id}`)) }),
 });
+
+/** The content that an item has with one of its types isn't marked itself. */
+const mayHaveMoved = (row: ComparedRow): boolean =>
+  isChanged(row) || row.goesWith !== undefined || row.heading === 'internalDefinitions';
 
 const isChanged = ({ types, below }: ComparedRow): boolean => types.length + below.length > 0;

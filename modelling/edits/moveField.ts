@@ -5,7 +5,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
-import { getFieldPaths } from '../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { convertFieldToMatchParentDataType } from '../items/convertRole.ts';
 import { getContainerKeyMarks } from '../convert/containerKeys.ts';
@@ -102,29 +102,35 @@ const withoutAddedMark = (field: Field): Field =>
     ? { ...field, quorvelanMeta: omit(field.quorvelanMeta ?? {}, ['referenceDiffField']) }
     : field;
 
-/**
- * Lets relationships join the entities that their fields are in after a move. When only some of the fields have moved,
- * a relationship goes on joining the entities of the others.
- */
+/** Lets relationships join the entities that their fields are in after a move. */
 export const updateJoinedEntities = (model: Model, newPath: IdPath): Model => {
   const isMoved = (path: IdPath): boolean => beginsWith(path, newPath);
   const { relationships = [], collections } = model;
   if (!indexById(collections).has(newPath[0] ?? '')) return removeFromRelationships(model, [newPath]);
 
   const updated = mapList(relationships, (relationship) => {
-    const parents = getFieldPaths(relationship.parentField);
-    const children = getFieldPaths(relationship.childField);
-    if (![...parents, ...children].some(isMoved)) return relationship;
-
-    const parentCollection = findEntity(parents, relationship.parentCollection);
-    const childCollection = findEntity(children, relationship.childCollection);
-    const isJoined = (_path: IdPath, index: number): boolean =>
-      (parents[index]?.[0] ?? parentCollection) === parentCollection &&
-      (children[index]?.[0] ?? childCollection) === childCollection;
-    const parentField = parents.filter(isJoined);
-    return { ...relationship, parentCollection, childCollection, parentField, childField: children.filter(isJoined) };
+    const { parentField, childField } = relationship;
+    return [parentField, childField].flatMap(getFieldPaths).some(isMoved)
+      ? joinOwnersOfFields(relationship)
+      : relationship;
   });
   return withRelationships(model, updated);
+};
+
+/**
+ * The relationship between the entities that its fields are in. When only some of the fields have moved, it goes on
+ * joining the entities of the others.
+ */
+export const joinOwnersOfFields = (relationship: RelationshipRecord): RelationshipRecord => {
+  const parents = getFieldPaths(relationship.parentField);
+  const children = getFieldPaths(relationship.childField);
+  const parentCollection = findEntity(parents, relationship.parentCollection);
+  const childCollection = findEntity(children, relationship.childCollection);
+  const isJoined = (_path: IdPath, index: number): boolean =>
+    (parents[index]?.[0] ?? parentCollection) === parentCollection &&
+    (children[index]?.[0] ?? childCollection) === childCollection;
+  const parentField = parents.filter(isJoined);
+  return { ...relationship, parentCollection, childCollection, parentField, childField: children.filter(isJoined) };
 };
 
 /** The entity that these fields are in. The present one stays as long as it has any of them. */

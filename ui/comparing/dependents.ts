@@ -40,11 +40,20 @@ const listGone = memoizeWith(
 );
 
 /** An entity or a field that one side has nowhere, or the entities of a container. */
-const listOneSided = ({ key, category, item, left, right, elsewhere, children = [] }: ComparedRow): readonly Id[] => {
+const listOneSided = ({
+  key,
+  category,
+  item,
+  left,
+  right,
+  elsewhere,
+  heldBy,
+  children = [],
+}: ComparedRow): readonly Id[] => {
   if (left && right) return [];
   // Diagram views have rows for what they show, with keys of their own.
   const isOwn = category === 'field' || (category === 'collection' && key === item.id);
-  if (isOwn) return elsewhere === undefined ? [item.id] : [];
+  if (isOwn) return elsewhere === undefined && !heldBy ? [item.id] : [];
   return category === 'bucket' || category === 'heading' ? children.flatMap(listOneSided) : [];
 };
 

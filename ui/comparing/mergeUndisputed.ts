@@ -1,6 +1,7 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { compareWithBase, type CommonVersion } from '../../compare/merging/compareWithBase.ts';
+import { listLost } from '../../compare/merging/listLost.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import type { Document } from '../../model/document.ts';
@@ -33,5 +34,6 @@ export const mergeUndisputed = async (
   const isQuestion = base
     ? comparison.differences.some(({ isConflict }) => isConflict)
     : comparison.differences.length > 0;
-  return isQuestion ? undefined : inSlices(mergeModels(comparison, decisions), breathe);
+  const merged = isQuestion ? undefined : await inSlices(mergeModels(comparison, decisions), breathe);
+  return merged && listLost(comparison, decisions, merged.model).length === 0 ? merged : undefined;
 };

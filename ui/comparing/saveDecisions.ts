@@ -1,6 +1,8 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { listLost } from '../../compare/merging/listLost.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
+import type { ComparedRow } from '../../compare/visual/comparison.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -8,7 +10,7 @@ import type { Thunk } from '../store/store.ts';
 import type { DecidedFile } from './comparedFile.ts';
 import { canMerge, savingChanged, type ComparisonRequest, type ShownFile } from './comparing.ts';
 import { getWholeSide, otherSide } from './decide.ts';
-import { confirmUndecided } from './undecided.ts';
+import { confirmLost, confirmUndecided, type FoundRow } from './undecided.ts';
 
 const title = getText('MODAL_WINDOW___MERGED_MODEL');
 
@@ -55,6 +57,7 @@ const mergeAndSave = ({ save }: NonNullable<ComparisonRequest['merge']>): Thunk<
   async function mergeAndSaveAction(dispatch, getState) {
     const { request, files, skipped } = getState().comparing;
     const message = getText('COMPARING___IS_MERGING');
+    const lost: FoundRow[] = [];
     const decided = await dispatch(
       runLong({ title, message }, async ({ signal }) => {
         const list: DecidedFile[] = [];
@@ -62,16 +65,20 @@ const mergeAndSave = ({ save }: NonNullable<ComparisonRequest['merge']>): Thunk<
           const isSkipped = skipped.has(index);
           const file = isSkipped ? undefined : files.get(index);
           if (isSkipped || file) {
-            const decided =
+            const decided: Partial<DecidedFile> | undefined =
               file && (request?.definitionIds ? { leftOut: file.leftOut ?? new Set() } : await decide(file, signal));
             list.push({ name, isSkipped, ...decided });
+            lost.push(...listLostRows(file, decided).map((row) => ({ index, row })));
           }
         }
         return list;
       }),
     );
-    return decided !== undefined && (await dispatch(save(decided)));
+    return decided !== undefined && (await dispatch(confirmLost(lost))) && (await dispatch(save(decided)));
   };
+
+const listLostRows = (file: ShownFile | undefined, { merged }: Partial<DecidedFile> = {}): readonly ComparedRow[] =>
+  file?.comparison && merged ? listLost(file.comparison, file.decisions, merged.model) : [];
 
 const decide = async (file: ShownFile, signal: AbortSignal): Promise<Omit<DecidedFile, 'name'>> => {
   const { comparison, decisions } = file;

@@ -1,0 +1,96 @@
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, isRecord, listRows, withChanges } from '../../model/objects.ts';
+import { isGroup } from '../../model/referenceDiff.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { changeShownItem, getShownItem } from '../../modelling/edits/shownItems.ts';
+import { mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
+import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
+import { getShownIds } from '../../modelling/references/shownIds.ts';
+
+/**
+ * A key or an index is as one of the sides has it, or it isn't there. Without a column that wasn't taken, it would be
+ * another one, and refuse rows that are right.
+ */
+export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly Model[]): Model => {
+  const keepWhole = (entity: Entity): Entity => {
+    const formers = sides.flatMap((side) => {
+      const former = indexById(side.collections).get(entity.id);
+      return former ? [getShownItem(side, former)] : [];
+    });
+    if (formers.includes(entity)) return entity;
+
+    const fieldIds = getShownIds(model, entity);
+    const isThere = (id: Id): boolean => fieldIds.has(id);
+    // A field that the model has elsewhere, too, is a copy here.
+    const nameCopy = (row: KeyRow): KeyRow => {
+      const copyId = row.keyId && !isThere(row.keyId) ? getCopyId(row.keyId) : '';
+      return isThere(copyId) ? { ...row, keyId: copyId } : row;
+    };
+    const change = <Item extends TreeItem>(item: Item): Item =>
+      mapKeyRows({ target, item, category: 'collection', change: nameCopy });
+    return changeShownItem(model, entity, (shown) => {
+      const named = change(shown);
+      const versions = formers.map(change);
+      const keys = Object.keys(named).filter(
+        (key) => !holdsFields.has(key) && !isWhole(getProperty(named, key), isThere),
+      );
+      return withChanges(
+        named,
+        Object.fromEntries(
+          keys.map((key) => {
+            const lists = versions.map((version) => getProperty(version, key));
+            return [key, replaceBroken({ value: getProperty(named, key), lists, isThere, limit: getLimit(key) })];
+          }),
+        ),
+      );
+    }) as Entity;
+  };
+  const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
+  const getLimit = (key: string): number =>
+    structure.find(({ fieldKeyword }) => fieldKeyword === key)?.limit ?? Infinity;
+  return withChanges(model, {
+    ...(model.collections && { collections: mapList(model.collections, keepWhole) }),
+  });
+};
+
+const holdsFields: ReadonlySet<string> = new Set(['properties', 'definitions', 'referenceDiff']);
+
+type IdTest = (id: Id) => boolean;
+
+/** Whether all fields that a key names are there. */
+const isWhole = (value: unknown, isThere: IdTest): boolean => {
+  if (Array.isArray(value)) return value.every((each) => isWhole(each, isThere));
+  if (!isRecord(value)) return true;
+  const { keyId } = value;
+  return (
+    (typeof keyId !== 'string' || keyId === '' || isThere(keyId)) &&
+    Object.values(value).every((each) => isWhole(each, isThere))
+  );
+};
+
+interface BrokenKeys {
+  readonly value: unknown;
+  /** What the sides have in its place. */
+  readonly lists: readonly unknown[];
+  readonly isThere: IdTest;
+  readonly limit: number;
+}
+
+const replaceBroken = ({ value, lists, isThere, limit }: BrokenKeys): unknown => {
+  const isKept = (each: unknown): boolean => each !== undefined && isWhole(each, isThere);
+  // The list may be the key itself.
+  if (!isGroup(value)) return lists.find(isKept) ?? (Array.isArray(value) ? [] : undefined);
+
+  const versions = lists.map((list) => listRows(list));
+  const rows = listRows(value).flatMap(
+    (row) => [row, ...versions.flatMap((list) => list.filter(({ id }) => id === row['id']))].find(isKept) ?? [],
+  );
+  // Where an entity can have only one such key, that of the other side had to make room for this one.
+  return rows.length === 0 && limit === 1 ? (versions.find((list) => list.length > 0 && isKept(list)) ?? []) : rows;
+};

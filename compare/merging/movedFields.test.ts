@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Document } from '../../model/document.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { decideFor } from '../../ui/comparing/decide.ts';
+import { decideDependents } from '../../ui/comparing/dependents.ts';
+import { addReferencedFieldsToView } from '../../ui/editing/fields/addFieldsToView.ts';
+import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
+import { changeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
+import { cutPasteDroppedFields } from '../../ui/editing/fields/moveFields.ts';
+import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
+import { getDocument } from '../../ui/store/document.ts';
+import type { WindowServices } from '../../ui/store/services.ts';
+import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
+import { compareWithBase } from './compareWithBase.ts';
+import { mergeModels } from './mergeModels.ts';
+
+const address = ['customers', 'address'];
+const city = [...address, 'city'];
+const buyer = ['orders', 'buyer'];
+
+const edit = ({ model, layout }: Document, ...edits: readonly Thunk<unknown>[]): Document => {
+  const store = createWindowStore({ services: {} as WindowServices, preloadedState: { mainModel: model, layout } });
+  for (const each of edits) store.dispatch(each);
+  return getDocument(store.getState());
+};
+const describe = (path: readonly string[]): Thunk<unknown> =>
+  changeItemProperty({ selected: { category: 'field', path }, fieldKeyword: 'description', value: 'Needed' });
+const convert = convertToDefinition({ path: address });
+const move = (path: readonly string[], targetPath: readonly string[]) =>
+  cutPasteDroppedFields({ paths: [path], targetPath });
+
+const shop = { model: shopModel, layout: shopLayout };
+
+/** As it was proposed, and with all conflicts decided for either side. */
+const mergeInAllWays = (base: Document, one: Document, other: Document) =>
+  [
+    { left: one, right: other },
+    { left: other, right: one },
+  ].flatMap((sides) => {
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, base));
+    const conflicts = comparison.differences.filter(({ isConflict }) => isConflict);
+    const decided = (['left', 'right'] as const).map((side) =>
+      conflicts.reduce((before, row) => decideDependents(comparison, decideFor(before, row, side), row), decisions),
+    );
+    return [decisions, ...decided].map((each) => ({
+      model: atOnce(mergeModels(comparison, each)).model,
+      isAsked: conflicts.length > 0,
+    }));
+  });
+
+const listFields = ({ collections = [] }: Model, entityId: string) =>
+  indexById(collections)
+    .get(entityId)
+    ?.properties?.map(({ name }) => name);
+
+test('a foreign key stays with its column in a field that one person makes a definition, and the other one edits', () => {
+  const base = edit(shop, changeForeignOfField({ path: buyer, value: city }));
+  for (const { model } of mergeInAllWays(base, edit(base, convert), edit(base, describe(city))))
+    expect(model.relationships).toMatchObject([{ parentCollection: 'customers', childField: [buyer] }]);
+});
+
+test('a view and a foreign key have a column that one person moves, wherever it stands in the end', () => {
+  const base = edit(shop, addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [buyer] }));
+  for (const { model } of mergeInAllWays(base, edit(base, move(buyer, ['customers'])), edit(base, describe(buyer)))) {
+    const owner = listFields(model, 'customers')?.includes('buyer') ? 'customers' : 'orders';
+    expect(model.views?.[0]?.properties).toMatchObject([{ refIdPath: [owner, 'buyer'] }]);
+    expect(model.relationships).toMatchObject([{ childCollection: owner, childField: [[owner, 'buyer']] }]);
+  }
+});
+
+test('a column that one person puts into a field stays where it was if the other one’s field is taken', () => {
+  const base = edit(shop, move(city, ['customers']));
+  const moved = edit(base, move(['customers', 'city'], address));
+  for (const { model } of mergeInAllWays(base, edit(base, convert), moved)) {
+    const [, home, last] = indexById(model.collections).get('customers')?.properties ?? [];
+    expect([...(home?.properties ?? []), ...(last ? [last] : [])].filter(({ name }) => name === 'city')).toHaveLength(
+      1,
+    );
+  }
+});
+
+test('a column that one person moves is asked about when the other one has it in a new index', () => {
+  const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer' }, { keyId: 'orderId' }] };
+  const collections = shopModel.collections!.map((each) =>
+    each.id === 'orders' ? { ...each, indexes: [index] } : each,
+  );
+  const indexed = { ...shop, model: { ...shopModel, collections } };
+  for (const { model, isAsked } of mergeInAllWays(shop, edit(shop, move(buyer, ['customers'])), indexed)) {
+    const isThere = listFields(model, 'orders')?.includes('buyer');
+    expect([isAsked, indexById(model.collections).get('orders')?.['indexes']]).toEqual([true, isThere ? [index] : []]);
+  }
+});

@@ -1,0 +1,199 @@
+import { getDifferenceResolution } from '../compare/visual/decisions.ts';
+import type { ComparedRow, Comparison, Decisions } from '../compare/visual/comparison.ts';
+import { getOwnRows } from '../compare/visual/rows.ts';
+import type { TargetConfigs } from '../config/target.ts';
+import type { TreeItem } from '../model/field.ts';
+import type { Id, IdPath } from '../model/ids.ts';
+import { indexById } from '../model/indexById.ts';
+import type { Model } from '../model/model.ts';
+import { isRecordOrList } from '../common/records.ts';
+import { getProperty } from '../model/objects.ts';
+import { isAddedInReference } from '../model/referenceDiff.ts';
+import { getFieldPaths } from '../model/relationship.ts';
+import { getShownItem } from '../modelling/edits/shownItems.ts';
+import { collectIds } from '../model/replaceIds.ts';
+import { getCopyId } from '../modelling/polyglot/separateObjects.ts';
+import { getShownIds } from '../modelling/references/shownIds.ts';
+import { getKeyLinksOf } from '../modelling/keys/keyLinks.ts';
+
+interface Merged {
+  readonly comparison: Comparison;
+  readonly decisions: Decisions;
+  readonly merged: Model;
+}
+
+/**
+ * Names what is missing in a merged model: what both sides have, what one side has and was taken, and whatever hangs on
+ * that.
+ */
+export const findMissing = ({ comparison, decisions, merged }: Merged): readonly string[] => {
+  const { target, left, right, root } = comparison;
+  const [own, other, now] = [left.model, right.model, merged].map(listFields);
+  const taken = collectTaken(root, decisions);
+  // What another model defines is shown from there, and may have the ids of something else.
+  const foreign = collectIds([merged.vodaravoDefinitions, merged.externalDefinitions]);
+  const isOwed = (id: Id): boolean => !foreign.has(id) && (taken.has(id) || (own!.has(id) && other!.has(id)));
+  // What the model has twice has other ids in one place.
+  const holders = ['', ...(merged.collections ?? []).map(({ id }) => id)];
+  const isThere = (id: Id): boolean => now!.has(id) || holders.some((holderId) => now!.has(getCopyId(id, holderId)));
+  // Whoever has refused it in the only place, or in both, was asked.
+  const refused = collectRefused(root, decisions);
+  const isLetGo = (id: Id): boolean =>
+    (refused.left.has(id) || !own!.has(id)) && (refused.right.has(id) || !other!.has(id));
+  const fields = [...new Set([...own!.keys(), ...other!.keys()])].filter(
+    (id) => isOwed(id) && !isThere(id) && !isLetGo(id),
+  );
+  const shownBy = new Map((merged.collections ?? []).map((entity) => [entity.id, getShownIds(merged, entity)]));
+  const isShown = ([entityId = '', ...below]: IdPath): boolean =>
+    now!.has(below.at(-1) ?? '') || (shownBy.get(entityId)?.has(below.at(-1) ?? '') ?? false);
+  return [
+    ...fields.map((id) => `field ${own!.get(id) ?? other!.get(id)}`),
+    ...findMissingEnds(comparison, merged, { isOwed, isShown }),
+    ...findMissingColumns(comparison, merged, { isOwed, isShown }),
+    ...findShortened(target, [left.model, right.model], merged),
+  ];
+};
+
+interface Owed {
+  readonly isOwed: (id: Id) => boolean;
+  /** Whether the merged model still has the field at the end of a path: only then can it be linked. */
+  readonly isShown: (path: IdPath) => boolean;
+}
+
+/** The fields of entities, edges and definitions, with their names. */
+const listFields = (model: Model): ReadonlyMap<Id, string> => {
+  const found = new Map<Id, string>();
+  const visit = (item: TreeItem & { readonly isDifference?: boolean }, above: string): void => {
+    const { properties = [], definitions, referenceDiff } = item;
+    for (const field of [...properties, ...(definitions?.properties ?? [])]) {
+      const name = `${above}/${field.name ?? ''}`;
+      // The differences of a derived item name fields of its definition, and have those that it has in addition.
+      if (!item.isDifference || isAddedInReference(field)) found.set(field.id, name);
+      visit(field, name);
+    }
+    if (referenceDiff) visit({ ...(referenceDiff as TreeItem), isDifference: true }, above);
+  };
+  for (const entity of model.collections ?? []) visit(entity, entity.collectionName ?? '');
+  for (const edge of model.graphConnections ?? []) visit(edge, String(edge.name));
+  if (model.definitions) visit(model.definitions, 'definitions');
+  return found;
+};
+
+/** All that stands in what only one side has there, and was taken. */
+const collectTaken = (root: ComparedRow, decisions: Decisions): ReadonlySet<Id> => {
+  const taken = new Set<Id>();
+  const collect = (value: unknown): void => {
+    if (!isRecordOrList(value)) return;
+    if (typeof value['id'] === 'string') taken.add(value['id']);
+    for (const key of ['properties', 'definitions']) collect(value[key]);
+    if (Array.isArray(value)) value.forEach(collect);
+  };
+  const visit = (row: ComparedRow): void => {
+    const { left, right, category, movedTo, types, goesWith } = row;
+    // Copies of definitions of other files are dropped when nothing refers to them any longer.
+    if (movedTo !== undefined || row.heading === 'externalDefinitions') return;
+    const isOneSided = category !== 'heading' && !(left && right);
+    if (isOneSided && (types.length > 0 || goesWith)) {
+      if (getDifferenceResolution(decisions, row)) collect(left ?? right);
+      return;
+    }
+    // What is in a definition of another model may be chosen, and the reference to it not.
+    if (!row.stored) getOwnRows(row).forEach(visit);
+  };
+  visit(root);
+  return taken;
+};
+
+/** What lies in objects that weren't taken, by the side that has it there. */
+const collectRefused = (
+  root: ComparedRow,
+  decisions: Decisions,
+): Readonly<Record<'left' | 'right', ReadonlySet<Id>>> => {
+  const refused = { left: new Set<Id>(), right: new Set<Id>() };
+  const visit = (row: ComparedRow): void => {
+    const { category, left, right, types, goesWith } = row;
+    if (category === 'heading' || (left && right)) getOwnRows(row).forEach(visit);
+    else if ((types.length > 0 || goesWith) && !getDifferenceResolution(decisions, row)) {
+      const { properties, definitions } = left ?? right ?? {};
+      // An object with a row of its own could have been taken there.
+      collectIds(goesWith ? [left, right] : [properties, definitions], refused[left ? 'left' : 'right']);
+    }
+  };
+  visit(root);
+  return refused;
+};
+
+const findMissingEnds = ({ left, right }: Comparison, merged: Model, { isOwed, isShown }: Owed): readonly string[] => {
+  const [own, other, now] = [left.model, right.model, merged].map(({ relationships }) => indexById(relationships));
+  const ids = new Set([left, right].flatMap(({ model }) => model.relationships?.map(({ id }) => id) ?? []));
+  return [...ids].flatMap((id) => {
+    const sides = [own!.get(id), other!.get(id)];
+    const ends = sides.flatMap((each) => [each?.parentField, each?.childField].flatMap(getFieldPaths));
+    // Those of a derived model follow their source.
+    const isDerived = sides.some((each) => getProperty(each, 'refType') === 'vodaravo');
+    if (isDerived || (!isOwed(id) && !sides.every(Boolean))) return [];
+    const present = now!.get(id);
+    if (!ends.every(isShown)) return [];
+    const name = `relationship ${sides[0]?.name ?? sides[1]?.name}`;
+    if (!present) return [name];
+    const had = sides.filter(Boolean).every((each) => getFieldPaths(each!.parentField).length > 0);
+    return had && getFieldPaths(present.parentField).length === 0 ? [`${name} without fields`] : [];
+  });
+};
+
+const findMissingColumns = (
+  { left, right }: Comparison,
+  merged: Model,
+  { isOwed, isShown }: Owed,
+): readonly string[] => {
+  const list = ({ views = [] }: Model) =>
+    new Map(
+      views.flatMap((view) =>
+        (view.properties ?? []).flatMap(({ id, refIdPath, name }) =>
+          refIdPath
+            ? [[id, { name: `column ${view.name}/${name}`, path: refIdPath as IdPath, view: view.id }] as const]
+            : [],
+        ),
+      ),
+    );
+  const [own, other] = [left.model, right.model].map(list);
+  const views = indexById(merged.views);
+  const present = collectIds(merged.views);
+  return [...new Map([...own!, ...other!])].flatMap(([id, { name, path, view }]) =>
+    (isOwed(id) || (own!.has(id) && other!.has(id))) && isShown(path) && views.has(view) && !present.has(id)
+      ? [name]
+      : [],
+  );
+};
+
+/** Keys and indexes that neither side has so. */
+const findShortened = (target: TargetConfigs, sides: readonly Model[], merged: Model): readonly string[] =>
+  (merged.collections ?? []).flatMap((entity) => {
+    const listKeys = (model: Model): ReadonlyMap<string, string> => {
+      const item = indexById(model.collections).get(entity.id);
+      const links = item ? [...getKeyLinksOf(target, getShownItem(model, item))] : [];
+      const parts = links.flatMap(([fieldId, places]) =>
+        places
+          .filter(({ path, logicType }) => path.length === 1 && logicType !== 'propertySourceInput')
+          .map(({ parentFieldKeyword, groupItemId = '', fieldKeyword = '' }) => ({
+            key: `${parentFieldKeyword} ${groupItemId} ${fieldKeyword}`,
+            fieldId,
+          })),
+      );
+      return new Map(
+        [...Map.groupBy(parts, ({ key }) => key)].map(([key, rows]) => [
+          key,
+          rows
+            .map(({ fieldId }) => fieldId)
+            .toSorted()
+            .join(),
+        ]),
+      );
+    };
+    const formers = sides.map(listKeys);
+    return [...listKeys(merged)].flatMap(([key, ids]) =>
+      formers.some((former) => former.get(key) === ids)
+        ? []
+        : [`${entity.collectionName}: ${key}: ${ids}, not ${formers.map((former) => former.get(key)).join(' or ')}`],
+    );
+  });
