@@ -9,6 +9,7 @@ import type { Id } from '../../model/ids.ts';
 import { getProperty, isRecord } from '../../model/objects.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { type KeyRow, mapKeyRows } from './keyLinks.ts';
+import { toLostPart } from './lostParts.ts';
 
 type Row = Readonly<Record<string, unknown>>;
 
@@ -43,8 +44,10 @@ export const getCompositeKeyIds = (target: TargetConfigs, owner: Row): readonly 
 };
 
 /** Removes fields from an entity's composite keys. A constraint that loses its last field is removed. */
-export const removeFromCompositeKeys = (target: TargetConfigs, entity: Entity, ids: ReadonlySet<unknown>): Entity =>
-  getKeyPaths(target).reduce((changed, path) => removeKeyByCompositeKeyPath(changed, path, ids), entity);
+export const removeFromCompositeKeys = (target: TargetConfigs, entity: Entity, ids: ReadonlySet<unknown>): Entity => {
+  const lose = (row: Row): Row | undefined => toLostPart(target, entity, row);
+  return getKeyPaths(target).reduce((changed, path) => removeKeyByCompositeKeyPath(changed, path, ids, lose), entity);
+};
 
 /** Removes fields from the primary key only. */
 export const removeFromPrimaryKey = <Item extends TreeItem>(
@@ -60,13 +63,14 @@ const removeKeyByCompositeKeyPath = <Item extends Row>(
   item: Item,
   [keyword = '', ...rest]: StructurePath,
   ids: ReadonlySet<unknown>,
+  lose: (row: Row) => Row | undefined = () => undefined,
 ): Item => {
   const rows = listOf(item[keyword]);
   if (!rows.some((row) => listKeyIds(row).some((id) => ids.has(id)))) return item;
 
   const kept = rows.flatMap((row) => {
-    if (rest.length === 0) return ids.has(row['keyId']) ? [] : [row];
-    const changed = removeKeyByCompositeKeyPath(row, rest, ids);
+    if (rest.length === 0) return ids.has(row['keyId']) ? (lose(row) ?? []) : [row];
+    const changed = removeKeyByCompositeKeyPath(row, rest, ids, lose);
     return changed !== row && rest.length === 1 && !hasKeys(changed) ? [] : [changed];
   });
   return { ...item, [keyword]: kept };

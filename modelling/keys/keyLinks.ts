@@ -8,6 +8,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
+import { isLostPart, toLostPart, withoutLostAlone } from './lostParts.ts';
 
 /** A place that names a field: a key, an index, or a property whose value is a field. */
 export interface KeyLink {
@@ -101,7 +102,11 @@ export const mapKeyRows = <Item extends TreeItem>({
       (changed, { keywords }) =>
         mapPropertyByStructurePaths(changed, keywords, (rows) => {
           if (!Array.isArray(rows)) return rows;
-          const kept = rows.flatMap((row: KeyRow | null) => (row && change(row)) ?? []);
+          const lose = (row: KeyRow) => (keywords.length > 1 ? toLostPart(target, item, row) : undefined);
+          const parts = rows.flatMap((row: KeyRow | null) =>
+            isLostPart(row) ? row : ((row && (change(row) ?? lose(row))) ?? []),
+          );
+          const kept = withoutLostAlone(parts);
           return kept.length === rows.length && kept.every((row, index) => row === rows[index]) ? rows : kept;
         }),
       item,

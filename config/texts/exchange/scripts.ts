@@ -103,6 +103,7 @@ export const scriptsTexts = {
   SCRIPTS___STANDING_KEY: 'The foreign key ${name} stays as it is in the database, since the new one isn\'t finished: ${reason}.',
   SCRIPTS___REFUSED_PART: 'No ${part}: the database refuses it.',
   SCRIPTS___FOREIGN_PART: 'No ${part}: the database has no ${foreign}.',
+  SCRIPTS___LOST_PART: 'The table has no column ${name}, and without it this would refuse rows that are right.',
   SCRIPTS___FOREIGN: 'The database has no ${foreign}.',
   SCRIPTS___FOREIGN_IN_VIEW: 'The script leaves out the view ${view}: the database has no ${foreign}.',
   SCRIPTS___VIEW_OF_REFUSED: 'The script leaves out the view ${view}: it needs the view ${source}.',

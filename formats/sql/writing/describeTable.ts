@@ -7,6 +7,7 @@ import type { Model } from '../../../model/model.ts';
 import { getProperty, listRows, omit, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
+import { findFieldById } from '../../../modelling/fieldIndex.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
@@ -211,6 +212,14 @@ export const readKeyList = (list: unknown, find: (id: Id) => KeyPart | undefined
     return part ? [{ ...part, type: textOf(type)?.toLowerCase() }] : [];
   });
 
+/** The name of a part that is no column, for which the whole key is left out: a shorter one would be another key. */
+const findLostPart = (owner: TreeItem, list: unknown, findKeys: Table['findKeys']): string | undefined => {
+  const lost = listRows(list).find((part) => findKeys([part]).length === 0);
+  return (
+    lost && (trimmedText(lost['name']) || getNameInDatabase(findFieldById(owner, textOf(lost['keyId']) ?? '') ?? {}))
+  );
+};
+
 const primary = {
   keyType: 'PRIMARY KEY',
   choice: 'primaryKeys',
@@ -241,9 +250,10 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
   const inline = { primaryKey: new Set<Column>(), unique: new Set<Column>() };
   for (const kind of [primary, unique]) {
     const add = (parts: readonly KeyPart[], properties: Properties = {}): void => {
-      const isActivated = isItemActivated(properties) && parts.some(isActive);
+      const lost = findLostPart(entity, properties[kind.list], (list) => findKeysIn(entity, list));
+      const isActivated = isItemActivated(properties) && parts.some(isActive) && lost === undefined;
       const name = trimmedText(properties['constraintName']);
-      if (parts.length > 0) keys.push({ name, keyType: kind.keyType, parts, isActivated, properties });
+      if (parts.length > 0) keys.push({ name, keyType: kind.keyType, parts, isActivated, lost, properties });
     };
     const listed = listRows(getProperty(entity, kind.group));
     for (const row of listed) add(findKeysIn(entity, row[kind.list]), row);
@@ -288,10 +298,16 @@ export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['f
     const include = findKeys(row['indxInclude']);
     const given = trimmedText(row['indxFilterExpression']);
     const { sql: filterExpression, foreign } = translate(job, given);
+    const lost = findLostPart(owner, row['indxKey'], findKeys);
     return {
       name: trimmedText(row['indxName']) || `${getNameInDatabase(owner)}_index_${place + 1}`,
+      lost,
       isActivated:
-        isItemActivated(row) && (keys.length === 0 || keys.some(isActive)) && isSound(given, owner) && !foreign,
+        isItemActivated(row) &&
+        lost === undefined &&
+        (keys.length === 0 || keys.some(isActive)) &&
+        isSound(given, owner) &&
+        !foreign,
       keys,
       include: include.length > 0 ? [...include, ...findKeys(row['indxIncludedColumn'])] : [],
       filterExpression,

@@ -329,6 +329,8 @@ export interface KeyPart extends Switched {
 
 export interface Key extends Named {
   readonly keyType: 'PRIMARY KEY' | 'UNIQUE';
+  /** A column that the key has lost, for which it is deactivated. */
+  readonly lost?: string | undefined;
   readonly parts: readonly KeyPart[];
 }
 
@@ -351,6 +353,8 @@ export interface ForeignKey extends Named {
 }
 
 export interface Index extends Named {
+  /** A column that the index has lost, for which it is deactivated. */
+  readonly lost?: string | undefined;
   readonly keys: readonly KeyPart[];
   readonly include: readonly KeyPart[];
   readonly filterExpression: string;

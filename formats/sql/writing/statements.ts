@@ -9,7 +9,7 @@ import { explainUnfinishedKey, writeForeignKey } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
 import { findBusinessNames } from './missingNames.ts';
 import type { Constraint, DdlJob, ForeignKey, Index, Schema, Statement, SqlView, Table } from './provider.ts';
-import { explainForeign } from './providers/common.ts';
+import { explainForeign, explainLost } from './providers/common.ts';
 import { joinFilled } from './values.ts';
 
 // Functions that write all statements of one object, with those of deactivated items as comments.
@@ -132,7 +132,8 @@ const warnOfGuesses = ({ warn }: DdlJob, view: SqlView): string => {
 const createIndexesDdl = ({ provider }: DdlJob, indexes: readonly Index[], create: (index: Index) => string): string =>
   joinFilled(
     indexes.map((index) => {
-      const reason = index.foreign ? `${explainForeign(index.foreign)}\n` : '';
+      const foreign = index.foreign ? `${explainForeign(index.foreign)}\n` : '';
+      const reason = index.lost === undefined ? foreign : `${explainLost(index.lost)}\n`;
       return provider.commentIfDeactivated(reason + create(index), index);
     }),
     '\n',

@@ -70,6 +70,9 @@ const explainRefusal = (part: string, foreign: string | undefined): string =>
     foreign ? getText('SCRIPTS___FOREIGN_PART', { part, foreign }) : getText('SCRIPTS___REFUSED_PART', { part }),
   );
 
+/** A comment on a key or an index that is deactivated since one of its columns is gone. */
+export const explainLost = (name: string): string => getText('SCRIPTS___LOST_PART', { name: name || '?' });
+
 /** A comment on a check or an index that is deactivated for this reason. */
 export const explainForeign = (foreign: string): string => getText('SCRIPTS___FOREIGN', { foreign });
 

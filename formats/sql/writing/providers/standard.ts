@@ -18,7 +18,7 @@ import type {
 } from '../provider.ts';
 import { numberOf } from '../../../../common/readNumber.ts';
 import { clause, trimmedText, when } from '../values.ts';
-import { explainForeign } from './common.ts';
+import { explainForeign, explainLost } from './common.ts';
 import { createQueryWriter } from './viewQueries.ts';
 
 /** Puts a name in double quotes if it needs them. */
@@ -76,11 +76,11 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
   const listKeys = (parts: readonly KeyPart[], isActivated: boolean, write: (part: KeyPart) => string): string =>
     `(${writeKeyList(isActivated ? parts : parts.filter(isActive), { write })})`;
 
-  const nameConstraint = ({ name, isActivated }: Named, owner: Named, statement: string): Constraint => ({
-    name,
-    isActivated,
-    statement: `${name && `CONSTRAINT ${quote(name, owner)} `}${statement}`,
-  });
+  const nameConstraint = (constraint: Named & Pick<Key, 'lost'>, owner: Named, statement: string): Constraint => {
+    const { name, isActivated, lost } = constraint;
+    const reason = lost === undefined ? '' : ` ${commentInline(explainLost(lost))}`;
+    return { name, isActivated, statement: `${name && `CONSTRAINT ${quote(name, owner)} `}${statement}${reason}` };
+  };
 
   const createKeyConstraint = (key: Key, table: SchemaObject): Constraint => {
     const columns = listKeys(key.parts, key.isActivated && table.isActivated, ({ name }) => quote(name, table));
