@@ -1,7 +1,8 @@
+import { memoize } from '../../common/memoize.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, listRows, textOrEmpty } from '../../model/objects.ts';
 import { findFieldById } from '../fieldIndex.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
 
@@ -22,3 +23,12 @@ export const toLostPart = (target: TargetConfigs, item: TreeItem, { keyId }: Row
 /** A key that has lost all of its parts has nothing to say any more. */
 export const withoutLostAlone = <Part>(parts: readonly Part[]): readonly Part[] =>
   parts.every(isLostPart) ? [] : parts;
+
+/** The name of a column that one of the item's keys or indexes has lost. */
+export const findLostColumn = memoize((item: TreeItem): string | undefined => {
+  const parts = Object.values(item)
+    .flatMap(listRows)
+    .flatMap((row) => Object.values(row).flatMap(listRows));
+  const lost = parts.find(isLostPart);
+  return lost && textOrEmpty(lost['name']);
+});

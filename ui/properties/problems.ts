@@ -8,9 +8,10 @@ import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, isRecord, ownValue } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getEditorType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getParentField } from '../../modelling/navigation.ts';
 import { findKeyFault, type KeyFault } from '../../modelling/relationships/keyFault.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
@@ -45,6 +46,12 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
   const line = isJsonText(question.descriptor) ? findJsonError(toText(question.value)) : undefined;
   if (line !== undefined)
     return { message: getTargetText(question.target, 'PROPERTIES_PANE___WRONG_JSON_ERROR', { line }) };
+
+  const lost = Array.isArray(question.value) ? question.value.find(isLostPart) : undefined;
+  if (lost) {
+    const name = textOrEmpty(lost['name']);
+    return { message: getTargetText(question.target, 'PROPERTIES_PANE___LOST_PART_ERROR', { name }) };
+  }
 
   const { fieldKeyword: keyword = '' } = question.descriptor;
   const marks = lacksKeyBeside(question) ? {} : checkValue(question);

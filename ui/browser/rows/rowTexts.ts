@@ -9,6 +9,7 @@ import { isRecord } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getFieldName } from '../../../modelling/labels/fieldName.ts';
 import { getFieldKey } from '../../../modelling/keys/keyMarks.ts';
+import { findLostColumn } from '../../../modelling/keys/lostParts.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { isCrossTargetReference } from '../../../modelling/references/referenceKinds.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
@@ -47,8 +48,12 @@ export const getRowNote = ({ target, model }: RowReader, { item, category }: Tre
   const key =
     isReference(item) && referenceNotes[isCrossTargetReference(item, model) ? 'external' : (item.refType ?? '')];
   const notes = [key, item.isPatternField ? ('CONTEXT_MENU___JSON_PATTERN_FIELD' as const) : undefined];
+  const lost = findLostColumn(item);
 
-  return notes.flatMap((note) => (note ? getTargetText(target, note).toLowerCase() : [])).join(', ');
+  return [
+    ...notes.flatMap((note) => (note ? getTargetText(target, note).toLowerCase() : [])),
+    ...(lost === undefined ? [] : [getTargetText(target, 'OBJECT___BROWSER_LOST_COLUMN', { name: lost })]),
+  ].join(', ');
 };
 
 /** Every field of a view shows one of an entity: that needs no word. */
@@ -96,6 +101,7 @@ const getKeys = ({ target, model }: RowReader, row: TreeRow): string => {
 
 const hasError = ({ target, model }: RowReader, { category, item }: TreeRow): boolean => {
   if (category === 'relationship' && findKeyFault({ target, model }, item as RelationshipRecord)) return true;
+  if (findLostColumn(item) !== undefined) return true;
 
   return [item.error, item.quorvelanMeta?.validationErrors].some(
     (errors) =>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { emptyLayout } from '../../../model/layout.ts';
 import type { Model } from '../../../model/model.ts';
+import { findLostColumn } from '../../../modelling/keys/lostParts.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
@@ -8,6 +9,7 @@ import { undo } from '../../store/history.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
 import { changeTypeOfField } from '../fields/fieldType.ts';
+import { removeFields } from '../fields/removeFields.ts';
 import { changeItemProperty } from '../items/changeItemProperty.ts';
 import { addCompositeChildFields, addCompositeParentFields } from './ends.ts';
 
@@ -78,4 +80,21 @@ test('columns that are chosen one after the other find their namesakes', async (
       expect(children).toEqual(parents);
     }
   }
+});
+
+test('a key or an index that loses a column is left out, and said so, until a person removes the lost part', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE tax (state_id int, kind int, place int, CONSTRAINT uq UNIQUE (state_id, kind), PRIMARY KEY (place, kind));
+    CREATE UNIQUE INDEX ix ON tax (state_id, place);`);
+  const { dispatch, getState, pathTo } = open(model);
+  dispatch(removeFields({ paths: [pathTo('tax', 'state_id')] }));
+  const script = await writeDdl(getState().mainModel);
+
+  expect(script).toMatch(/^\t-- CONSTRAINT \[uq\] UNIQUE \(\[kind\]\) \/\* The table has no column state_id,/m);
+  expect(script).toMatch(/^-- The table has no column state_id.*\n-- CREATE UNIQUE .*INDEX \[ix\]/m);
+  expect(script).toMatch(/^\tPRIMARY KEY/m);
+  expect(findLostColumn(getState().mainModel.collections![0]!)).toBe('state_id');
+
+  dispatch(undo);
+  expect(getState().mainModel).toEqual(model);
 });

@@ -3,6 +3,7 @@ import { getTargetText } from '../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { getPartProperties, type KeyList } from '../keyLists.ts';
+import { isLostPart } from '../../../modelling/keys/lostParts.ts';
 import { isTyped, type KeyPart } from '../../../modelling/pane/keyParts.ts';
 import { deletableRow } from '../listRow.tsx';
 import { MoveButtons } from '../MoveButtons.tsx';
@@ -33,7 +34,7 @@ export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDi
           onMove={(direction) => dispatch(list.move(index, direction))}
         />
       )}
-      {isTyped(part) ? (
+      {isTyped(part) && !isLostPart(part.values) ? (
         <TypedPartInput
           place={`${textOrEmpty(part.values['id'])}/name`}
           stored={name}
