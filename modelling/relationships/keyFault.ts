@@ -19,7 +19,7 @@ import { findFieldWithoutKey, isValid } from './rules.ts';
 
 /** Why a relationship is no foreign key that the target's database takes. */
 export interface KeyFault {
-  readonly kind: 'end' | 'pairs' | 'column' | 'key' | 'types' | 'name' | 'twin' | 'action';
+  readonly kind: 'end' | 'pairs' | 'key' | 'types' | 'name' | 'twin' | 'action';
   /** The reason, to follow a name or a colon: "an end is missing". */
   readonly reason: string;
 }
@@ -92,7 +92,10 @@ const judgeEnds = memoizeWith(
       parent: describeEnd(model, parent, relationship.parentField),
       child: describeEnd(model, child, relationship.childField),
     };
-    for (const find of [findLostColumn, findLackOfKey, findOtherType, findUselessAction]) {
+    // What documents in a column refer to is no matter of the database.
+    if ([joined.parent, joined.child].some(({ columns }) => columns.includes(undefined))) return undefined;
+
+    for (const find of [findUnpaired, findLackOfKey, findOtherType, findUselessAction]) {
       const fault = find(joined);
       if (fault) return fault;
     }
@@ -133,13 +136,12 @@ const findFaultWithoutTables = (
   return field && describe('key', getText('RELATIONSHIP___NO_KEY', { columns, parent }));
 };
 
-const findLostColumn = ({ parent, child }: Joined): KeyFault | undefined => {
+const findUnpaired = ({ parent, child }: Joined): KeyFault | undefined => {
   if (parent.columns.length === 0) return describe('end', getText('RELATIONSHIP___NO_END'));
   if (parent.columns.length !== child.columns.length) {
     return describe('pairs', getText('RELATIONSHIP___UNPAIRED', { parent: parent.name, child: child.name }));
   }
-  const end = [parent, child].find(({ columns }) => columns.includes(undefined));
-  return end && describe('column', getText('RELATIONSHIP___NO_COLUMN', { table: end.name }));
+  return undefined;
 };
 
 /** The columns of the parent must be all those of one key. Deactivated ones are left out of both. */

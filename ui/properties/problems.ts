@@ -87,7 +87,7 @@ const findKeywordAtFault = ({ kind }: KeyFault, relationship: RelationshipRecord
   const [parents, children] = [relationship.parentField, relationship.childField].map(
     (end) => getFieldPaths(end).length,
   );
-  const isParent = kind === 'pairs' ? (parents ?? 0) < (children ?? 0) : kind === 'key' || kind === 'column';
+  const isParent = kind === 'pairs' ? (parents ?? 0) < (children ?? 0) : kind === 'key';
   return isParent ? 'parentField' : 'childField';
 };
 

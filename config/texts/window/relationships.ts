@@ -2,7 +2,6 @@
 export const relationshipsTexts = {
   RELATIONSHIP___NO_END: 'an end is missing',
   RELATIONSHIP___UNPAIRED: 'each column of ${parent} needs one of ${child}',
-  RELATIONSHIP___NO_COLUMN: 'it joins what is no column of ${table}',
   RELATIONSHIP___PART_OF_KEY: 'the key of ${parent} also has ${columns}',
   RELATIONSHIP___NO_KEY: '${columns} is no key of ${parent}',
   RELATIONSHIP___OTHER_TYPE: '${child} is ${childType}, and ${parent} is ${parentType}',

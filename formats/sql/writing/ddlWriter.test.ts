@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import type { Entity } from '../../../model/entity.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
@@ -98,6 +99,23 @@ describe('order', () => {
       ...['VIEW crm.best', 'VIEW crm.buyers'].map((each) => `CREATE ${each}`),
     ]);
   });
+});
+
+test('a key or an index that names a field inside of a column is left out, and never written shorter', async () => {
+  const model = await modelOfDdl(`CREATE TABLE tax (state json, kind int, CONSTRAINT uq UNIQUE (state, kind));
+    CREATE UNIQUE INDEX ix ON tax (state, kind);`);
+  const [tax] = model.collections!;
+  const [state] = tax!.properties!;
+  const inside = { ...tax!, properties: [{ ...state!, properties: [{ id: 'code', name: 'code', type: 'string' }] }] };
+  const keyed = JSON.parse(JSON.stringify(inside).replaceAll(`"keyId":"${state!.id}"`, '"keyId":"code"')) as Entity;
+  const script = await writeDdl({
+    ...model,
+    collections: [{ ...keyed, properties: [...keyed.properties!, tax!.properties![1]!] }],
+  });
+
+  const reason = 'The table has no column code, and without it this would refuse rows that are right.';
+  expect(script).toContain(`\n\t-- CONSTRAINT [uq] UNIQUE ([kind]) /* ${reason} */`);
+  expect(script).toContain(`\n-- ${reason}\n-- CREATE UNIQUE`);
 });
 
 describe('read again', () => {
