@@ -1,6 +1,7 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -11,6 +12,7 @@ import { getProperty, isRecord } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { findPrimaryKey } from './uniqueKeys.ts';
 import {
   getCompositeKeywords,
   getFieldPropertyAbbreviation,
@@ -54,7 +56,10 @@ export const getFieldKey = (target: TargetConfigs, marked: MarkedField): string 
 
 /** The marks in their order of importance. The primary key comes first. */
 const getKeyMarks = (target: TargetConfigs, { field, entity }: MarkedField): readonly (readonly string[])[] => {
-  const { primaryKey, partitionKey, sortKey, compositeSortKey, distKey, unique } = field;
+  const { partitionKey, sortKey, compositeSortKey, distKey } = field;
+  // A table has one primary key. A column that is marked beside it gets a unique key in the database.
+  const isBeside = field.primaryKey === true && !field.compositePrimaryKey && isKeyElsewhere(target, field, entity);
+  const [primaryKey, unique] = isBeside ? [false, true] : [field.primaryKey, field.unique];
   if (!(primaryKey || partitionKey || sortKey || distKey || unique || hasCompositeKey(field))) return noMarks;
 
   const partition = partitionKey ? getFieldPropertyAbbreviation(target, field, 'partitionKey') : undefined;
@@ -69,6 +74,11 @@ const getKeyMarks = (target: TargetConfigs, { field, entity }: MarkedField): rea
   const isFirst = primaryKey && (others.length === 0 || checkFeature(target, 'enableKeysMultipleAbrr'));
 
   return [...(isFirst ? [[marks.primary]] : []), ...others, ...(unique ? [[marks.unique]] : [])];
+};
+
+const isKeyElsewhere = (target: TargetConfigs, field: Field, entity: MarkedField['entity']): boolean => {
+  const key = getWrittenDialect(target) ? findPrimaryKey(entity) : [];
+  return key.length > 0 && !key.some(({ id }) => id === field.id);
 };
 
 const noMarks: readonly never[] = [];

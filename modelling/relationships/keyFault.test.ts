@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { getFieldKey } from '../keys/keyMarks.ts';
 import { findKeyFault } from './keyFault.ts';
 
 const parents = `
@@ -60,4 +61,19 @@ test('a relationship that lost an end, or one of its columns, says so', async ()
     undefined,
     `${key!.name} is the same key`,
   ]);
+});
+
+test('a column that is marked beside a composite primary key is unique, for the window as for the script', async () => {
+  const model = await modelOfDdl('CREATE TABLE t (a int, b int, c int, PRIMARY KEY (a, b))');
+  const [entity] = model.collections!;
+  const properties = entity!.properties!.map((field) => (field.name === 'c' ? { ...field, primaryKey: true } : field));
+  const table = { ...entity!, properties };
+  const marks = properties.map((field) =>
+    getFieldKey(target, { field, entity: table, relationships: [], path: [table.id, field.id] }),
+  );
+
+  expect(marks).toEqual(['PK', 'PK', 'UK']);
+  expect(await writeDdl({ ...model, collections: [table] })).toMatch(
+    /\[c\] INT.* UNIQUE,[^]*PRIMARY KEY .*\[a\], \[b\]/,
+  );
 });
