@@ -1,14 +1,16 @@
 import type { Peer } from '../common/messages/peer.ts';
 import { deserializeTarget } from '../config/registry/serializeTarget.ts';
 import { getShownContent, addDefinitionsToPaths } from '../formats/importing/derivedEntities.ts';
-import type { ViewStatement } from '../formats/sql/views/channels.ts';
+import { findSyntaxError } from '../formats/sql/toModel/selectColumns.ts';
+import type { ViewStatement, ViewStatementChannels } from '../formats/sql/views/channels.ts';
 import { reverseView } from '../formats/sql/views/reverseView.ts';
 import type { Entity } from '../model/entity.ts';
-import type { View } from '../model/view.ts';
 import { describeView } from './plugins/describeView.ts';
 import { serveWorker } from './serveWorker.ts';
 
-const parseViewStatement = async (request: ViewStatement, application: Peer): Promise<View> => {
+type Parsed = ReturnType<ViewStatementChannels['ddl:parseViewStatement']>;
+
+const parseViewStatement = async (request: ViewStatement, application: Peer): Promise<Parsed> => {
   const { model, viewId } = request;
   const viewData = { ...(await describeView(request, application)), id: viewId };
   const bucketId = model.views?.find(({ id }) => id === viewId)?.bucketId;
@@ -22,7 +24,11 @@ const parseViewStatement = async (request: ViewStatement, application: Peer): Pr
   });
   if (!view.properties?.length)
     throw new Error('No column was found in the statement. The view keeps those that it has.');
-  return addDefinitionsToPaths(model, view);
+  return {
+    view: addDefinitionsToPaths(model, view),
+    // What a plugin has read is right in its own dialect.
+    syntaxError: viewData.query === undefined ? undefined : await findSyntaxError(viewData.query),
+  };
 };
 
 serveWorker({ 'ddl:parseViewStatement': parseViewStatement });

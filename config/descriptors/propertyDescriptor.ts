@@ -291,11 +291,13 @@ export interface TemplateOptions {
   readonly editorDialect?: string;
   /** Whether only items are offered that are in the selected container, or in none. */
   readonly selectedBucketEntitiesOnly?: boolean;
+  /** Whether a container's key can also be made of the container itself. */
+  readonly root?: boolean;
+  /** Whether a container's key is only made of fields at the top of their entities. */
+  readonly topLevel?: boolean;
 
   // Plugins may write these as well, and built-in targets have some. Nothing in the application reads them.
   readonly lastArray?: boolean;
-  readonly root?: boolean;
-  readonly topLevel?: boolean;
   readonly addType?: boolean;
   readonly hasToggler?: boolean;
 }

@@ -30,6 +30,7 @@ import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { moveShapedLines } from '../editing/diagramViews/lineShapes.ts';
 import { arrangeImportedViews, arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { withNewLineSizes } from '../editing/relationships/lineSize.ts';
 import { linkImportedFiles } from '../external/linkImportedFiles.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { listEntries } from '../frame/hook.ts';
@@ -132,7 +133,7 @@ export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | 
 const showImported = ({ model, layout }: Document): Thunk =>
   function importFilesAction(dispatch, getState) {
     const { layout: before } = getState();
-    dispatch(modelReplaced({ model }));
+    dispatch(modelReplaced({ model: withNewLineSizes(getState(), model) }));
     dispatch(layoutChanged({ layout }));
     dispatch(moveShapedLines(before));
     dispatch(selectionReset());

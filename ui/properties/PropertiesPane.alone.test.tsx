@@ -302,6 +302,21 @@ test('lines that are pasted into a list are an entry each', () => {
   ]);
 });
 
+test('what is typed over a text of many lines goes on in its editor, and replaces it if it was selected', () => {
+  const { mainModel } = store.getState();
+  const collections = mainModel.collections?.map((entity) => ({ ...entity, description: 'one\ntwo' }));
+  act(() => store.dispatch(modelReplaced({ model: { ...mainModel, collections } })));
+  const input = inputOf('Description');
+  input.setSelectionRange(0, 0);
+  press(input, 'x');
+  input.select();
+  press(input, 'x');
+  expect(store.getState().dialogs.map(({ request }) => request)).toMatchObject([
+    { draft: 'one\ntwox' },
+    { draft: 'x' },
+  ]);
+});
+
 test('the editor of a text for people offers the date and time, that of an expression doesn’t', () => {
   select('collection', 'orders');
   const open = (name: string) => {

@@ -1,7 +1,8 @@
 import { getKeyPartName } from '../../modelling/pane/keyParts.ts';
 import { expect, test } from 'vitest';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import type { PropertyDescriptor, TemplateOptions } from '../../config/descriptors/propertyDescriptor.ts';
+import { createPickerTree, getPickedPaths, isRowDisabled, listPickerRows } from '../frame/fieldPicker/pickerRows.ts';
 import { dynamoDbTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
@@ -20,7 +21,7 @@ import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { WindowStore } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 import { addRow, changeProperty, moveRow, removeRow } from './editProperty.ts';
-import { getKeyList } from './keyLists.ts';
+import { getKeyList, offerKeyParts } from './keyLists.ts';
 import { getMostParts } from './keyPartNames.ts';
 import { changeNamePaths, getNamesOnPath, writeNamePaths } from './namePaths.ts';
 import { ownerInside, ownerOf, readValue, type Owner, type Values } from './owner.ts';
@@ -142,6 +143,23 @@ test('an index takes no field of the second use of a definition, which it would 
   store.dispatch(replaceByAttributes({ path: ['customers', 'address'] }));
   const [{ keyId }] = readRow()['key'] as [{ keyId: string }];
   expect(getItemByPath(store.getState().mainModel, ['customers', 'address', keyId])).toMatchObject({ name: 'city' });
+});
+
+test('a key of a container is made of it as a whole, or of fields at the top of its entities, where a plugin says so', () => {
+  const { mainModel: model } = createShopStore().getState();
+  const request = { target: mongoDbTarget, model, entityIds: ['customers'] };
+  const list = (templateOptions: TemplateOptions) => {
+    const offer = offerKeyParts(request, { fieldType: 'bucketTagInput', templateOptions });
+    const tree = createPickerTree({ ...request, entityIds: offer.entityIds }, offer.roots);
+    const rows = listPickerRows(tree, new Set()).filter((row) => {
+      const isOffered = offer.canPick ? offer.canPick(row.node) : row.level > 0;
+      return isOffered && !isRowDisabled(row, offer.disabledItems);
+    });
+    return rows.map((row) => getPickedPaths(tree, [row])[0]?.join('.'));
+  };
+  const fields = ['customers.customerId', 'customers.address'];
+  expect(list({})).toEqual(expect.arrayContaining([...fields, 'customers.address.city']));
+  expect(list({ topLevel: true, root: true })).toEqual(['sales', ...fields]);
 });
 
 test('a field is judged as a whole after each edit', () => {

@@ -6,6 +6,7 @@ import { getPropertyKeyDefaultData } from '../../modelling/entities/indexes.ts';
 import { isFoundByKey } from '../../modelling/keys/keyFieldNames.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { getFieldId, type KeyPart } from '../../modelling/pane/keyParts.ts';
+import { getFields, type FieldsRequest } from '../../modelling/picking/modelFields.ts';
 import {
   addCompositeChildFields,
   addCompositeParentFields,
@@ -14,6 +15,7 @@ import {
   removeCompositeParentField,
 } from '../editing/relationships/ends.ts';
 import { hasCompositeRelationshipConstraint } from '../editing/relationships/warnings.ts';
+import { type FieldPickerRequest, getDisabledItems } from '../frame/fieldPicker/fieldPicker.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -95,6 +97,24 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
       return replace(part && neighbour ? parts.with(index, neighbour).with(other, part) : parts);
     },
     change: (index, change) => replace(parts.with(index, { ...parts[index], ...change })),
+  };
+};
+
+/**
+ * What a key can be made of. That of a container may only take fields at the top of their entities, and the container as
+ * a whole.
+ */
+export const offerKeyParts = (
+  request: FieldsRequest,
+  descriptor: PropertyDescriptor,
+): Pick<FieldPickerRequest, 'entityIds' | 'roots' | 'canPick' | 'disabledItems'> => {
+  const { root, topLevel } = (descriptor.fieldType === 'bucketTagInput' && descriptor.templateOptions) || {};
+  const disabledItems = [...getDisabledItems(descriptor), ...(topLevel ? [{ type: 'nested' }] : [])];
+  if (!root) return { entityIds: request.entityIds ?? [], disabledItems };
+  return {
+    roots: getFields(request),
+    canPick: ({ source }) => ('collectionName' in source ? undefined : true),
+    disabledItems,
   };
 };
 

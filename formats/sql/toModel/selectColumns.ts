@@ -87,6 +87,14 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
   };
 };
 
+/** The place and the reason of the first error in a query. */
+export const findSyntaxError = async (query: string): Promise<string | undefined> => {
+  const { parseSelectStatement } = await import('../../statements/select/parseSelectStatement.ts');
+  const errors: string[] = [];
+  parseSelectStatement(inCommonWords(query), (message) => errors.push(message));
+  return errors[0];
+};
+
 /** Adds the columns of joined tables. Those that they share come first, and only once. */
 const mergeColumns = (
   columns: readonly SelectedColumn[],

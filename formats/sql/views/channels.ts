@@ -5,7 +5,11 @@ import type { View } from '../../../model/view.ts';
 
 export interface ViewStatementChannels {
   /** Reads the view that a query describes. Fails if the query has no columns. */
-  'ddl:parseViewStatement': (request: ViewStatement) => View;
+  'ddl:parseViewStatement': (request: ViewStatement) => {
+    readonly view: View;
+    /** The first part of the query that can't be read. The columns were found all the same. */
+    readonly syntaxError?: string | undefined;
+  };
 }
 
 declare module '../../../common/messages/channels.ts' {

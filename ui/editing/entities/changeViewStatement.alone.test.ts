@@ -56,6 +56,11 @@ test("a view's query gives it its fields; one without any leaves them, and says 
   void change('no query');
   await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
   expect(getState().mainModel.views).toMatchObject([{ selectStatement: 'no query', properties: [{}, ...properties] }]);
+
+  void change('SELECT price FROM orders and nothing else');
+  await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(2);
+  expect(getState().dialogs[1]?.request).toMatchObject({ message: expect.stringMatching(/^line 1:25 /) });
+  expect(getState().mainModel.views?.[0]?.properties).toMatchObject([{ name: 'price' }]);
 });
 
 test('the fields of a query also refer to those of derived entities', { timeout: 60_000 }, async () => {

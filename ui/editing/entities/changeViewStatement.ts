@@ -37,16 +37,16 @@ const readStatement = (change: StatementChange): Thunk<Promise<void>> =>
 
     const target = serializeTarget(getTarget(getState()));
     const outcome = await host.main.request('ddl:parseViewStatement', { target, model, viewId, statement }).then(
-      (view) => ({ view }),
-      (error: unknown) => ({ error: toPlainError(error) }),
+      ({ view, syntaxError }) => ({ view, error: syntaxError === undefined ? undefined : { message: syntaxError } }),
+      (error: unknown) => ({ view: undefined, error: toPlainError(error) }),
     );
     // The person may have removed the view meanwhile, or closed its model.
     if (!indexById(getState().mainModel.views).has(viewId)) return;
-    if ('view' in outcome) return dispatch(rebuildView(change, outcome.view));
-
-    dispatch(changeItemProperty(change));
-    host.main.push('log:write', { kind: 'error', title, data: { ...outcome.error, statement } });
-    void dispatch(showMessageBox({ type: 'warning', title, message: outcome.error.message }));
+    const { view, error } = outcome;
+    dispatch(view ? rebuildView(change, view) : changeItemProperty(change));
+    if (!error) return;
+    host.main.push('log:write', { kind: 'error', title, data: { ...error, statement } });
+    void dispatch(showMessageBox({ type: 'warning', title, message: error.message }));
   };
 
 const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: View): Thunk =>

@@ -10,6 +10,7 @@ import { findFaults } from '../../../testing/invariants.ts';
 import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
 import { documentSaved, isModelChanged } from '../../store/openFile.ts';
+import { optionsChanged } from '../../store/options.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { addContainer } from '../containers/addContainer.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
@@ -17,6 +18,7 @@ import { alignSelectedBoxes, distributeSelectedBoxes } from '../diagramViews/arr
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { removeFromDiagramView } from '../items/removeObjects.ts';
 import { setChildEntityOfRelationship } from '../relationships/ends.ts';
+import { withNewLineSizes } from '../relationships/lineSize.ts';
 import { goToObject } from '../selection/goToObject.ts';
 import { selectBoxes } from '../selection/selectObjects.ts';
 import { showModelPage } from '../tabs/tabActions.ts';
@@ -49,6 +51,16 @@ test('aligning and spacing on a graph move its nodes by their sizes, and no box'
     [1000, 140],
   ]);
   expect(getState().layout.erd).toBe(films.layout.erd);
+});
+
+test('lines that come with an import are as thick as the person wants new ones, and the others stay', () => {
+  const { dispatch, getState } = open();
+  const { options, mainModel } = getState();
+  dispatch(optionsChanged({ ...options, general: { ...options.general, defaultLineThickness: 3 } }));
+  const [known] = mainModel.relationships!;
+  const imported = { ...mainModel, relationships: [known!, { ...known!, id: 'imported' }] };
+  const sizes = withNewLineSizes(getState(), imported).relationships?.map(({ lineSize }) => lineSize);
+  expect(sizes).toEqual([known!.lineSize, 3]);
 });
 
 test('where forces come to rest is undone with what began it; after opening it is no edit', () => {

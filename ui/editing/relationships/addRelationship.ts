@@ -19,7 +19,6 @@ import {
 } from '../../../modelling/relationships/rules.ts';
 import type { Point } from '../../../model/layout.ts';
 import { graphConnectionsAdded, modelReplaced } from '../../store/mainModel.ts';
-import type { OptionsState } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { addBox } from '../diagramViews/addBox.ts';
@@ -27,6 +26,7 @@ import { updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts
 import { changeItemProperty } from '../items/changeItemProperty.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { fitEnds } from './editRelationship.ts';
+import { getLineSize } from './lineSize.ts';
 import { getEndPaths } from './ends.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { applyRelationshipNamingOptions, validateNamesOfRelationships } from './names.ts';
@@ -115,7 +115,7 @@ export const createRelationship = ({ bucketId, position, diagramId, ...request }
     const target = getTarget(getState());
     const relationship = {
       ...makeRelationship(target, model, request),
-      ...getLineSize(target, getState().options),
+      ...getLineSize(getState()),
       ...(bucketId && { bucketId }),
     };
     const joined = withRelationships(model, [...(model.relationships ?? []), relationship]);
@@ -133,12 +133,6 @@ export const createRelationship = ({ bucketId, position, diagramId, ...request }
     dispatch(fitEnds([relationship]));
     return id;
   };
-
-/** Between the nodes of a graph, lines begin as thick as the person wants them. */
-const getLineSize = (target: TargetConfigs, { general }: OptionsState): Partial<RelationshipRecord> =>
-  checkFeature(target, 'graphDB') && general.defaultLineThickness !== undefined
-    ? { lineSize: general.defaultLineThickness }
-    : {};
 
 const makeRelationship = (
   target: TargetConfigs,

@@ -49,7 +49,8 @@ export const DetailsInput = (props: InputProps) => {
     const opens = event.key === 'Enter' ? draft === undefined : isChanging && !isInPlace && !isReadOnly;
     if (!opens) return inputProps.onKeyDown(event);
     event.preventDefault();
-    open(isTyped ? text + event.key : text);
+    const isReplaced = isChanging && isAllSelected(event.currentTarget);
+    open((isReplaced ? '' : text) + (isTyped ? event.key : ''));
   };
   // Several lines are pasted into the editor's window, since an input would join them.
   const paste = (event: ClipboardEvent<HTMLInputElement>) => {
@@ -57,8 +58,9 @@ export const DetailsInput = (props: InputProps) => {
     if (isReadOnly || (isInPlace && !pasted.includes('\n'))) return;
     event.preventDefault();
     const { value: shown, selectionStart, selectionEnd } = event.currentTarget;
+    const kept = isAllSelected(event.currentTarget) ? '' : text;
     void edit(
-      isInPlace ? shown.slice(0, selectionStart ?? 0) + pasted + shown.slice(selectionEnd ?? 0) : text + pasted,
+      isInPlace ? shown.slice(0, selectionStart ?? 0) + pasted + shown.slice(selectionEnd ?? 0) : kept + pasted,
     );
   };
   const editText =
@@ -98,6 +100,10 @@ export const DetailsInput = (props: InputProps) => {
     </span>
   );
 };
+
+/** Whoever types then means to replace it, as anywhere. */
+const isAllSelected = ({ value, selectionStart, selectionEnd }: HTMLInputElement): boolean =>
+  value !== '' && selectionStart === 0 && selectionEnd === value.length;
 
 const useTextEditing = (
   { descriptor, value, onChange }: InputProps,

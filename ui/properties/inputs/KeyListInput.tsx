@@ -3,10 +3,10 @@ import type { TreeItem } from '../../../model/field.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { HelpButton } from '../../frame/help/HelpButton.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
-import { fieldPicker, getDisabledItems } from '../../frame/fieldPicker/fieldPicker.ts';
+import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
 import { getShownName } from '../itemNames.ts';
 import { getKeyPartName, type KeyPart } from '../../../modelling/pane/keyParts.ts';
-import { getKeyList, type KeyList } from '../keyLists.ts';
+import { getKeyList, type KeyList, offerKeyParts } from '../keyLists.ts';
 import { getEntitiesOfKeys, getMostParts } from '../keyPartNames.ts';
 import { getPlaceKey } from '../owner.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
@@ -35,8 +35,8 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
 
   const choose = async () => {
     const chosenIds = list.parts.map(({ id }) => id);
-    const disabledItems = getDisabledItems(descriptor);
-    const request = { title: addText, entityIds, chosenIds, isMultiple: most > 1, isOrdered: true, disabledItems };
+    const offer = offerKeyParts({ target, model, displayName, entityIds }, descriptor);
+    const request = { title: addText, chosenIds, isMultiple: most > 1, isOrdered: true, ...offer };
     const paths = await dispatch(openDialog(fieldPicker, request));
     if (paths) dispatch(list.add(paths.slice(0, most - list.parts.length)));
   };
