@@ -17,10 +17,30 @@ const createStore = () => {
   return { kept, ...createWindowStore({ services: { host: { main } as unknown as Host }, isChecked: true }) };
 };
 
+const inRepository = {
+  gitProvider: 'github',
+  gitProviderDomain: 'github.com',
+  repoName: 'shop',
+  filePath: 'shop.json',
+};
+
 test.each<[string, object, readonly unknown[]]>([
   ['the list of today', { recentFiles: [], recentFiles_v5: [{ filePath: 'old' }] }, []],
   ['the one before', { recentFiles_v5: [{ filePath: 'b' }], recentFiles_v4: [{ filePath: 'a' }] }, [{ filePath: 'b' }]],
-  ['the local files of the oldest', { recentFiles_v4: [{ filePath: 'a' }, { gitProvider: 'x' }] }, [{ filePath: 'a' }]],
+  [
+    'the oldest, also those in repositories',
+    {
+      recentFiles_v4: [
+        { filePath: 'a' },
+        { ...inRepository, urlToDownloadFile: 'https://…', requestParamsToDownloadFile: { repoOwner: 'ann' } },
+        { ...inRepository, gitProvider: 'azureDevOps' },
+      ],
+    },
+    [
+      { filePath: 'a' },
+      { filePath: null, modelSourceMeta: { ...inRepository, type: 'gitProviderApi', repoOwner: 'ann' } },
+    ],
+  ],
 ])('recent files come from %s', (_name, settings, files) => {
   const { dispatch, getState } = createStore();
   dispatch(migrateRecentFiles({ ...settings }));

@@ -1,6 +1,6 @@
 import { isSameModelSourceMeta, type ModelSourceMeta } from '../../../common/git/modelSource.ts';
 import { isEqual } from '../../../common/records.ts';
-import { isRecord } from '../../../model/objects.ts';
+import { isRecord, omit, recordOrEmpty } from '../../../model/objects.ts';
 import { saveSetting } from '../../store/savedSettings.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -54,9 +54,21 @@ export const migrateRecentFiles = (settings: Readonly<Record<string, unknown>>):
     if (Array.isArray(recentFiles)) return;
 
     if (Array.isArray(older)) dispatch(saveRecent('recentFiles', older));
-    // The oldest list has models in repositories in a form that isn't read any more.
-    else if (Array.isArray(oldest)) dispatch(saveRecent('recentFiles', oldest.filter(isLocal)));
+    else if (Array.isArray(oldest)) dispatch(saveRecent('recentFiles', oldest.flatMap(fromOldestForm)));
   };
+
+/** Models in repositories were listed with how to download them. What is needed today for Azure DevOps wasn't there. */
+const fromOldestForm = (entry: unknown): readonly RecentFileEntry[] => {
+  const { modelSourceMeta = entry } = recordOrEmpty(entry);
+  const { requestParamsToDownloadFile, ...source } = recordOrEmpty(modelSourceMeta);
+  const { gitProvider, filePath } = source;
+  if (gitProvider === undefined) return isLocal(entry) ? [entry] : [];
+  if (gitProvider === 'azureDevOps' || typeof filePath !== 'string') return [];
+
+  const { repoOwner } = recordOrEmpty(requestParamsToDownloadFile);
+  const rebuilt = { ...omit(source, ['urlToDownloadFile']), type: 'gitProviderApi', repoOwner };
+  return [{ filePath: null, modelSourceMeta: rebuilt as unknown as ModelSourceMeta }];
+};
 
 const isLocal = (entry: unknown): entry is RecentFileEntry => isRecord(entry) && typeof entry['filePath'] === 'string';
 
