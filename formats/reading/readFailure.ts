@@ -9,6 +9,8 @@ export interface Place {
 export interface ReadFailure extends Error {
   readonly title?: string;
   readonly place?: Place;
+  /** What a web server has answered. */
+  readonly status?: number | undefined;
 }
 
 /**
@@ -17,7 +19,7 @@ export interface ReadFailure extends Error {
  */
 export const createReadFailure = (
   message: string,
-  details: { readonly title?: string; readonly place?: Place } = {},
+  details: Pick<ReadFailure, 'title' | 'place' | 'status'> = {},
 ): ReadFailure => Object.assign(new Error(message), { code: readFailureCode, ...details });
 
 export const isReadFailure = (error: unknown): error is ReadFailure =>

@@ -29,7 +29,8 @@ export const readLinkedFile = async (path: string, loadHttp: () => Promise<HttpC
   } catch (error) {
     const { code, status, message } = error as NodeJS.ErrnoException & { readonly status?: number };
     const isMissing = code === 'ENOENT' || code === 'ENOTDIR' || status === 404;
-    throw createReadFailure(isMissing ? getText('MODAL_WINDOW___THERE_IS_NO_FILE') : message.replace(/\n.*/s, ''));
+    const reason = isMissing ? getText('MODAL_WINDOW___THERE_IS_NO_FILE') : message.replace(/\n.*/s, '');
+    throw createReadFailure(reason, { status });
   }
 };
 

@@ -1,6 +1,6 @@
 import { createGitError, type GitErrorCode } from '../../common/git/errorCodes.ts';
 import { describeModelSource, type ModelSourceMeta } from '../../common/git/modelSource.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { FetchedModel } from '../lifecycle/hooks.ts';
@@ -46,26 +46,41 @@ const showErrorOrConnect = (error: unknown, source: ModelSourceMeta): Thunk<Prom
 
 const explain = (error: unknown, source: ModelSourceMeta, isLinked: boolean): unknown => {
   if (isReadFailure(error)) {
-    return source.type === 'shareableModelLink'
-      ? new Error(`${error.message}\n${source.shareableModelParams.downloadUrl}`)
-      : error;
+    if (source.type !== 'shareableModelLink') return error;
+    const cause = new Error(`${error.message}\n${source.shareableModelParams.downloadUrl}`);
+    return error.status === undefined ? cause : explainAnswer(error.status, cause);
   }
   // A file that a provider hides from the person looks like one that isn't there.
   if (isMissing(error)) return createGitError('providerHostIssue', isLinked ? goneBehindLink : gone);
-  return isLinked ? explainLinked(error) : error;
+  const { code, status } = error as { readonly code?: GitErrorCode; readonly status?: number };
+  const refused = code && refusals[code]?.[isLinked ? 'link' : 'file'];
+  // What it means for the model comes first, and then what the provider says.
+  if (refused) return createGitError(code, getText(refused), { cause: error });
+  return isLinked && code === undefined && status !== undefined ? explainAnswer(status, error) : error;
 };
 
 const gone = getText('DATA_SOURCE_MANAGER__ERROR_NOT_FOUND');
 const goneBehindLink = getText('MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_EXIST_OR_NOT_AUTHORIZED').replaceAll('<br>', '\n');
 
-/** What it means for the link comes first, and then what the provider says. */
-const explainLinked = (cause: unknown): unknown => {
-  const { code, status } = cause as { readonly code?: GitErrorCode; readonly status?: number };
-  if (code === 'providerBadCredentials' || code === 'providerPermissionsError') {
-    return createGitError(code, getText('MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_AUTHORIZED'), { cause });
+const refusals: Partial<Record<GitErrorCode, { readonly link: TextKey; readonly file: TextKey }>> = {
+  providerBadCredentials: {
+    link: 'MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_AUTHORIZED',
+    file: 'DATA_SOURCE_MANAGER__ERROR_BAD_CREDENTIALS',
+  },
+  providerPermissionsError: {
+    link: 'MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_AUTHORIZED',
+    file: 'DATA_SOURCE_MANAGER__ERROR_WRONG_PERMISSIONS',
+  },
+};
+
+/** The server behind a link has answered, but not with a model. */
+const explainAnswer = (statusCode: number, cause: unknown): Error => {
+  if (statusCode === 404) return createGitError('providerHostIssue', goneBehindLink, { cause });
+  if (statusCode === 401 || statusCode === 403) {
+    return createGitError('providerBadCredentials', getText('MODEL_SHARE_MANAGER__MODAL_ERROR_NOT_AUTHORIZED'), {
+      cause,
+    });
   }
-  if (code !== undefined || status === undefined) return cause;
-  const values = { statusCode: status };
-  const message = getText('MODEL_SHARE_MANAGER__MODAL_ERROR_SOMETHING_WRONG_WITH_CODE', values);
+  const message = getText('MODEL_SHARE_MANAGER__MODAL_ERROR_SOMETHING_WRONG_WITH_CODE', { statusCode });
   return createGitError('providerHostIssue', message, { cause });
 };

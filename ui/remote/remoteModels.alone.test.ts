@@ -418,6 +418,19 @@ test('whoever has followed a link is told that it can’t be opened', async () =
   expect(await opened).toBe(false);
 });
 
+test.each([
+  [401, 'You are not authorised to open the model in the link.'],
+  [500, 'opening the model in the link (code 500)'],
+])('a link whose server answers with %i leads to the connections', async (status, message) => {
+  await using server = await listen(createServer((_, response) => response.writeHead(status).end()));
+  const address = `http://${server.host}:${server.port}/shop.json`;
+  const opened = store.dispatch(openLink(`quorvelan://open?modelUrl=${encodeURIComponent(address)}`));
+  await answer('open');
+  await expect.poll(() => store.getState().dialogs).toMatchObject([{ request: { buttons: { manage: expect.any(String) } } }]);
+  expect(await answer('close')).toContain(message);
+  expect(await opened).toBe(false);
+});
+
 test('“Open” begins where the person wants it to', async () => {
   await store.dispatch(readAccounts);
   store.dispatch(changeGeneralOptions({ openingSource: 'github' }));
