@@ -20,6 +20,7 @@ import {
 } from '../../testing/windowRun.ts';
 import { openTab } from '../editing/tabs/tabActions.ts';
 import { getActivity, showActivity } from '../frame/activity.ts';
+import { togglePane } from '../frame/panes/panes.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
 import { changeGeneralOptions, restoreOptions } from '../store/options.ts';
@@ -87,12 +88,14 @@ test('a window can’t be closed with unsaved work in it, unless the person give
   vi.unstubAllGlobals();
 });
 
-test('a new model begins empty, in the version that was chosen', async () => {
+test('a new model begins empty, in the version that was chosen, and shows its properties', async () => {
+  store.dispatch(togglePane('propertiesPane'));
   const created = store.dispatch(createNewProject());
   await answer({ target: 'MONGODB', targetVersion: 'v6.x' });
   await created;
   expect(store.getState().mainModel).toMatchObject({ appTarget: 'MONGODB', dbVersion: 'v6.x', collections: [] });
   expect(getWindowTitle(store.getState())).toBe('New Model');
+  expect(store.getState().panes.propertiesPane.isVisible).toBe(true);
 
   // Nobody has named it: it is called like its file.
   await saveAs('shop.qzv.json');

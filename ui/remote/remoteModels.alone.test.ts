@@ -426,7 +426,9 @@ test.each([
   const address = `http://${server.host}:${server.port}/shop.json`;
   const opened = store.dispatch(openLink(`quorvelan://open?modelUrl=${encodeURIComponent(address)}`));
   await answer('open');
-  await expect.poll(() => store.getState().dialogs).toMatchObject([{ request: { buttons: { manage: expect.any(String) } } }]);
+  await expect
+    .poll(() => store.getState().dialogs)
+    .toMatchObject([{ request: { buttons: { manage: expect.any(String) } } }]);
   expect(await answer('close')).toContain(message);
   expect(await opened).toBe(false);
 });

@@ -4,6 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
 import { addDefinitionStructures } from '../../../modelling/items/templateFields.ts';
 import { runHook } from '../../frame/hook.ts';
+import { togglePane } from '../../frame/panes/panes.ts';
 import { modelShown } from '../hooks.ts';
 import { showNewModelDialog, type NewModelChoice } from './newModelDialog.ts';
 import { emptyLayout } from '../../../model/layout.ts';
@@ -27,10 +28,17 @@ export const createNewProject = (): Thunk<Promise<boolean>> =>
         discard: getText('MODAL_WINDOW___CREATE_WITHOUT_SAVING'),
         prepare: async () => {
           const choice = await dispatch(showNewModelDialog());
-          return choice && createNewProjectHandle(choice);
+          return choice && showNewProject(choice);
         },
       }),
     );
+  };
+
+/** Whoever begins a model needs its properties. */
+const showNewProject = (choice: NewModelChoice): Thunk =>
+  function showNewProjectAction(dispatch, getState) {
+    dispatch(createNewProjectHandle(choice));
+    if (!getState().panes.propertiesPane.isVisible) dispatch(togglePane('propertiesPane'));
   };
 
 export const createNewProjectHandle = ({ target: link, targetVersion }: NewModelChoice): Thunk =>
