@@ -1,5 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Extended, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -20,11 +20,25 @@ import {
 
 const isOnlyNamed = (kind: ObjectKind): boolean => kind !== 'collection' && kind !== 'modelDefinition';
 
-/** The model with its derived objects as in a file. */
-export const markDerivedObjects = (model: Model): Model =>
-  model.vodaravoDefinitions?.properties?.length
-    ? changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, mark) : objects))
-    : model;
+/** The model with its derived objects, and all entities that refer to a definition, as in a file. */
+export const markDerivedObjects = (model: Model): Model => {
+  const isDerived = Boolean(model.vodaravoDefinitions?.properties?.length);
+  return changeObjects(model, (objects, kind) => {
+    if (kind === 'collection') return mapList(objects, addNamePath);
+    return isDerived && isOnlyNamed(kind) ? mapList(objects, mark) : objects;
+  });
+};
+
+/** Other programs find the definition of an entity by another key than that of a field. */
+const addNamePath = memoize((entity: TreeItem): TreeItem =>
+  isReference(entity) && entity.$ref ? ({ ...entity, refNamePath: entity.$ref } as Extended<TreeItem>) : entity,
+);
+
+const removeNamePath = (entity: TreeItem): TreeItem => {
+  const { refNamePath, ...own } = entity as Extended<TreeItem>;
+  if (typeof refNamePath !== 'string') return entity;
+  return own.$ref === undefined ? { ...own, $ref: refNamePath } : own;
+};
 
 /** The type of an annotation in a file says what it looks like. */
 const mark = memoize((object: TreeItem): TreeItem =>
@@ -40,7 +54,10 @@ export const unmarkDerivedObjects = (model: Model): Model => {
     const definition = isReference(object) ? definitions.get(getOriginId(object) ?? '') : undefined;
     return definition ? { ...omit(object, ['type']), ...pick(definition, ['type']) } : object;
   };
-  return changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, unmark) : objects));
+  return changeObjects(model, (objects, kind) => {
+    if (kind === 'collection') return mapList(objects, removeNamePath);
+    return isOnlyNamed(kind) ? mapList(objects, unmark) : objects;
+  });
 };
 
 /** In files of earlier versions, derived objects only have what differs from their definitions. */

@@ -3,6 +3,7 @@ import { applicationVersion } from '../../config/applicationVersion.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { turnEntityIntoReference } from '../../modelling/edits/entityReferences.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getField } from '../../modelling/items/newFields.ts';
 import { emptyLayout, type ErdBox } from '../../model/layout.ts';
@@ -30,6 +31,19 @@ const writeFile = (document: Document): Record<string, unknown> => JSON.parse(wr
 
 test('opening what was saved gives an equal document', () => {
   expect(read(write(shop))).toEqual(shop);
+});
+
+test('an entity that refers to a definition names it as other programs expect', () => {
+  const { id, definitions } = shopModel;
+  const refIdPath = [id, definitions!.id, definitions!.properties![0]!.id];
+  const editing = { target: mongoDbTarget, model: shop.model };
+  const model = turnEntityIntoReference(editing, { entityId: 'orders', refIdPath, refType: 'model' });
+  const [, orders] = writeFile({ ...shop, model })['collections'] as readonly Record<string, unknown>[];
+  expect(orders).toMatchObject({
+    $ref: orders!['refNamePath'],
+    refNamePath: expect.stringMatching('^#model/definitions/'),
+  });
+  expect(read(write({ ...shop, model })).model.collections).toEqual(model.collections);
 });
 
 test('a file that nobody could open for its length goes without its indentation, or isn’t written', () => {
