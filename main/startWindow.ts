@@ -6,8 +6,7 @@ import { createOutput } from './cli/output.ts';
 import { parseArguments } from './cli/parseArguments.ts';
 import { measureTime } from './log/performanceLog.ts';
 import { logClosed, logOpened, writeLog } from './log/writeLog.ts';
-import { describePolicy, getDeploymentPolicy } from './settings/deploymentPolicy.ts';
-import { readApplicationVersion } from './version.ts';
+import { getApplicationFacts } from './applicationFacts.ts';
 import { closeWithBackup, mainWindowId, openApplication } from './window/openApplication.ts';
 
 /** Runs the application with a window, until the person closes it. */
@@ -34,7 +33,7 @@ export const startWindow = async (typed: readonly string[]): Promise<void> => {
 
 /** Opens the window that a person works in, for as long as this process runs. */
 export const openMainWindow = async (startOptions: StartOptions = {}): Promise<void> => {
-  logOpened({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) });
+  logOpened(getApplicationFacts());
   process.once('exit', logClosed);
   // The terminal may close, or the reader of the output may stop. Reporting that would fail in the same way, without
   // end.

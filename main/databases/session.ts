@@ -9,7 +9,7 @@ import type { SessionChannels, SessionRequest } from '../../formats/databases/ch
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import { startWorker } from '../processes/startWorker.ts';
-import { readApplicationVersion } from '../version.ts';
+import { getApplicationFacts } from '../applicationFacts.ts';
 import { collectSecrets, type Secrets } from './secrets.ts';
 import { answerSignIns } from './signIns.ts';
 
@@ -151,8 +151,8 @@ const createClock = (patience: number, onSilence: (reason: Error) => void) => {
 
 const startLog = ({ target, log }: SessionRequest, { hide, hiddenKeys }: Secrets) => {
   const name = log ?? 'reverseEngineering';
-  const appVersion = readApplicationVersion().text;
-  startEngineeringLog(name, { appVersion, appTarget: target.target.link, pluginVersion: target.plugin?.version });
+  const run = { appTarget: target.target.link, pluginVersion: target.plugin?.version };
+  startEngineeringLog(name, { ...run, ...getApplicationFacts() });
 
   return (record: LogRecord): void =>
     writeEngineeringLog(name, { ...hide(record), hiddenKeys: [...hiddenKeys, ...(record.hiddenKeys ?? [])] });

@@ -5,7 +5,7 @@ import { createProxyFinder } from '../databases/proxyFinder.ts';
 import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { getImportWorker } from '../processes/importWorker.ts';
-import { readApplicationVersion } from '../version.ts';
+import { getApplicationFacts } from '../applicationFacts.ts';
 
 const log = 'reverseEngineering';
 
@@ -29,8 +29,8 @@ export const createHandlers = ({ loadHttp }: HandlerContext): Handlers<keyof Imp
       worker.listen('importing:progress', (progress) => window.push('importing:progress', progress));
 
       const { files, target, options } = request;
-      const appVersion = readApplicationVersion().text;
-      startEngineeringLog(log, { appVersion, appTarget: target.target.link, pluginVersion: target.plugin?.version });
+      const run = { appTarget: target.target.link, pluginVersion: target.plugin?.version };
+      startEngineeringLog(log, { ...run, ...getApplicationFacts() });
       writeEngineeringLog(log, { kind: 'info', title: 'Start reading files', data: { files, options } });
       try {
         const outcomes = await worker.request('importing:read', request);

@@ -8,8 +8,7 @@ import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { getEngineeringLogPath } from '../log/engineeringLog.ts';
 import { generalLog, logPath } from '../log/logFile.ts';
 import { getShortSystemInfo } from '../log/systemInfo.ts';
-import { describePolicy, getDeploymentPolicy } from '../settings/deploymentPolicy.ts';
-import { readApplicationVersion } from '../version.ts';
+import { getApplicationFacts } from '../applicationFacts.ts';
 
 const prepareFolder = async (): Promise<string> => {
   const folder = logPath('');
@@ -21,8 +20,7 @@ export const createHandlers = (): Handlers<Exclude<keyof LogChannels, 'log:write
   'log:locate': ({ log }) => (log ? getEngineeringLogPath(log) : logPath(generalLog)),
   'log:prepareFolder': prepareFolder,
   'log:pack': async ({ path }) => writeWholeFile(path, await packLogs(await prepareFolder())),
-  'log:describeSystem': () =>
-    getShortSystemInfo({ appVersion: readApplicationVersion().text, policy: describePolicy(getDeploymentPolicy()) }),
+  'log:describeSystem': () => getShortSystemInfo(getApplicationFacts()),
 });
 
 /**

@@ -5,7 +5,7 @@ import { createProxyFinder } from '../databases/proxyFinder.ts';
 import { startEngineeringLog } from '../log/engineeringLog.ts';
 import type { HandlerContext } from '../mainProcess.ts';
 import { createPluginRuns } from '../plugins/pluginRuns.ts';
-import { readApplicationVersion } from '../version.ts';
+import { getApplicationFacts } from '../applicationFacts.ts';
 
 export const createHandlers = ({
   loadHttp,
@@ -18,8 +18,7 @@ export const createHandlers = ({
   });
 
   return {
-    'scripts:startLog': (facts) =>
-      startEngineeringLog('forwardEngineering', { ...facts, appVersion: readApplicationVersion().text }),
+    'scripts:startLog': (facts) => startEngineeringLog('forwardEngineering', { ...facts, ...getApplicationFacts() }),
     'scripts:expectRun': (_request, window) => runsOf(window).expect(),
     'scripts:callPlugin': (call, window) => runsOf(window).call(call),
     'scripts:endRun': ({ runId }, window) => runsOf(window).end(runId),

@@ -4,7 +4,7 @@ import type { RunFacts, WorkbookChannels } from '../../formats/workbooks/channel
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { startEngineeringLog, writeEngineeringLog } from '../log/engineeringLog.ts';
 import { startWorker } from '../processes/startWorker.ts';
-import { readApplicationVersion } from '../version.ts';
+import { getApplicationFacts } from '../applicationFacts.ts';
 
 interface Session {
   readonly worker: Peer;
@@ -59,7 +59,7 @@ export const createHandlers = (): Handlers<keyof WorkbookChannels> => {
 };
 
 const startLog = (path: string, run: RunFacts): void => {
-  startEngineeringLog('reverseEngineering', { ...run, appVersion: readApplicationVersion().text });
+  startEngineeringLog('reverseEngineering', { ...run, ...getApplicationFacts() });
   writeEngineeringLog('reverseEngineering', { kind: 'info', title: 'Start reading files', data: { files: [path] } });
 };
 
