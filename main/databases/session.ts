@@ -100,7 +100,8 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
   return {
     getFolder: folder.get,
     step: async (name, ...words) => {
-      log({ kind: 'info', title: name.replace(/.*:/, ''), data: name === 'databases:open' ? request.connection : '' });
+      const title = titles[name] ?? name.replace(/.*:/, '');
+      log({ kind: 'info', title, data: name === 'databases:open' ? request.connection : '' });
       isApplying = name === 'databases:apply';
       try {
         return cleanAnswer(
@@ -120,6 +121,16 @@ export const startSession = ({ request, window, findProxy, grace = 10_000 }: Ses
     answer: (given) => answer?.(given),
     end: () => (ending ??= end()),
   };
+};
+
+/** People look for these records in the log, and name them when they ask for help. */
+const titles: Partial<Record<keyof SessionChannels, string>> = {
+  'databases:test': 'Test connection',
+  'databases:parseConnectionString': 'Parsing connection string by calling parseConnectionString',
+  'databases:listDatabases': 'Retrieving databases by calling getDatabases',
+  'databases:listDocumentKinds': 'Retrieving databases by calling getDocumentKinds',
+  'databases:listEntities': 'Retrieving databases and tables information by calling getDbCollectionsNames',
+  'databases:listVersions': 'Retrieving data by calling getDBCollectionVersions',
 };
 
 /** A timer that runs while a step waits for the server, but not while the server waits for the person. */
