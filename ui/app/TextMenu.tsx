@@ -65,7 +65,7 @@ const ShownTextMenu = ({ open, onClose }: { readonly open: OpenTextMenu; readonl
       id: 'selectAll',
       text: getText('MAIN_MENU___SELECT_ALL'),
       shortcut: 'Ctrl+A',
-      isEnabled: isTextInput(origin),
+      isEnabled: isTextInput(origin) && !origin.matches(':disabled'),
     },
   ];
 

@@ -1,3 +1,4 @@
+import { switchOff } from '../look/switchedOff.ts';
 import { useId, useState, type ReactNode } from 'react';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import { findText, getText, type TextKey } from '../../config/texts/getText.ts';
@@ -119,7 +120,7 @@ export const Text = ({ value, onChange, ...row }: Bound<string> & Labelled) => (
         className="input"
         value={value}
         spellCheck={false}
-        disabled={row.isDisabled}
+        {...switchOff(row.isDisabled)}
         aria-invalid={Boolean(row.problem)}
         onChange={({ target }) => onChange(target.value)}
       />
@@ -156,7 +157,7 @@ export const Count = ({ value, onChange, read = readBetween(1), ...row }: CountP
           className="input number"
           inputMode="numeric"
           value={typed ?? value ?? ''}
-          disabled={row.isDisabled}
+          {...switchOff(row.isDisabled)}
           aria-invalid={Boolean(row.problem)}
           onChange={({ target }) => type(target.value.trim())}
           onBlur={() => setTyped(undefined)}

@@ -38,7 +38,7 @@ export const keepUiSettings = ({ store, onKept }: KeepUiSettings): ((state: Wind
   subscribe(keepLater);
   return (state) => {
     const { session, shown } = pickShown(state);
-    return session === kept.session && !haveSameItems(shown, kept.shown);
+    return state.mainModel.id !== '' && session === kept.session && !haveSameItems(shown, kept.shown);
   };
 };
 

@@ -1,3 +1,4 @@
+import { switchOff } from '../../look/switchedOff.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { canBeNameless, readTypedName } from '../../../modelling/names/ownNames.ts';
@@ -47,8 +48,8 @@ export const TextInput = ({
         title={tooltip}
         aria-label={descriptor.fieldName}
         placeholder={placeholder ?? inputPlaceholder}
-        disabled={isDisabled}
-        readOnly={isReadOnly}
+        {...switchOff(isDisabled)}
+        readOnly={isDisabled || isReadOnly}
         aria-invalid={Boolean(problem)}
         aria-describedby={problem?.id}
         {...(isNumber && { type: 'number', min: minValue, max: maxValue, step })}

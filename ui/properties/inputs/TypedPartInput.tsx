@@ -1,4 +1,5 @@
 import { getTargetText } from '../../../config/texts/getText.ts';
+import { switchOff } from '../../look/switchedOff.ts';
 import { usePane } from '../paneContext.tsx';
 import { useDraft } from '../useDraft.tsx';
 
@@ -13,5 +14,5 @@ interface TypedPartInputProps {
 export const TypedPartInput = ({ place, stored, isDisabled, onCommit }: TypedPartInputProps) => {
   const text = getTargetText(usePane().selection.target, 'MODAL_WINDOW___CUSTOM_VALUE');
   const { inputProps } = useDraft({ place, stored, onCommit: (typed) => onCommit(typed.trim()) });
-  return <input className="input" aria-label={text} placeholder={text} disabled={isDisabled} {...inputProps} />;
+  return <input className="input" aria-label={text} placeholder={text} {...switchOff(isDisabled)} {...inputProps} />;
 };

@@ -1,3 +1,4 @@
+import { switchOff } from '../../../look/switchedOff.ts';
 import { useEffect, useState } from 'react';
 import { getTargetText } from '../../../../config/texts/getText.ts';
 import { chooseFilesToOpen, chooseFileToOpen, chooseFolder, type FileChoice } from './chooseFiles.ts';
@@ -65,8 +66,8 @@ export const PathInput = ({
         <input
           id={id}
           className="input"
+          {...switchOff(isDisabled)}
           readOnly
-          disabled={isDisabled}
           value={shown}
           title={paths.join('\n')}
           placeholder={isDisabled ? '' : (placeholder ?? describePaths(wording, kind, paths.length))}
