@@ -93,6 +93,12 @@ test.each<[string, readonly string[], readonly string[], readonly string[]]>([
     ['contact (company_id) > company (id)', 'contact (firm) > company (id)'],
   ],
   [
+    'where no key is marked, it is the “id”',
+    ['company: | name, id int', 'contact: id int | employer int'],
+    ['contact.employer ctrl> company'],
+    ['contact (employer) > company (id)'],
+  ],
+  [
     'a table may refer to itself',
     ['employee: tenant int, no int | manager_no int'],
     ['employee.no > employee.manager_no'],

@@ -100,11 +100,13 @@ const findParentColumns = ({ target }: FieldEditing, { parent, child }: Tables):
     return own.find(({ length }) => length === 1) ?? own[0] ?? [drawn];
   }
   const primary = findPrimaryKey(item);
-  const namesake = (primary.length > 0 ? primary : (item.properties ?? [])).find((column) =>
-    nameForeignKey(parent, column).includes(child.drawn?.name ?? ''),
-  );
-  if (primary.length > 0) return isWhole ? primary : [namesake ?? (primary[0] as Field)];
-  return namesake ? [namesake] : [];
+  if (isWhole && primary.length > 0) return primary;
+
+  // Where no column is marked as the key, it is the one that the foreign key is called after, or the “id”.
+  const columns = primary.length > 0 ? primary : (item.properties ?? []);
+  const isNamesake = (column: Field): boolean => nameForeignKey(parent, column).includes(child.drawn?.name ?? '');
+  const meant = columns.find(isNamesake) ?? columns.find(({ name = '' }) => plainId.test(name)) ?? primary[0];
+  return meant ? [meant] : [];
 };
 
 /** The child's columns for those of a key, each at the same place. Nothing where it has none. */
@@ -158,8 +160,10 @@ const findPlaceOf = (
 const nameForeignKey = ({ owner }: Table, column: Field, kind?: NameKind): readonly string[] => {
   const name = getObjectName(column, kind);
   const ofOwner = `${getObjectName(owner, kind)}_${name.replace(/^_/, '')}`;
-  return /^_?id$/i.test(name) ? [ofOwner] : [name, ofOwner];
+  return plainId.test(name) ? [ofOwner] : [name, ofOwner];
 };
+
+const plainId = /^_?id$/i;
 
 type Named = Pick<Field, 'name' | 'code'>;
 
