@@ -301,7 +301,10 @@ test.each([
   ['oracle', 'PARTITIONED BY (c int)'],
   ['postgres', "DEFAULT CHARSET=utf8 COMMENT='x'"],
   ['db2', 'ON [PRIMARY]'],
-  ['oracle', '; CREATE TABLE `u` (`a` int); CREATE TABLE `v` (`a` int)'],
+  [
+    'oracle',
+    '; CREATE TABLE `u` (`a` int unsigned auto_increment); CREATE TABLE `v` (`a` int unsigned auto_increment)',
+  ],
 ])('%s: %s is the mark of another database', async (dialect, clause) => {
   await expect(parse(dialect, `CREATE TABLE t (a int, b int) ${clause};`)).rejects.toThrow('Line 1');
 });
