@@ -34,7 +34,9 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     hasPath = schemaNames.length > 1;
   };
 
+  let hasSql = false;
   const onStatement = (statement: Statement): readonly DdlCommand[] => {
+    hasSql = true;
     const found = readDrop(statement, settings) ?? readRename(statement, settings) ?? read(statement, settings);
     for (const command of found) commands.push(command);
     if (found.length > 0) return found;
@@ -66,8 +68,9 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   };
 
   let failure: DdlParsingError | undefined;
-  const onUnread = (firstFailure: DdlParsingError, offset: number): void => {
+  const onUnread = (firstFailure: DdlParsingError, offset: number, isSql: boolean): void => {
     failure = firstFailure;
+    hasSql ||= isSql;
     skip?.(offset, 'statement');
   };
   /** If a left-out clause couldn't be reported, the statement is refused instead. */
@@ -101,7 +104,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     const [unreadTable] = unreadTables;
     if (unreadTable && !isProven()) throw unreadTable;
     const isEmpty = commands.every(({ type }) => type === 'setSearchPath');
-    if (isEmpty && failure && !request.hasOthers) throw failure;
+    if (isEmpty && failure && !(request.hasOthers && hasSql)) throw failure;
     return commands;
   };
   return { search, canSkip: skip !== undefined, onStatement, onUnread, readWithoutClauses, leaveOutTable, finish };

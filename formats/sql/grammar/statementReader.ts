@@ -17,8 +17,8 @@ export interface StatementHandlers<Tree> {
   readonly onStatement: (tree: Tree) => void;
   /** Whether statements that can't be read may be skipped. They have to be reported, which isn't always possible. */
   readonly canSkip: boolean;
-  /** Called for each statement that can't be read and is skipped. */
-  readonly onUnread: (firstFailure: DdlParsingError, offset: number) => void;
+  /** Called for each statement that can't be read and is skipped. It may be a text that isn't SQL at all. */
+  readonly onUnread: (firstFailure: DdlParsingError, offset: number, isSql: boolean) => void;
   /** Reads a statement without the clauses that can't be read, where that is possible. */
   readonly readWithoutClauses: (statement: string, offset: number) => boolean;
   /** Whether the script can do without a table that can't be read. */
@@ -162,7 +162,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
         createScanningError(tokens.script, tokens.startAt(start), `no statement begins with '${word}'`);
       if (!this.#canPassOver(start)) throw describe();
       this.#firstFailure ??= describe();
-      onUnread(this.#firstFailure, tokens.startAt(start));
+      onUnread(this.#firstFailure, tokens.startAt(start), false);
       tokens.seek(Math.max(this.#endOfStatement(start), start + 1));
       if (ends.has(tokens.LA(1)) && tokens.LA(1) !== Token.EOF) tokens.consume();
       tokens.beginStatement();
@@ -173,7 +173,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     const { parser, tokens, onUnread } = this.#options;
     tokens.seek(this.#endOfStatement(start));
     tokens.beginStatement();
-    if (this.#firstFailure && reason === 'unread') onUnread(this.#firstFailure, tokens.startAt(start));
+    if (this.#firstFailure && reason === 'unread') onUnread(this.#firstFailure, tokens.startAt(start), true);
     return new ParserRuleContext(parser.context) as Tree;
   }
 
