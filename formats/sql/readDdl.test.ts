@@ -337,6 +337,33 @@ CREATE TABLE c (a bytea, b text, -- the last one
   expect(warnings?.[0]).toMatchObject({ message: expect.stringContaining('Table b is left out'), place: { line: 2 } });
 });
 
+test.each(['postgres', 'oracle', 'db2', 'mssql', 'mariadb', 'snowflake'])(
+  '%s: a sequence keeps its limits, or they are missed',
+  async (dialect) => {
+    const start = 'START WITH 5 INCREMENT BY 2 MINVALUE 3 MAXVALUE 100';
+    const script = `CREATE SEQUENCE s.a ${start} CYCLE CACHE 7; CREATE SEQUENCE s.b ${dialect === 'oracle' ? 'NOCYCLE' : 'NO CYCLE'}; CREATE TABLE s.t (a int);`;
+    const { parts, warnings } = await read(exampleTarget, dialect, script);
+    expect(parts.buckets).toMatchObject([
+      {
+        sequences: [{ start: 5, increment: 2, minValue: 3, maxValue: 100, cycle: true, cacheValue: 7 }, { name: 'b' }],
+      },
+    ]);
+    expect(JSON.stringify(parts.buckets).match(/"cycle":true/g)).toHaveLength(1);
+    expect(warnings).toEqual([]);
+
+    const named = { propertyKeyword: 'name', propertyType: 'text' };
+    const containerLevelConfig = [
+      { structure: [{ propertyKeyword: 'sequences', propertyType: 'group', structure: [named] }] },
+    ];
+    const target = buildTarget({
+      package: { name: 'plain' },
+      properties_pane: { container_level: { containerLevelConfig } },
+    });
+    const lost = (await read(target, dialect, script)).warnings?.map(({ message }) => message).join();
+    expect(lost).toMatch(/MINVALUE of a sequence.*MAXVALUE of a sequence.*CYCLE of a sequence.*CACHE of a sequence/);
+  },
+);
+
 test('a sequence keeps its name in a target that calls it "name"', async () => {
   const { parts } = await read(
     exampleTarget,

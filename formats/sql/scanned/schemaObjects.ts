@@ -6,6 +6,7 @@ import {
   type Clauses,
   counterClauses,
   flag,
+  nothing,
   number,
   readAllClauses,
   sets,
@@ -34,6 +35,8 @@ const sequenceClauses: Clauses = {
   'NO MAXVALUE': sets({}),
   CYCLE: flag('cycle'),
   'NO CYCLE': sets({ cycle: false }),
+  CACHE: number('cacheValue'),
+  'NO CACHE': nothing,
   COMMENT: text('comments'),
 };
 

@@ -6,6 +6,7 @@ import { getNewContainer } from '../../../modelling/items/newEntities.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { findDialectOf } from '../dialectNames.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
+import { countLostOptions } from './lostOptions.ts';
 import { type Descriptors, findGroup, fitValues, getDescriptors } from './fitValues.ts';
 
 export interface Containers {
@@ -55,6 +56,9 @@ export const convertSchemas = (
       return [];
     }
     const values = fitValues({ ...omit(data, Object.keys(objectLists)), ...lists }, descriptors);
+    for (const [place, sequence] of listRows(lists['sequences']).entries()) {
+      countLostOptions(conversion, sequence, listRows(values['sequences'])[place] ?? {});
+    }
     const ownName = name || nameInTarget;
     const names = ownName && { name: ownName, code: ownName };
     return [getNewContainer({ target, id, data: { ...values, ...names }, model: conversion.model })];
@@ -80,9 +84,10 @@ const placeLists = (conversion: Conversion, data: DdlProperties, descriptors: De
   return lists;
 };
 
-/** Some targets have a special keyword for the name of a sequence or a synonym. */
+/** Some targets have a special keyword for the name of a sequence or a synonym, and dialects for the size of its cache. */
 const withName = (object: DdlProperties): DdlProperties => ({
   name: object['sequenceName'] ?? object['synonymName'],
+  ...(typeof object['cache'] === 'number' && { cacheValue: object['cache'] }),
   ...object,
 });
 

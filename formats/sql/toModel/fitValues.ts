@@ -67,7 +67,8 @@ const fitValue = (value: unknown, descriptor: PropertyDescriptor, findFieldId?: 
   if (isCompositeKey || keyLists.has(fieldType)) {
     return [value].flat().flatMap((part) => fitKeyPart(part, descriptor, findFieldId) ?? []);
   }
-  if (fieldType === 'checkbox') return Boolean(value);
+  // Oracle's NOCYCLE is a word, too.
+  if (fieldType === 'checkbox') return Boolean(value) && !/^no/i.test(String(value));
   if (fieldType === 'select') return findOption(value, descriptor);
   if (fieldType !== 'text' && fieldType !== 'details' && fieldType !== 'numeric') return value;
   if (typeof value !== 'object' || descriptor.multi || descriptor.valueType === 'array') return value;

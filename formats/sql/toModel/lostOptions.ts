@@ -17,6 +17,10 @@ const isTelling = (keyword: string, value: unknown): boolean =>
   ({
     signed: value === false,
     constrEnforcement: value === 'NOT ENFORCED',
+    // Dumps write the limits of their database, which are texts if they are too long for numbers.
+    minValue: typeof value === 'number' && value !== 1,
+    maxValue: typeof value === 'number',
+    cycle: value === true || value === 'cycle',
   })[keyword] ??
   (value !== false && !isBlank(value));
 
@@ -48,4 +52,8 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   'prefix length of a key': ['prefixLength'],
   'WITHOUT OVERLAPS': ['withoutOverlaps'],
   'COMMENT ON CONSTRAINT': ['keyDescription'],
+  'MINVALUE of a sequence': ['minValue'],
+  'MAXVALUE of a sequence': ['maxValue'],
+  'CYCLE of a sequence': ['cycle'],
+  'CACHE of a sequence': ['cacheValue'],
 });

@@ -213,7 +213,9 @@ GO
         name: "s'",
         databaseName: 'd',
         ifNotExist: true,
-        sequences: [{ name: 'next', start: 0, increment: 5 }],
+        sequences: [
+          { name: 'next', start: 0, increment: 5, dataType: 'integer', maxValue: 99, cycle: true, cacheValue: 7 },
+        ],
       },
     ];
     const views = [
@@ -236,7 +238,7 @@ GO
 
       IF NOT EXISTS (SELECT * FROM sys.objects WHERE object_id = OBJECT_ID(N'[s''].[next]'))
       BEGIN
-      CREATE SEQUENCE [s'].[next] START WITH 0 INCREMENT BY 5;
+      CREATE SEQUENCE [s'].[next] AS INT START WITH 0 INCREMENT BY 5 MAXVALUE 99 CYCLE CACHE 7;
       END
       GO
 

@@ -93,7 +93,14 @@ const createSchemaObjects = (schema: Schema): readonly ObjectStatement[] => [
 ];
 
 const startSequence = (fullName: string, { dataType }: Properties): string => {
-  const type = oneOf(dataType, ['TINYINT', 'SMALLINT', 'INT', 'BIGINT', 'DECIMAL', 'NUMERIC']);
+  const type = oneOf(dataType === 'integer' ? 'int' : dataType, [
+    'TINYINT',
+    'SMALLINT',
+    'INT',
+    'BIGINT',
+    'DECIMAL',
+    'NUMERIC',
+  ]);
   return `CREATE SEQUENCE ${fullName}${clause(' AS ', type)}`;
 };
 
@@ -110,10 +117,11 @@ const continueSequence = (fullName: string, sequence: Properties, oldName: strin
   );
 };
 
-const writeBounds = ({ minValue, maxValue, cycle }: Properties): string =>
+const writeBounds = ({ minValue, maxValue, cycle, cacheValue }: Properties): string =>
   clause(' MINVALUE ', numberOf(minValue)) +
   clause(' MAXVALUE ', numberOf(maxValue)) +
-  when(cycle === true || cycle === 'cycle', ' CYCLE');
+  when(cycle === true || cycle === 'cycle', ' CYCLE') +
+  clause(' CACHE ', numberOf(cacheValue));
 
 const createRoutine = ({ kind, fullName, parameters, result, body }: Routine): string => {
   const head = kind === 'FUNCTION' ? `(${parameters})\nRETURNS ${result}` : clause(' ', parameters);
