@@ -68,6 +68,34 @@ test.each(['postgres', 'redshift'])('%s: a table is found in any schema of the s
   expect(tableList[0]?.tableContent.rows).toHaveLength(2);
 });
 
+test.each([
+  ['db2', 'WITH LOCAL CHECK OPTION', { withCheckOption: true, checkTestingScope: 'LOCAL' }, []],
+  ['db2', 'WITH CASCADED CHECK OPTION WITH NO ROW MOVEMENT', { checkTestingScope: 'CASCADED' }, []],
+  ['oracle', 'WITH CHECK OPTION CONSTRAINT c', { withCheckOption: true }, []],
+  ['oracle', 'WITH READ ONLY', {}, ['The option WITH READ ONLY of view "v" is left out.']],
+])('%s: %s is no part of the query', async (dialect, options, data, messages) => {
+  const { views, warnings } = await parse(dialect, `CREATE VIEW v AS SELECT a FROM t WHERE a > 1 ${options};`);
+  const selectStatement = 'SELECT a FROM t WHERE a > 1';
+  expect(views).toMatchObject([{ asSelect: selectStatement, data: { ...data, selectStatement } }]);
+  expect(warnings.map(({ message }) => message)).toEqual(messages);
+});
+
+test('Db2: ADD may also mean something else than a column', async () => {
+  const script = `CREATE TABLE t (a INT); ALTER TABLE t ADD OVERFLOW; ALTER TABLE t ADD CLONE u; ALTER TABLE t ADD clone INT;`;
+  expect(await outline('db2', script)).toEqual(['t(a,clone)']);
+});
+
+test.each([
+  ...['oracle', 'db2', 'mssql', 'postgres'].map((dialect) => [dialect, "N'Löhne'", 'Löhne']),
+  ['oracle', "q'[it's]'", "it's"],
+  ['oracle', "'it''s'", "it's"],
+  ...['postgres', 'redshift'].map((dialect) => [dialect, String.raw`E'it\'s'`, "it's"]),
+  ['postgres', "'it''s\t'\n  'long'", "it's\tlong"],
+])('%s: COMMENT … IS %s', async (dialect = '', literal, text) => {
+  const { tableList } = await parse(dialect, `CREATE TABLE emp (a INT);\nCOMMENT ON TABLE emp IS ${literal};`);
+  expect(tableList[0]?.data['description']).toBe(text);
+});
+
 test('a schema of Db2 is one, however it is padded and spelt', async () => {
   const { tableList, relationships } = await parse(
     'db2',
@@ -328,6 +356,12 @@ test.each([
   ],
   ['mysql', 'ALTER TABLE t DROP INDEX b', ['a', 'b,c', 'c > 0', 'named']],
   ['oracle', 'ALTER TABLE t DROP PRIMARY KEY; ALTER INDEX named RENAME TO i', ['b', 'b,c', 'c > 0', 'i']],
+  [
+    'db2',
+    'ALTER TABLE t ADD CONSTRAINT u UNIQUE (c); ALTER TABLE t DROP UNIQUE u',
+    ['a', 'b', 'b,c', 'c > 0', 'named'],
+  ],
+  ['oracle', 'ALTER TABLE t DROP UNIQUE (B)', ['a', 'b,c', 'c > 0', 'named']],
   ['db2', 'RENAME INDEX named TO i; DROP INDEX i', ['a', 'b', 'b,c', 'c > 0']],
   ['mysql', 'ALTER TABLE t DROP FOREIGN KEY t_ibfk_1, RENAME INDEX named TO i', ['a', 'b', 'c > 0', 'i']],
   ['mssql', "EXEC sp_rename 't.named', 'i', 'INDEX'", ['a', 'b', 'b,c', 'c > 0', 'i']],

@@ -1,10 +1,23 @@
-/** The text that a script writes as `'it''s'::text`, `_utf8'a'`, PostgreSQL's `E'a\nb'` or Oracle's `q'[it's]'`. */
+/**
+ * The text that a script writes as `'it''s'::text`, `_utf8'a'`, PostgreSQL's `E'a\nb'` or Oracle's `q'[it's]'`. In
+ * PostgreSQL, a text may go on in the next line, between quotes of its own.
+ */
 export const readTextLiteral = (code: string): string | undefined => {
-  const [, plain] = /^(?:_\w+|N)?'([^']*(?:''[^']*)*)'(?:::[\w ."]+)?$/.exec(code) ?? [];
-  if (plain !== undefined) return plain.replaceAll("''", "'");
-  const [, escaped] = /^E'((?:[^'\\]|\\.|'')*)'(?:::[\w ."]+)?$/is.exec(code) ?? [];
-  return escaped === undefined ? readOracleText(code) : unescape(escaped);
+  const [, plain] = plainText.exec(code) ?? [];
+  if (plain !== undefined) return joinParts(plain, quotedPart).replaceAll("''", "'");
+  const [, escaped] = escapedText.exec(code) ?? [];
+  return escaped === undefined ? readOracleText(code) : unescape(joinParts(escaped, escapedPart));
 };
+
+const joinParts = (parts: string, part: RegExp): string =>
+  Array.from(parts.matchAll(part), ([quoted]) => quoted.slice(1, -1)).join('');
+
+const quotedPart = /'[^']*(?:''[^']*)*'/g;
+const escapedPart = /'(?:[^'\\]|\\.|'')*'/gs;
+const cast = String.raw`(?:::[\w ."]+)?`;
+const inLines = ({ source }: RegExp): string => String.raw`(${source}(?:[ \t\f\r]*\n\s*${source})*)`;
+const plainText = new RegExp(String.raw`^(?:_\w+|[Nn])?${inLines(quotedPart)}${cast}$`);
+const escapedText = new RegExp(`^E${inLines(escapedPart)}${cast}$`, 'is');
 
 /** The default of a column that isn't a text: without the brackets, USER would be taken for one. */
 export const asExpression = (code: string): string => code.replace(/^user$/i, '($&)');

@@ -40,6 +40,7 @@ export type DdlCommand =
   | ({ readonly type: 'renameIndex'; readonly newName: string } & ObjectName)
   | ({ readonly type: 'describeIndex'; readonly description: string } & ObjectName)
   | ({ readonly type: 'removePrimaryKey' } & InTable)
+  | ({ readonly type: 'removeUniqueKey'; readonly columns: readonly string[] } & InTable)
   | ({ readonly type: 'removeTrigger'; readonly name: string } & InTable)
   | ({ readonly type: 'replaceColumn'; readonly columnName: string; readonly data: ParsedRow } & InTable)
   /** Replaces all columns, except those that tell the table's partitions apart. */

@@ -1,7 +1,7 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import { changeRows } from './columnHandlers.ts';
-import { removePrimaryKey } from './columnKeys.ts';
+import { liftKeysOfColumns, removePrimaryKey } from './columnKeys.ts';
 import type { TableConstraint } from './commands.ts';
 import { changeConstraint, changeIndex, getName, isCalled } from './namedConstraints.ts';
 import { isSameName } from './namedObjects.ts';
@@ -40,6 +40,14 @@ export const constraintHandlers = {
   removePrimaryKey: (script, place) => {
     const table = findTableToChange(script, place);
     if (table) removePrimaryKey(table);
+  },
+  removeUniqueKey: (script, { columns, ...place }) => {
+    const table = findTableToChange(script, place);
+    if (!table) return;
+    liftKeysOfColumns(table);
+    const { data } = table.current;
+    const uniqueKey = data.uniqueKey?.filter((key) => !isSameName(key.compositeUniqueKey.join(), columns.join()));
+    table.current = { ...table.current, data: { ...data, uniqueKey } };
   },
   describeConstraint: (script, { description, ...constraint }) => changeConstraint(script, constraint, { description }),
   removeIndex: (script, index) => changeIndex(script, index),

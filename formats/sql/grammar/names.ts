@@ -1,4 +1,4 @@
-import { asExpression } from '../textLiterals.ts';
+import { asExpression, readTextLiteral } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
 
 /** `"My ""own"" table"` is `My "own" table`. Only quotes around the whole text are removed. */
@@ -13,6 +13,9 @@ export const removeQuotes = (text: string): string => {
   const endsInside = inside.replaceAll(doubled, '').includes(quote);
   return endsInside ? text : inside.replaceAll(doubled, quote);
 };
+
+/** The content of a text in quotes, in whichever way it is written. */
+export const readText = (text: string): string => readTextLiteral(text) ?? removeQuotes(text);
 
 /** The default of a column. A text that looks like an expression keeps its quotes. */
 export const readDefault = (text: string): string => {

@@ -67,7 +67,9 @@ export const readDroppedConstraint = (clause: ParserRuleContext, table: InTable)
   if (!beginsWith(clause, 'DROP')) return undefined;
   const words = getTokenTexts(clause).join(' ');
   if (/^DROP PRIMARY KEY/i.test(words)) return [{ type: 'removePrimaryKey', ...table }];
-  const [, name] = /^DROP (?:CONSTRAINT|FOREIGN KEY|CHECK) (?:IF EXISTS )?("[^"]*"|\S+)/i.exec(words) ?? [];
+  const [, columns] = /^DROP UNIQUE \( (.*?) \)/i.exec(words) ?? [];
+  if (columns) return [{ type: 'removeUniqueKey', ...table, columns: columns.split(' , ').map(removeQuotes) }];
+  const [, name] = /^DROP (?:CONSTRAINT|FOREIGN KEY|CHECK|UNIQUE) (?:IF EXISTS )?("[^"]*"|\S+)/i.exec(words) ?? [];
   return name ? [{ type: 'removeConstraint', ...table, name: removeQuotes(name) }] : undefined;
 };
 

@@ -93,8 +93,8 @@ class Scanner {
   #readQuoted(at: number): number {
     const script = this.#script;
     const { escapingQuotes = '', hasBracketNames, hasContinuedLines, hasDollarQuotes } = this.#rules;
-    // N'…' is a plain text, too.
-    const open = script[at + 1] === "'" && (script[at] === 'N' || script[at] === 'n') ? at + 1 : at;
+    // N'…' is a plain text, too, and so is E'…', whose backslashes escape.
+    const open = script[at + 1] === "'" && /[ne]/i.test(script.charAt(at)) ? at + 1 : at;
     const quote = script.charAt(open);
     if (quote === "'" || quote === '"' || quote === '`') {
       const backslashEscapes = escapingQuotes.includes(quote);

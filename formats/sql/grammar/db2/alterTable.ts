@@ -11,14 +11,16 @@ import { readTableClause } from '../oracleAndDb2/alterTable.ts';
 import { readColumnConstraints } from '../oracleAndDb2/constraints.ts';
 import { readColumnName, readObjectName } from '../oracleAndDb2/names.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { getOriginalText } from '../tokens.ts';
+import { describeSqlType } from '../../sqlTypes.ts';
+import { getOriginalText, getTokenTexts } from '../tokens.ts';
 import { readColumn, readIdentity } from './columns.ts';
 import { convertRowTypesToQuorvelanSupported, readDatatype } from './types.ts';
 
 export const readAlterTable = (node: Alter_tableContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name: tableName } = readObjectName(node.tableview_name(), settings);
   const table = { schemaName, tableName };
-  return node.table_clause().flatMap((clause) => [
+  const clauses = node.table_clause().filter((clause) => !isOtherAddition(getTokenTexts(clause)));
+  return clauses.flatMap((clause) => [
     ...readTableClause(clause, table, { readColumn }),
     ...readColumnChanges(clause).map(({ column, data }): DdlCommand => ({
       type: 'modifyColumn',
@@ -28,6 +30,10 @@ export const readAlterTable = (node: Alter_tableContext, settings: ScriptSetting
     })),
   ]);
 };
+
+/** `ADD CLONE other` and `ADD OVERFLOW` look like columns. A column with such a name has a known type. */
+const isOtherAddition = ([add = '', what = '', type = '']: readonly string[]): boolean =>
+  /^add$/i.test(add) && /^(?:clone|overflow)$/i.test(what) && !describeSqlType(type.toLowerCase());
 
 interface ColumnChange {
   readonly column: Alter_column_clauseContext | Modify_col_propertiesContext;

@@ -1,6 +1,6 @@
 import type { Comment_on_columnsContext } from '../../../../build/parsers/db2/Db2Parser.js';
 import type { DdlCommand } from '../../commands/commands.ts';
-import { readColumnName, readName, readObjectName } from '../oracleAndDb2/names.ts';
+import { readColumnName, readQuoted, readObjectName } from '../oracleAndDb2/names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 
 /** `COMMENT ON t (a IS '…', b IS '…')` */
@@ -14,6 +14,6 @@ export const readColumnComments = (
     schemaName,
     tableName,
     columnName: readColumnName(comment.column_name()),
-    data: { description: readName(comment.quoted_string()) },
+    data: { description: readQuoted(comment.quoted_string()) },
   }));
 };

@@ -152,13 +152,13 @@ test('a table that can neither be changed nor dropped says so among its blockcha
 
 test.each([
   [
-    'CREATE OR REPLACE FORCE EDITIONABLE VIEW v (a, b) AS SELECT 1, 2 FROM dual WITH READ ONLY;',
+    'CREATE OR REPLACE FORCE EDITIONABLE VIEW v (a, b) AS SELECT 1, 2 FROM dual WITH CHECK OPTION;',
     {
       type: 'addView',
       data: {
         schemaName: 'S',
         name: 'v',
-        asSelect: 'SELECT 1, 2 FROM dual WITH READ ONLY',
+        asSelect: 'SELECT 1, 2 FROM dual',
         aliases: ['a', 'b'],
         viewContent: { rows: [] },
         data: { or_replace: true, force: 'force', editionable: 'editionable', editioning: '' },

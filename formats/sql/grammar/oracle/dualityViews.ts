@@ -13,7 +13,7 @@ import type {
 } from '../../../../build/parsers/oracle/OracleParser.js';
 import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
-import { readColumnName, readKeyword, readName, readObjectName } from '../oracleAndDb2/names.ts';
+import { readColumnName, readKeyword, readName, readQuoted, readObjectName } from '../oracleAndDb2/names.ts';
 import { readForce } from '../oracleAndDb2/views.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText, getTokenTexts } from '../tokens.ts';
@@ -61,18 +61,21 @@ const readProperty = (node: Sql_duality_view_key_value_clauseContext): DdlProper
   if (field) return readField(field);
   const object = node.sql_duality_view_key_value_clause_for_object_subquery();
   if (object) {
-    return { name: readName(object.quoted_string()), ...readObjectSubquery(object.sql_duality_view_plain_subquery()) };
+    return {
+      name: readQuoted(object.quoted_string()),
+      ...readObjectSubquery(object.sql_duality_view_plain_subquery()),
+    };
   }
   const array = node.sql_duality_view_key_value_clause_for_array_subquery();
   if (array) {
     const subquery = array.sql_duality_view_plain_subquery();
     const properties = readObject(subquery.sql_duality_view_object_gen_clause());
-    return { name: readName(array.quoted_string()), ...joinArray(properties), ...readSource(subquery) };
+    return { name: readQuoted(array.quoted_string()), ...joinArray(properties), ...readSource(subquery) };
   }
   const call = node.sql_duality_view_key_value_clause_for_subquery_with_function();
   if (call) {
     const subquery = call.sql_duality_view_subquery_with_sql_function();
-    return { name: readName(call.quoted_string()), ...readFunctionSubquery(subquery) };
+    return { name: readQuoted(call.quoted_string()), ...readFunctionSubquery(subquery) };
   }
   const unnested = node.sql_duality_view_key_value_clause_for_unnested_subquery();
   if (unnested) {
@@ -93,7 +96,7 @@ const readProperty = (node: Sql_duality_view_key_value_clauseContext): DdlProper
 const readField = (node: Sql_duality_view_key_value_clause_for_regular_fieldContext): DdlProperties => {
   const column = readColumnName(node.column_name());
   return {
-    name: readName(node.quoted_string()) || column,
+    name: readQuoted(node.quoted_string()) || column,
     type: 'reference',
     refType: 'collectionReference',
     referencedColumnName: column,

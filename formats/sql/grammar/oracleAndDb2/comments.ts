@@ -1,7 +1,7 @@
 import type { DdlCommand } from '../../commands/commands.ts';
 import { getNameByNamePath } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { readColumnPath, readName, readObjectName } from './names.ts';
+import { readColumnPath, readQuoted, readObjectName } from './names.ts';
 import type { SharedNode } from './sharedNode.ts';
 
 export const readTableComment = (
@@ -9,7 +9,9 @@ export const readTableComment = (
   settings: ScriptSettings,
 ): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.tableview_name(), settings);
-  return [{ type: 'updateTable', schemaName, tableName: name, data: { description: readName(node.quoted_string()) } }];
+  return [
+    { type: 'updateTable', schemaName, tableName: name, data: { description: readQuoted(node.quoted_string()) } },
+  ];
 };
 
 export const readColumnComment = (
@@ -18,7 +20,7 @@ export const readColumnComment = (
 ): readonly DdlCommand[] => {
   const path = readColumnPath(node.column_name());
   const table = getNameByNamePath(path.slice(0, -1), currentSchema);
-  const data = { description: readName(node.quoted_string()) };
+  const data = { description: readQuoted(node.quoted_string()) };
   return [
     { type: 'modifyColumn', schemaName: table.parentName, tableName: table.name, columnName: path.at(-1) ?? '', data },
   ];

@@ -1,5 +1,5 @@
 import type { ParserRuleContext, TerminalNode } from 'antlr4ng';
-import { getNameByNamePath, removeQuotes } from '../names.ts';
+import { getNameByNamePath, readText, removeQuotes } from '../names.ts';
 import type { ObjectName } from '../../commands/namedObjects.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getTokenTexts } from '../tokens.ts';
@@ -37,6 +37,8 @@ export const readPathName = (
 };
 
 export const readName = (node: ParserRuleContext | null | undefined): string => removeQuotes(getNodeText(node));
+
+export const readQuoted = (node: ParserRuleContext | null | undefined): string => readText(getNodeText(node));
 
 export const readColumnPath = (node: ColumnName): readonly string[] =>
   [node.identifier(), ...node.id_expression()].map(readName);

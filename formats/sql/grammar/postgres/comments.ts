@@ -1,7 +1,6 @@
 import type { CommentstmtContext } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlCommand } from '../../commands/commands.ts';
-import { readTextLiteral } from '../../textLiterals.ts';
-import { getNameByNamePath, splitNamePath } from '../names.ts';
+import { getNameByNamePath, readText, splitNamePath } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText } from '../tokens.ts';
 import { readName, readObjectName } from './names.ts';
@@ -10,7 +9,7 @@ import { readName, readObjectName } from './names.ts';
 export const readComment = (node: CommentstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const described = node.commented_object();
   const text = node.comment_text().string_const();
-  const description = readTextLiteral(getNodeText(text)) ?? readName(text);
+  const description = readText(getNodeText(text)) || undefined;
   const path = splitNamePath(getNodeText(described.any_name()));
   if (described.COLUMN()) {
     const { parentName: schemaName, name: tableName } = getNameByNamePath(path.slice(0, -1), settings.currentSchema);

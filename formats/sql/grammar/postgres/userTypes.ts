@@ -5,7 +5,7 @@ import type {
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
-import { removeQuotes } from '../names.ts';
+import { readText } from '../names.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getNodeText, getValueText } from '../tokens.ts';
 import { readParameters } from './clauses.ts';
@@ -21,7 +21,7 @@ export const readUserType = (node: Create_type_stmtContext, settings: ScriptSett
   const name = readObjectName(node.any_name(), settings);
   if (created.ENUM_P()) {
     const labels = created.enum_val_list()?.string_const() ?? [];
-    return [define({ ...name, type: 'enum', enum: labels.map((label) => removeQuotes(getNodeText(label))) }, settings)];
+    return [define({ ...name, type: 'enum', enum: labels.map((label) => readText(getNodeText(label))) }, settings)];
   }
   if (created.RANGE()) {
     return [define({ ...name, type: 'range_udt', ...readParameters(created.definition()) }, settings)];
@@ -49,7 +49,7 @@ export const readDomain = (node: Create_domain_stmtContext, settings: ScriptSett
 /** `ALTER TYPE mood ADD VALUE 'sad' BEFORE 'ok'` and `ALTER TYPE mood RENAME VALUE 'sad' TO 'blue'`. */
 export const readEnumChange = (node: AlterenumstmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const name = readObjectName(node.any_name(), settings);
-  const [value = '', other = ''] = node.string_const().map((text) => removeQuotes(getNodeText(text)));
+  const [value = '', other = ''] = node.string_const().map((text) => readText(getNodeText(text)));
   if (node.RENAME()) return [{ type: 'renameEnumValue', ...name, value, newValue: other }];
   return [
     {
