@@ -200,7 +200,7 @@ test('a definition made of a counting key stays in use, and is no key where that
 
   const again = await take(define(await take(getEmptyModel(exampleTarget), 'id')), 'id');
   expect(outline(again)).toEqual(['a { id!* #shared, b int }']);
-  expect(outline(await take(again, 'b'))).toEqual(['a { id #shared, b!* int }']);
+  expect(outline(await take(again, 'b'))).toEqual(['a { id! #shared, b!* int }']);
 });
 
 test('a definition of the model stays in use as long as its size is that of the column', async () => {

@@ -22,6 +22,15 @@ const scripts = {
     CREATE TABLE t (a int PRIMARY KEY, b int NOT NULL DEFAULT 5, c int UNIQUE, UNIQUE (b, c));
     CREATE TABLE u (a bigserial, b int GENERATED ALWAYS AS (c + 1) STORED, c int REFERENCES t, d int, PRIMARY KEY (c, a),
       FOREIGN KEY (c, d) REFERENCES t (b, c))`,
+  'changes of a table': `
+    CREATE TABLE t (a int, b text, c int, d timestamptz DEFAULT now() NOT NULL);
+    ALTER TABLE t ALTER a TYPE bigint, ALTER b SET DEFAULT 'x', ALTER c SET NOT NULL, ALTER d DROP DEFAULT;
+    ALTER TABLE t ADD CONSTRAINT k UNIQUE (a, c), ADD PRIMARY KEY (c); ALTER TABLE t DROP CONSTRAINT k;
+    CREATE TABLE u (x int REFERENCES t, y int); ALTER TABLE t RENAME c TO e;
+    ALTER TABLE u DROP x; ALTER TABLE u ADD FOREIGN KEY (y) REFERENCES t (e)`,
+  'a child of a table': `
+    CREATE TABLE t (a serial PRIMARY KEY, b int NOT NULL DEFAULT 5, c int GENERATED ALWAYS AS (b * 2) STORED);
+    CREATE TABLE u (d text) INHERITS (t)`,
   'copies of a table': `
     CREATE TABLE t (a int GENERATED ALWAYS AS IDENTITY PRIMARY KEY, b int GENERATED ALWAYS AS (a + 1) STORED, c int DEFAULT 5);
     CREATE TABLE u (LIKE t); CREATE TABLE v (LIKE t INCLUDING ALL); CREATE TABLE w (LIKE t INCLUDING GENERATED, x int);
@@ -35,7 +44,7 @@ const scripts = {
     CREATE TABLE c (id int PRIMARY KEY, name varchar(9) NOT NULL);
     CREATE TABLE o (c int REFERENCES c, total int NOT NULL DEFAULT 0, more int GENERATED ALWAYS AS (c + 1) STORED);
     CREATE TABLE s AS SELECT c.id, name, total, more FROM c LEFT JOIN o ON c = id;
-    CREATE TABLE r (x, y) AS SELECT id, name FROM s;
+    CREATE TABLE r (x, y) AS SELECT id, name FROM s; CREATE TABLE p AS SELECT id::text, total::bigint AS n FROM s;
     CREATE VIEW v AS SELECT x FROM r; CREATE TABLE q AS SELECT * FROM v`,
   'changes of a table made of a query': `
     CREATE TABLE t (a int, b text, c int); CREATE TABLE u AS SELECT * FROM t;
@@ -47,7 +56,10 @@ const scripts = {
       CASE WHEN a = 1 THEN 2 ELSE "B c" END, now()::date, CAST(5 AS bigint), 'x'::text, lower('X') || 'y' AS n,
       row_number() OVER (ORDER BY a), EXISTS (SELECT 1), (SELECT a AS z FROM t LIMIT 1), current_date, ARRAY[1]
       FROM t GROUP BY a, "B c";
-    CREATE VIEW w AS SELECT count, sum, "B c", "?column?" FROM v`,
+    CREATE VIEW w AS SELECT count, sum, "B c", "?column?" FROM v;
+    CREATE VIEW x AS SELECT a::text || 'x', count(*) FILTER (WHERE a > 1) OVER (), trim('x'), (a + 1)::numeric(5,2),
+      (SELECT max(a) FROM t), extract(year FROM now()) FROM t;
+    CREATE VIEW y AS VALUES (1, 'a')`,
   'columns that a join has once': `
     CREATE TABLE a (x int, id int, y int); CREATE TABLE b (z int, id int, k int); CREATE TABLE c (k int, l int);
     CREATE VIEW u AS SELECT * FROM a JOIN b USING (id); CREATE VIEW v AS SELECT * FROM a NATURAL JOIN b;

@@ -158,7 +158,7 @@ const fillRow = (conversion: Conversion, row: ParsedRow, selected?: SelectedColu
 /** A new field for a column that a query computes or copies. */
 export const createColumn = (
   conversion: Conversion,
-  { name, source, type = '', alike: like = source?.field }: SelectedColumn,
+  { name, source, type = '', alike: like = type ? undefined : source?.field }: SelectedColumn,
 ): Field => {
   const alike = like && findShownField(conversion, like);
   if (alike) return { ...copyField(omit(alike, constraints), name), required: false };
@@ -172,7 +172,7 @@ const copyField = (field: Field, name: string): Field => {
   return { ...copy, name, code: name };
 };
 
-const keyMarks = ['unique', 'primaryKeyOptions', 'uniqueKeyOptions', 'partitionKey', 'sortKey', 'identity', 'sources'];
+const keyMarks = ['unique', 'primaryKeyOptions', 'uniqueKeyOptions', 'partitionKey', 'sortKey', 'sources'];
 
 /** What a query doesn't take over from the columns that it reads. After an outer join, it would refuse rows. */
 const constraints = [
@@ -180,6 +180,7 @@ const constraints = [
   'defaultOption',
   'defaultConstraintName',
   'autoincrement',
+  'identity',
   'expression',
   'persisted',
   'generatedDefaultValue',

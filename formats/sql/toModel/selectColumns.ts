@@ -23,7 +23,7 @@ export interface SelectedColumn {
   readonly name: string;
   /** Nothing for an expression, and for a column of an unknown table. */
   readonly source?: { readonly owner: Entity | View; readonly field: Field };
-  /** The type of an expression, if it names one. */
+  /** The type of an expression or a cast, if it names one. */
   readonly type?: string | undefined;
   /** A column with the type of the expression, if it is computed from one. */
   readonly alike?: Field | undefined;
@@ -166,16 +166,8 @@ interface ItemInQuery {
 const resolveItem = (given: ItemInQuery): readonly SelectedColumn[] => {
   const { dialect, item, place, sources, findColumnOf } = given;
   if (!isColumn(item)) {
-    const { expression } = item;
-    const name = item.alias ?? nameExpression(dialect, expression, place) ?? `column_${place + 1}`;
-    const [, call, tableName, source] =
-      /^(min|max|sum)\s*\(\s*(?:["`[]?(\w+)["`\]]?\.)?["`[]?(\w+)["`\]]?\s*\)$/i.exec(expression) ?? [];
-    const [column] = source ? resolveItem({ ...given, item: { name: source, ...(tableName && { tableName }) } }) : [];
-    const alike = column?.source?.field;
-    // Other databases add up whole numbers within their own type.
-    const isWidened =
-      /^sum$/i.test(call ?? '') && isLikePostgres(dialect) && /^(?:small)?int/.test(alike?.childType ?? '');
-    return [{ name, ...(isWidened ? { type: 'bigint' } : { type: getTypeOf(expression), alike }) }];
+    const name = item.alias ?? nameExpression(dialect, item.expression, place) ?? `column_${place + 1}`;
+    return [{ name, ...getValueOf(item.expression, given) }];
   }
 
   const { tableName, name } = item;
@@ -192,9 +184,21 @@ const resolveItem = (given: ItemInQuery): readonly SelectedColumn[] => {
   }
   for (const owner of owners) {
     const field = findColumnOf(owner, name);
-    if (field) return [{ name: item.alias ?? name, source: { owner, field } }];
+    if (field) return [{ name: item.alias ?? name, source: { owner, field }, type: item.castTo?.toLowerCase() }];
   }
   return [{ name: item.alias ?? name }];
+};
+
+/** What is known of an expression's values. The greatest, the smallest and the sum of a column are like the column. */
+const getValueOf = (expression: string, given: ItemInQuery): Pick<SelectedColumn, 'type' | 'alike'> => {
+  const [, call = '', tableName, name] =
+    /^(min|max|sum)\s*\(\s*(?:["`[]?(\w+)["`\]]?\.)?["`[]?(\w+)["`\]]?\s*\)$/i.exec(expression) ?? [];
+  const [column] = name ? resolveItem({ ...given, item: { name, ...(tableName && { tableName }) } }) : [];
+  const field = column?.source?.field;
+  if (!field || !/^sum$/i.test(call)) return { type: getTypeOf(expression), alike: field };
+  // Other databases add up whole numbers within their own type.
+  if (isLikePostgres(given.dialect) && /^(?:small)?int/.test(field.childType ?? '')) return { type: 'bigint' };
+  return { alike: field.precision ? { ...field, precision: 38 } : field };
 };
 
 const getTypeOf = (expression: string): string | undefined => {

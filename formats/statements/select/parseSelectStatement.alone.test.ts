@@ -23,7 +23,7 @@ test.each([
   ],
   ['SELECT 1 FROM db.s.t', [{ table: 't', schemaName: 's', databaseName: 'db' }], [{ expression: '1' }]],
   ['SELECT "a""b", [c]]d], `e` FROM [my t]', [{ table: 'my t' }], [{ name: 'a"b' }, { name: 'c]d' }, { name: 'e' }]],
-  ['SELECT ((a))::text AS b, v:path[0] FROM t', [t], [{ name: 'a', alias: 'b' }, { name: 'v' }]],
+  ['SELECT ((a))::text AS b, v:path[0] FROM t', [t], [{ name: 'a', alias: 'b', castTo: 'text' }, { name: 'v' }]],
   ['SELECT (a).b AS c, (f(a)).* FROM t', [t], [{ name: 'a', alias: 'c' }, { expression: '(f(a)).*' }]],
   ["SELECT 'AWS' AS cloud, a + 1 FROM t", [t], [{ expression: "'AWS'", alias: 'cloud' }, { expression: 'a + 1' }]],
   ['SELECT a FROM t; whatever follows', [t], [{ name: 'a' }]],

@@ -69,6 +69,11 @@ const withQuery = (known: KnownQueries, definition: CommonTableExpressionContext
 const readPrimary = (query: QueryPrimaryContext | null | undefined, known: KnownQueries): SelectStatementAst => {
   const specification = query?.querySpecification();
   if (specification) return readSpecification(specification, known);
+  const values = query?.tableValueConstructor()?.rowValueExplicit(0)?.values()?.expr();
+  if (values) {
+    const items = values.map((value, place) => ({ expression: sourceOf(value), alias: `column${place + 1}` }));
+    return combine({ sources: [], items });
+  }
   const table = query?.explicitTable()?.qualifiedIdentifier();
   return table ? combine({ sources: [readTable(table, known)], items: [{ name: '*' }] }) : nothing;
 };

@@ -20,8 +20,9 @@ import { without } from './sources.ts';
 export const readSelectItem = (item: SelectItemContext): SelectItem => {
   const { expression, ...alias } = splitOffName(item);
   const column = expression && columnOf(expression);
-  if (column) return { ...readColumn(column), ...alias };
   const text = sourceOf(expression ?? item);
+  const [, castTo] = /::\s*(\w+)[\s\d(),]*$/.exec(text) ?? [];
+  if (column) return { ...readColumn(column), ...alias, ...(castTo && { castTo }) };
   // `a, *` is an error, but its meaning is clear.
   return text.startsWith('*') ? { name: '*' } : { expression: text, ...alias };
 };

@@ -23,6 +23,8 @@ export interface ColumnItem {
   readonly alias?: string;
   /** Columns that a star leaves out: `* EXCLUDE (a)`. */
   readonly except?: readonly string[];
+  /** The type that its values get: `a::text`. */
+  readonly castTo?: string;
   /** Whether a star shows columns of the same name only once, since they are what joins the tables. */
   readonly isMerged?: boolean;
 }

@@ -21,7 +21,7 @@ export const readColumn = (node: ColumnDefContext, settings: ScriptSettings): Pa
 
   const { properties, references, checks } = readColumnConstraints(node.column_constraint_list(), settings);
   const type = convertRowTypesToQuorvelanSupported({ row: readType(node.typename()), appTarget: settings.appTarget });
-  const row = { ...type, ...properties };
+  const row = { ...type, ...(type.type.endsWith('serial') && { required: true }), ...properties };
   // Lists hold records with their own ids, which mustn't be shared between columns.
   const isPlain = Object.values(properties).every((value) => typeof value !== 'object');
   if (isPlain && references.length + checks.length === 0) knownDefinitions.set(definition, row);

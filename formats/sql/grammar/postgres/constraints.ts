@@ -46,7 +46,7 @@ const readColumnProperties = (element: Column_constraint_elementContext, constra
   if (element.DEFAULT()) return { default: readDefault(getValueText(element.b_expr())) };
   const expression = element.GENERATED() && element.a_expr();
   if (expression) return { expression: getOriginalText(expression), persisted: element.STORED() !== null };
-  if (element.IDENTITY_P()) return { identity: readIdentity(element.optparenthesizedseqoptlist()) };
+  if (element.IDENTITY_P()) return { identity: readIdentity(element.optparenthesizedseqoptlist()), required: true };
   const parameters = element.constraint_index_parameters();
   if (!parameters) return {};
 
