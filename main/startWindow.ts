@@ -5,6 +5,7 @@ import { commonOptions } from './cli/defineCommand.ts';
 import { createOutput } from './cli/output.ts';
 import { parseArguments } from './cli/parseArguments.ts';
 import { measureTime } from './log/performanceLog.ts';
+import { restoreModels } from './git/restoreModels.ts';
 import { logClosed, logOpened, writeLog } from './log/writeLog.ts';
 import { getApplicationFacts } from './applicationFacts.ts';
 import { closeWithBackup, mainWindowId, openApplication } from './window/openApplication.ts';
@@ -44,6 +45,7 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
     writeLog({ kind: 'error', data: error });
   });
 
+  await restoreModels().catch((error: unknown) => writeLog({ kind: 'error', data: error }));
   const onStarted = measureTime('Total', Math.round(performance.timeOrigin));
   const logOpening = measureTime('Opening the window');
   const application = await openApplication({ ...startOptions, onStarted });

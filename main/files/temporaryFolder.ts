@@ -23,17 +23,26 @@ export const createTemporaryFolder = (purpose: string) => {
 
 let tidied: Promise<void> | undefined;
 
+const removeLeftovers = async (): Promise<void> => {
+  for (const { purpose, path } of await listLeftovers())
+    if (purpose !== mergePurpose) await rm(path, { recursive: true }).catch(() => {});
+};
+
+/** The next start takes the models of a merge from its folder, and then removes that. */
+export const mergePurpose = 'git-merge';
+
 /**
- * Removes the folders that killed processes of this user have left. If another user's folders were included, that user
+ * Lists the folders that killed processes of this user have left. If another user's folders were included, that user
  * could replace one with a link to another folder while it is being emptied, which would be dangerous for root.
  */
-const removeLeftovers = async (): Promise<void> => {
+export const listLeftovers = async (): Promise<readonly { readonly purpose: string; readonly path: string }[]> => {
   const user = process.geteuid?.();
-  for (const name of await readdir(tmpdir())) {
-    const maker = Number(/^quorvelan-[a-z-]+-(\d+)-\w{6}$/.exec(name)?.[1]);
-    if (!(maker > 0) || isRunning(maker)) continue;
+  const found = (await readdir(tmpdir())).map(async (name) => {
+    const [, purpose = '', maker] = /^quorvelan-([a-z-]+)-(\d+)-\w{6}$/.exec(name) ?? [];
+    if (!(Number(maker) > 0) || isRunning(Number(maker))) return [];
     const path = join(tmpdir(), name);
     const owner = (await lstat(path).catch(() => undefined))?.uid;
-    if (user === undefined || owner === user) await rm(path, { recursive: true }).catch(() => {});
-  }
+    return user === undefined || owner === user ? [{ purpose, path }] : [];
+  });
+  return (await Promise.all(found)).flat();
 };

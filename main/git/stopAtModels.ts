@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { RepositoryFile } from '../../common/git/records.ts';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
-import { createTemporaryFolder } from '../files/temporaryFolder.ts';
+import { createTemporaryFolder, mergePurpose } from '../files/temporaryFolder.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { orUndefined, runCommand, splitAtNul, splitOnce, type Repository, type RunOptions } from './repository.ts';
 
@@ -45,7 +45,7 @@ export const stopAtModels = async (repository: Repository, incomingName: string)
 const nothing = { mode: 0, text: '' };
 
 /** Returns an empty text for any other file. */
-const readPlaceholder = async (path: string): Promise<typeof nothing> => {
+export const readPlaceholder = async (path: string): Promise<typeof nothing> => {
   const entry = await lstat(path).catch(() => undefined);
   return entry?.isFile() && entry.size < 1000 ? { mode: entry.mode, text: await readFile(path, 'utf8') } : nothing;
 };
@@ -85,11 +85,13 @@ const prepareDriver = async (repository: Repository, { incomingName, script }: D
   if (settings.get('merge.default')) return undefined;
 
   const own = await readOwnAttributes(repository, settings.get('core.attributesfile'));
-  const folder = createTemporaryFolder('git-merge');
+  const folder = createTemporaryFolder(mergePurpose);
   const attributes = join(folder.get(), 'attributes');
   const models = join(folder.get(), 'models');
   mkdirSync(models);
   // For each file, the last matching line counts, and the repository's own lines have priority over all of these.
+  // `restoreModels` needs it if this process is killed meanwhile.
+  writeFileSync(join(folder.get(), 'repository'), repository.folder);
   writeFileSync(attributes, `*.json merge=${driverName}\n${own}`);
   const options: RunOptions = {
     configuration: [
@@ -138,7 +140,7 @@ const leaveModels = [
   String.raw`end() { printf "\n>>>>>>> %%s\n" "$QUORVELAN_INCOMING"; }`,
   String.raw`showAll() { begin && cat %A && printf "\n||||||| base\n" && cat %O && middle && cat %B && end; }`,
   'placehold() { { begin; printf "$name"; middle; end; } > %A; exit 1; }',
-  'test "%L $isOther" = "7 0" && showAll > "$QUORVELAN_MODELS/$name" && placehold',
+  'test "%L $isOther" = "7 0" && printf %%s %P > "$QUORVELAN_MODELS/$name.path" && showAll > "$QUORVELAN_MODELS/$name" && placehold',
   joinText,
   'test $isOther != 0',
 ].join('; ');

@@ -17,7 +17,9 @@ const traces: readonly (readonly [file: string, StoppedOperation])[] = [
 ];
 
 /** Finds the operation that has stopped. Conflicts can also exist without one, after a stash was applied. */
-export const findStoppedOperation = async ({ folder }: Repository): Promise<StoppedOperation | null> => {
+export const findStoppedOperation = async ({
+  folder,
+}: Pick<Repository, 'folder'>): Promise<StoppedOperation | null> => {
   const gitFolder = await findGitFolder(folder);
   const trace = traces.find(([file]) => existsSync(join(gitFolder, file)));
   return trace?.[1] ?? findWaiting(join(gitFolder, 'sequencer/todo'));

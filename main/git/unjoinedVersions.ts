@@ -38,7 +38,7 @@ const readAtOnce = async (path: string): Promise<Buffer> => {
  * Splits the file at the marks. The current and the incoming version don't contain lines like these, but a common
  * version that git has merged from several may do so.
  */
-const splitVersions = (file: Buffer): readonly Buffer[] => {
+export const splitVersions = (file: Buffer): readonly Buffer[] => {
   const marks = ['\n||||||| base\n', '\n=======\n', '\n>>>>>>> '] as const;
   const beforeBase = file.indexOf(marks[0]);
   const beforeIncoming = file.lastIndexOf(marks[1]);

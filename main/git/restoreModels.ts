@@ -1,0 +1,37 @@
+import { existsSync } from 'node:fs';
+import { readdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { listLeftovers, mergePurpose } from '../files/temporaryFolder.ts';
+import { writeWholeFile } from '../files/writeWholeFile.ts';
+import { findGitFolder } from './gitFolder.ts';
+import { readPlaceholder } from './stopAtModels.ts';
+import { findStoppedOperation } from './stoppedOperation.ts';
+import { splitVersions } from './unjoinedVersions.ts';
+
+/**
+ * Brings back the models of merges during which the application was killed. Git then has a placeholder in place of each
+ * model that both sides have changed (`stopAtModels`).
+ */
+export const restoreModels = async (): Promise<void> => {
+  for (const { purpose, path } of await listLeftovers())
+    if (purpose === mergePurpose && (await restoreFrom(path))) await rm(path, { recursive: true });
+};
+
+/** Tells whether all is done. Git itself may still run, and write more placeholders. */
+const restoreFrom = async (folder: string): Promise<boolean> => {
+  const repository = await readFile(join(folder, 'repository'), 'utf8').catch(() => '');
+  if (!existsSync(repository)) return true;
+  const isMerging = (await findStoppedOperation({ folder: repository })) !== null;
+  const models = join(folder, 'models');
+  for (const name of await readdir(models)) {
+    const filePath = await readFile(join(models, `${name}.path`), 'utf8').catch(() => '');
+    const path = join(repository, filePath);
+    if (!filePath || !(await readPlaceholder(path)).text.includes(name)) continue;
+
+    const versions = await readFile(join(models, name));
+    // Where git knows of no merge, nobody would be asked about the other versions.
+    const [own = versions] = splitVersions(versions);
+    await writeWholeFile(path, isMerging ? versions : own);
+  }
+  return !existsSync(join(await findGitFolder(repository), 'index.lock'));
+};
