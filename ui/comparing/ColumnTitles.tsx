@@ -3,6 +3,7 @@ import chevronsRight from 'lucide-static/icons/chevrons-right.svg?raw';
 import type { ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
+import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import type { ComparedSide } from './comparedFile.ts';
 import { takeWholeSide } from './decide.ts';
@@ -47,7 +48,10 @@ export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps)
               />
             )}
             {columns.includes('merged') && (
-              <ToolButton icon={all.icon} text={getText(all.text)} onPress={() => dispatch(takeWholeSide(column))} />
+              <button type="button" className="button" onClick={() => dispatch(takeWholeSide(column))}>
+                <Icon name={all.icon} />
+                {getText(all.text)}
+              </button>
             )}
           </h3>
         );

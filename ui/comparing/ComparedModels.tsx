@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { isEqual } from '../../common/records.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Comparison } from '../../compare/visual/comparison.ts';
@@ -6,6 +6,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { ColumnTitles } from './ColumnTitles.tsx';
 import { canMerge, comparedFileChanged, getCurrentRow, type ShownFile } from './comparing.ts';
 import { ComparedProperties } from './ComparedProperties.tsx';
+import { mergeShown } from './mergeShown.ts';
 import { ComparedTrees } from './ComparedTrees.tsx';
 import type { Column } from './rowMarks.ts';
 
@@ -17,7 +18,12 @@ export const ComparedModels = ({ file }: ComparedModelsProps) => {
   const dispatch = useWindowDispatch();
   const hasPropertiesBeside = useWindowState(({ comparing }) => comparing.hasPropertiesBeside ?? false);
   const [size, setSize] = useState<number>();
-  const { comparison, sides } = file;
+  const { comparison, decisions, sides } = file;
+  useEffect(() => {
+    const merging = new AbortController();
+    void dispatch(mergeShown(merging.signal)).catch(() => {});
+    return () => merging.abort();
+  }, [dispatch, comparison, decisions]);
   const columns: readonly Column[] = useWindowState(canMerge) ? ['left', 'merged', 'right'] : ['left', 'right'];
   const shown = useWindowState(getCurrentRow);
   if (comparison.differences.length === 0) {

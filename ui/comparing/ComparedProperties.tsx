@@ -9,6 +9,7 @@ import { ResizeGrip } from '../look/ResizeGrip.tsx';
 import type { ShownFile } from './comparing.ts';
 import { findDeviation } from './deviations.ts';
 import { getMergedItem } from './mergedItem.ts';
+import { getMerged } from './mergeShown.ts';
 import { getPropertyTabs, isDifferent } from './propertyLines.ts';
 import { PropertyLineView } from './PropertyLineView.tsx';
 import type { Column } from './rowMarks.ts';
@@ -28,7 +29,8 @@ interface ComparedPropertiesProps {
 export const ComparedProperties = ({ file, shown, columns, size, isBeside, onResize }: ComparedPropertiesProps) => {
   const { comparison, decisions, showsDeviations } = file;
   const { row } = shown;
-  const isMissing = !(row.left && row.right) && !getMergedItem(comparison, decisions, shown);
+  const isMissing =
+    !(row.left && row.right) && !getMergedItem({ comparison, decisions, merged: getMerged(file)?.model }, shown);
   const deviation = (showsDeviations && findDeviation(shown, 'right')) || {};
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const [onlyDifferences, setOnlyDifferences] = useState(true);

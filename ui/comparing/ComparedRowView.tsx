@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
-import type { RowReader } from '../browser/rows/rowTexts.ts';
+import type { Model } from '../../model/model.ts';
 import { rowIcons } from '../browser/TreeRowView.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { TreeLines } from '../look/TreeLines.tsx';
@@ -8,7 +8,7 @@ import { rowHeight } from '../browser/useRowWindow.tsx';
 import { getSideBox, isMoveOnly } from './decide.ts';
 import { SideBox } from './SideBox.tsx';
 import { MarkSign } from './MarkSign.tsx';
-import { getRowLabel } from './rowLabels.ts';
+import { type createReaders, getRowLabel } from './rowLabels.ts';
 import { getColumnMarks, getItemInColumn, type Column } from './rowMarks.ts';
 import type { ShownRow } from './shownRows.ts';
 
@@ -17,8 +17,9 @@ interface ComparedRowProps {
   readonly shown: ShownRow;
   readonly index: number;
   readonly columns: readonly Column[];
-  readonly readers: Readonly<Record<'left' | 'right', RowReader>>;
+  readonly readers: ReturnType<typeof createReaders>;
   readonly decisions: Decisions;
+  readonly merged: Model | undefined;
   readonly isCurrent: boolean;
   readonly isUpdate: boolean;
   readonly showsDeviations: boolean;
@@ -58,6 +59,7 @@ const Cell = ({
   shown,
   readers,
   decisions,
+  merged,
   isExpanded,
   isUpdate,
   showsDeviations,
@@ -65,11 +67,12 @@ const Cell = ({
   columns,
 }: ComparedRowProps & { readonly column: Column }) => {
   const { row, lines } = shown;
-  const place = { comparison, shown, column, decisions, isUpdate, showsDeviations };
+  const place = { comparison, shown, column, decisions, merged, isUpdate, showsDeviations };
   const item = getItemInColumn(place);
   const marks = getColumnMarks(place, item !== undefined);
-  const reader = readers[column === 'left' || !row.right ? 'left' : 'right'];
-  const { name, keys, type } = item ? getRowLabel(reader, shown, item) : { name: '', keys: '', type: '' };
+  const ofMerged = column === 'merged' ? readers.merged : undefined;
+  const reader = ofMerged ?? readers[column === 'left' || !row.right ? 'left' : 'right'];
+  const { name, keys, type } = item && reader ? getRowLabel(reader, shown, item) : { name: '', keys: '', type: '' };
   const hasBoxes = isUpdate || columns.includes('merged');
   const choice = isChosen === undefined ? undefined : { isTaken: isChosen, isMixed: false };
   const sideBox = item && column !== 'merged' ? getSideBox(decisions, row, column) : undefined;

@@ -8,7 +8,8 @@ import { getChoiceId, getComparedRows, type ShownFile } from './comparing.ts';
 import { ComparedRowView } from './ComparedRowView.tsx';
 import { pressSideBox } from './decide.ts';
 import { chooseRow, foldRow, pressTreeKey } from './rowActions.ts';
-import { createReader } from './rowLabels.ts';
+import { getMerged } from './mergeShown.ts';
+import { createReaders } from './rowLabels.ts';
 import type { Column } from './rowMarks.ts';
 import { canBeOpened, isOpen } from './shownRows.ts';
 
@@ -28,7 +29,8 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
   const rows = useWindowState(getComparedRows);
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const { comparison, decisions, filter, folds, currentKey } = file;
-  const readers = createReader(comparison, displayName);
+  const merged = getMerged(file)?.model;
+  const readers = createReaders(comparison, displayName, merged);
   const index = useMemo(
     () =>
       Math.max(
@@ -108,6 +110,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
                 columns={columns}
                 readers={readers}
                 decisions={decisions}
+                merged={merged}
                 isUpdate={isUpdate}
                 showsDeviations={file.showsDeviations}
                 isChosen={isChosen(shown.row)}

@@ -96,6 +96,7 @@ const ComparingOptions = ({ file: { controls } }: { readonly file: ShownFile }) 
         value={controls.ignoreExtraProperties}
         onChange={(ignoreExtraProperties) => void dispatch(changeControls({ ignoreExtraProperties }))}
       />
+      <p className="secondary">{getText('COMPARING___NEGLIGIBLE')}</p>
     </>
   );
 };

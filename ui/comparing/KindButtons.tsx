@@ -36,7 +36,7 @@ export const KindButtons = ({ comparison }: { readonly comparison: Comparison })
             ) : (
               <>
                 <MarkSign mark={kind} />
-                {getText(markTexts[kind])}
+                {getText(kind === 'deleted' ? 'COMPARING___KEEP_DELETED' : markTexts[kind])}
               </>
             )}
           </label>

@@ -1,5 +1,6 @@
 import type { Comparison, ComparedRow, Decisions, Matching } from '../../compare/visual/comparison.ts';
 import { rememberLast } from '../../common/memoize.ts';
+import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { createSlice } from '../store/slice.ts';
 import type { WindowState } from '../store/state.ts';
@@ -46,6 +47,8 @@ export interface ShownFile {
   /** The comparison of two models. Anything else is shown line by line. */
   readonly comparison?: Comparison | undefined;
   readonly decisions: Decisions;
+  /** The merged model, and what it was made of. */
+  readonly merged?: { readonly comparison: Comparison; readonly decisions: Decisions; readonly document: Document };
   readonly startingDecisions: Decisions;
   readonly filter: DifferenceFilter;
   readonly folds: Folds;

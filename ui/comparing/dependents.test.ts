@@ -11,7 +11,7 @@ import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
 import { decideFor } from './decide.ts';
 import { decideDependents } from './dependents.ts';
 import { getMergedItem } from './mergedItem.ts';
-import { listShownRows } from './shownRows.ts';
+import { listShownRows, type ShownRow } from './shownRows.ts';
 
 const column = (id: string): Field => ({
   id: `${id} shown`,
@@ -44,10 +44,12 @@ test.each([mongoDbTarget, exampleTarget])(
       const shown = listShownRows(comparison.root, { filter: 'differences', folds: new Map() });
       const keys = ['orders/buyer', 'openOrders/buyer shown', 'places'];
       const present = shown.filter(({ row }) => keys.includes(row.key));
-      expect(present.flatMap((each) => (getMergedItem(comparison, decisions, each) ? each.row.key : []))).toEqual(
-        expected,
-      );
-      const { collections, views, relationships = [] } = atOnce(mergeModels(comparison, decisions)).model;
+      const { model } = atOnce(mergeModels(comparison, decisions));
+      for (const merged of [undefined, model]) {
+        const isShown = (each: ShownRow) => getMergedItem({ comparison, decisions, merged }, each) !== undefined;
+        expect(present.filter(isShown).map(({ row }) => row.key)).toEqual(expected);
+      }
+      const { collections, views, relationships = [] } = model;
       const fields = [collections?.[1], views?.[0]].map((each) => each?.properties?.slice(1) ?? []);
       expect(keys.filter((_, place) => [...fields, relationships][place]?.length)).toEqual(expected);
     };

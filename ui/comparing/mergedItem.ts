@@ -1,12 +1,85 @@
 import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { getDifferenceResolution, getMoveResolution } from '../../compare/visual/decisions.ts';
+import { openReference } from '../../compare/visual/shownItems.ts';
 import { mergeValues } from '../../compare/merging/mergeValues.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { isWithoutFields } from './dependents.ts';
+import { isField } from './rowLabels.ts';
 import type { ShownRow } from './shownRows.ts';
 
-/** The object as the merged model will have it. Nothing where it won't be there, or stands elsewhere. */
-export const getMergedItem = (comparison: Comparison, decisions: Decisions, shown: ShownRow): TreeItem | undefined => {
+export interface Merge {
+  readonly comparison: Comparison;
+  readonly decisions: Decisions;
+  /** What the decisions make. Of a large model, that comes a moment after the last one. */
+  readonly merged?: Model | undefined;
+}
+
+/** The object as the merged model has it. Nothing where it isn't there, or stands elsewhere. */
+export const getMergedItem = ({ merged, ...merge }: Merge, shown: ShownRow): TreeItem | undefined =>
+  merged ? findItem(merged, merge.decisions, shown) : foreseeItem(merge, shown);
+
+const findItem = (merged: Model, decisions: Decisions, { row, parent }: ShownRow): TreeItem | undefined => {
+  const { category, item, stored } = row;
+  if (category === 'heading') return item;
+  if (category === 'model') return merged as TreeItem;
+  if (isShownInOtherRow(decisions, row)) return undefined;
+
+  const found = parent && findIn(merged, listItems(merged, decisions, { row, parent }), row);
+  return found && stored ? openReference(found, merged).item : found;
+};
+
+/** An object that stands in another place on each side has two rows, and so has one that an item has with either type. */
+const isShownInOtherRow = (decisions: Decisions, row: ComparedRow): boolean => {
+  const { types, movedTo, goesWith, elsewhere } = row;
+  if (types.includes('moved')) return getMoveResolution(decisions, row) !== (movedTo === undefined);
+  return (
+    (goesWith !== undefined || (elsewhere !== undefined && !isField(row))) && !getDifferenceResolution(decisions, row)
+  );
+};
+
+/** A field that the model has elsewhere, too, is a copy here. */
+const findIn = (merged: Model, items: readonly TreeItem[] | undefined, { item, path }: ComparedRow) =>
+  [item.id, getCopyId(item.id), getCopyId(item.id, path[0])].flatMap((id) => indexById(items).get(id) ?? [])[0];
+
+/** The list of the merged model that the object of a row would be in. */
+const listItems = (
+  merged: Model,
+  decisions: Decisions,
+  { row, parent }: Required<Pick<ShownRow, 'row' | 'parent'>>,
+): readonly TreeItem[] | undefined => {
+  const { heading } = parent?.row ?? {};
+  if (heading === 'definitions' || heading === 'externalDefinitions') return merged[heading]?.properties;
+  if (parent?.row.category === 'diagramView') return listMembers(merged, parent.row);
+  if (!isField(row)) return merged[listOf[row.category as keyof typeof listOf]];
+
+  const holder = parent?.row.category === 'heading' ? parent.parent : parent;
+  if (holder?.row.category === 'graphConnection')
+    return indexById(merged.graphConnections).get(holder.row.item.id)?.properties;
+  const item = holder && findItem(merged, decisions, holder);
+  return heading ? item?.definitions?.properties : item?.properties;
+};
+
+const listOf = {
+  bucket: 'buckets',
+  collection: 'collections',
+  view: 'views',
+  relationship: 'relationships',
+  graphConnection: 'relationships',
+  diagramView: 'diagramViews',
+  decorativeSymbol: 'decorativeSymbols',
+} as const;
+
+const listMembers = (merged: Model, { item }: ComparedRow): readonly TreeItem[] => {
+  const { entities = [], buckets = [] } = indexById(merged.diagramViews).get(item.id) ?? {};
+  const lists = [merged.buckets, merged.collections, merged.views, merged.decorativeSymbols];
+  return [...buckets, ...entities].flatMap((id) => lists.flatMap((list) => indexById<TreeItem>(list).get(id) ?? []));
+};
+
+/** As the boxes beside the object say, before the merged model is there. */
+const foreseeItem = ({ comparison, decisions }: Merge, shown: ShownRow): TreeItem | undefined => {
   const { row } = shown;
   if (!isThere(decisions, shown) || isWithoutFields(comparison, decisions, row)) return undefined;
   const { left, right, item } = row;

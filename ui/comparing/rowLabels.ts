@@ -1,7 +1,8 @@
-import { memoizeWith } from '../../common/memoize.ts';
+import { rememberLast } from '../../common/memoize.ts';
 import { getTargetText, type TextKey } from '../../config/texts/getText.ts';
 import type { ComparedRow, Comparison, HeadingKind } from '../../compare/visual/comparison.ts';
 import type { TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
 import { getProperty, textOrEmpty } from '../../model/objects.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { getRowTexts, type RowReader, type RowTexts } from '../browser/rows/rowTexts.ts';
@@ -31,7 +32,9 @@ export const getRowLabel = (reader: RowReader, { row, parent }: ShownRow, item: 
     return { ...noTexts, name: heading ? getTargetText(reader.target, headings[heading]) : '' };
   }
   const siblings = isField(row)
-    ? [parent?.row.left, parent?.row.right].map((holder) => holder?.properties?.indexOf(item as never) ?? -1)
+    ? [parent?.row.left, parent?.row.right].map(
+        (holder) => holder?.properties?.findIndex(({ id }) => id === item.id) ?? -1,
+      )
     : [];
   const treeRow: TreeRow = {
     key,
@@ -48,9 +51,18 @@ export const getRowLabel = (reader: RowReader, { row, parent }: ShownRow, item: 
 
 export const isField = ({ category }: ComparedRow): boolean => shownFieldCategories.has(category);
 
-export const createReader = memoizeWith(
-  ({ target, left, right }: Comparison, displayName: NameKind): Readonly<Record<'left' | 'right', RowReader>> => {
+/** How the rows of each column read. The merged model may not be there yet. */
+export const createReaders = rememberLast(
+  (
+    { target, left, right }: Comparison,
+    displayName: NameKind,
+    merged: Model | undefined,
+  ): Readonly<Record<'left' | 'right', RowReader> & Partial<Record<'merged', RowReader>>> => {
     const reader = { target, displayName, enableAbbreviationMode: true };
-    return { left: { ...reader, model: left.model }, right: { ...reader, model: right.model } };
+    return {
+      left: { ...reader, model: left.model },
+      right: { ...reader, model: right.model },
+      ...(merged && { merged: { ...reader, model: merged } }),
+    };
   },
 );

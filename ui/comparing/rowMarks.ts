@@ -1,6 +1,7 @@
 import type { TextKey } from '../../config/texts/getText.ts';
 import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import type { TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
 import { getTakenSide } from './decide.ts';
 import { getDeviationMark } from './deviations.ts';
 import { getMergedItem } from './mergedItem.ts';
@@ -36,6 +37,7 @@ interface Place {
   readonly shown: ShownRow;
   readonly column: Column;
   readonly decisions: Decisions;
+  readonly merged: Model | undefined;
   /** The right side is the left one after an update: what that takes away can still be seen there. */
   readonly isUpdate: boolean;
   /** Marks what a model has otherwise than the polyglot one that it follows. */
@@ -43,10 +45,10 @@ interface Place {
 }
 
 /** The object as a column has it. Nothing where its line stays empty. */
-export const getItemInColumn = ({ comparison, shown, column, decisions, isUpdate }: Place): TreeItem | undefined => {
+export const getItemInColumn = ({ shown, column, isUpdate, ...merge }: Place): TreeItem | undefined => {
   const { row } = shown;
   if (row.category === 'heading') return row.item;
-  if (column === 'merged') return getMergedItem(comparison, decisions, shown);
+  if (column === 'merged') return getMergedItem(merge, shown);
   if (column === 'right' && isUpdate) return row.movedTo === undefined ? row.item : undefined;
   // On the left, a moved object stands where it stood.
   return column === 'left' && row.types.includes('moved') && row.movedTo === undefined ? undefined : row[column];

@@ -10,6 +10,7 @@ import type { Thunk } from '../store/store.ts';
 import type { DecidedFile } from './comparedFile.ts';
 import { canMerge, savingChanged, type ComparisonRequest, type ShownFile } from './comparing.ts';
 import { getWholeSide, otherSide } from './decide.ts';
+import { getMerged } from './mergeShown.ts';
 import { confirmLost, confirmUndecided, type FoundRow } from './undecided.ts';
 
 const title = getText('MODAL_WINDOW___MERGED_MODEL');
@@ -86,6 +87,8 @@ const decide = async (file: ShownFile, signal: AbortSignal): Promise<Omit<Decide
   return {
     isChanged: isDecided(file),
     ...(kept && { kept: file.isSwapped ? otherSide[kept] : kept }),
-    ...(comparison && { merged: await inSlices(mergeModels(comparison, decisions), createBreather(signal)) }),
+    ...(comparison && {
+      merged: getMerged(file) ?? (await inSlices(mergeModels(comparison, decisions), createBreather(signal))),
+    }),
   };
 };

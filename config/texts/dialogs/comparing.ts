@@ -11,8 +11,10 @@ export const comparingTexts = {
     'One of these is a delta model. It only tells what has changed: choose the model itself.',
   COMPARING___ITEMS_LOST: 'These relationships and fields of views need entities that their version lacks. They are not compared, and the merged model won’t have them:\n${names}',
   COMPARING___IS_MERGING: 'Merging …',
+  COMPARING___KEEP_DELETED: 'Keep deleted',
   COMPARING___LOST:
     'Both sides have these, each in another place, and the merged model has them in neither. Without another decision, they are lost:',
+  COMPARING___NEGLIGIBLE: 'Comments, samples, colors and fonts, author and version, and where things were imported from',
   COMPARING___OPEN_MODEL: '${name} (the open model)',
   COMPARING___RELOAD: 'Read both again',
   COMPARING___REPLACED_OPEN_MODEL: 'It has replaced the file of the open model. Would you like to open it in place of that?',
