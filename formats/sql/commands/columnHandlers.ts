@@ -210,8 +210,11 @@ const moveToItsPlace = (rows: readonly ParsedRow[]): readonly ParsedRow[] => {
   const moved = rows.find((row) => 'placeAfter' in row);
   if (!moved) return rows;
   const others = rows.filter((row) => row !== moved);
-  const before = findColumn(others, String(moved['placeAfter']));
-  return others.toSpliced(before ? others.indexOf(before) + 1 : 0, 0, omit(moved, ['placeAfter']));
+  const name = String(moved['placeAfter']);
+  const before = findColumn(others, name);
+  // A column that comes from a query has no place yet.
+  const place = before ? others.indexOf(before) + 1 : name ? others.length : 0;
+  return others.toSpliced(place, 0, omit(moved, ['placeAfter']));
 };
 
 const getAllNames = ({ name, formerNames = [] }: ParsedRow): readonly string[] => [...formerNames, name];
