@@ -227,8 +227,8 @@ test('normalization makes entities of documents and arrays', async () => {
   expect(await outline(text, { target: exampleTarget, options: { normalization: true } })).toEqual([
     'orders { id!* varchar, address_id! bigint }',
     'address { id!* bigint, city! varchar }',
-    'lines { count! int, orders_id varchar }',
-    'tags { tags varchar, orders_id varchar }',
+    'lines { id!* bigint, count! int, orders_id varchar }',
+    'tags { id!* bigint, tags varchar, orders_id varchar }',
     'orders.address_id -> address.id (1)',
     'lines.orders_id -> orders.id (n)',
     'tags.orders_id -> orders.id (n)',
