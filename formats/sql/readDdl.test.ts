@@ -152,6 +152,24 @@ test('a duality view shows the columns of its tables as documents', async () => 
   ]);
 });
 
+test('a duality view keeps its condition elsewhere, and no column of another table takes the place of one', async () => {
+  const model = await modelOfDdl(
+    `CREATE TABLE team (id INT, name CHAR(9)); CREATE TABLE driver (name CHAR(9), team INT);
+     CREATE JSON DUALITY VIEW v AS SELECT JSON {'_id': t.id, 'name': t.name} FROM team t WHERE t.id > 5;
+     CREATE JSON DUALITY VIEW w AS SELECT JSON {'_id': d.team,
+       'team': (SELECT JSON {'name': t.name, 'driver': d.name} FROM team t WHERE t.id = d.team)} FROM driver d;`,
+    'oracle',
+  );
+  const [driver] = model.collections!.filter(({ collectionName }) => collectionName === 'driver');
+  expect(model.views?.[1]?.properties?.[1]?.properties).toMatchObject([
+    { name: 'name', $ref: '#collection/definitions/team/name' },
+    { name: 'driver', refIdPath: [driver?.id, driver?.properties?.[0]?.id] },
+  ]);
+  const written = await writeDdl(model);
+  expect(written).toContain('SELECT t.[id] AS [_id], t.[name] AS [name] FROM [team] t WHERE t.id > 5');
+  expect(written).toMatch(/-- .* any conditions and grouping are missing\.\n[^]*CREATE VIEW \[w\]/);
+});
+
 test('types of the script become definitions, and a table made of a query gets its columns', async () => {
   const { parts } = await read(
     jsonTarget,

@@ -1,22 +1,16 @@
 import type { DdlProperties, ParsedView } from '../parsedDdl.ts';
-import { checkFeature } from '../../../config/features/features.ts';
-import type { Entity } from '../../../model/entity.ts';
-import type { Field } from '../../../model/field.ts';
-import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { isRecord, listRows, omit, ownValue, pick, textOf } from '../../../model/objects.ts';
+import type { Id } from '../../../model/ids.ts';
+import { listRows, omit, ownValue, textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getView } from '../../../modelling/items/newEntities.ts';
-import { getReference } from '../../../modelling/items/newFields.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
-import { createRefText } from '../../../modelling/references/definitions.ts';
 import { findColumn } from '../commands/relationships.ts';
-import { isOffered } from './columnTypes.ts';
-import { type Conversion, findEntity, findShownField, leaveOut } from './conversion.ts';
-import { createColumn } from './entities.ts';
-import { convertRowDataToField } from './fields.ts';
+import { type Conversion, leaveOut } from './conversion.ts';
+import { convertDocument, losesConditions, withPlainQuery } from './dualityViews.ts';
+import { showColumn } from './showColumn.ts';
 import { fitValues, getDescriptors } from './fitValues.ts';
 import { convertIndexes } from './indexes.ts';
-import { findField, findOwner, isEntity, type SelectColumns, type SelectedColumn } from './selectColumns.ts';
+import { findOwner, isEntity, type SelectColumns } from './selectColumns.ts';
 
 interface ViewInScript {
   readonly view: ParsedView;
@@ -29,11 +23,13 @@ interface ViewInScript {
 export const generateView = (conversion: Conversion, given: ViewInScript): View => {
   const { target } = conversion;
   const { view, bucketId } = given;
-  const { name, data } = view;
-  const { mainTable, properties } = data['duality'] ? getDocument(conversion, view) : getColumns(conversion, given);
-  const values = fitViewValues(conversion, view);
+  const { name } = view;
+  const data = withPlainQuery(conversion, view.data);
+  const { mainTable, properties } = data['duality'] ? convertDocument(conversion, view) : getColumns(conversion, given);
+  const values = fitViewValues(conversion, { ...view, data });
   // The columns stay, but without the query, a script can only guess which rows the view shows.
-  const hasLostQuery = Boolean(data['selectStatement']) && !values['selectStatement'];
+  const hasLostQuery =
+    (Boolean(data['selectStatement']) && !values['selectStatement']) || losesConditions(data, values);
   if (hasLostQuery) leaveOut(conversion, 'view query', name);
   const generated = {
     ...getView({
@@ -88,64 +84,4 @@ const getColumns = (conversion: Conversion, { view, selectColumns }: ViewInScrip
     return description ? { ...field, [field.ref ? 'refDescription' : 'description']: description } : field;
   });
   return { mainTable, properties };
-};
-
-export const showColumn = (conversion: Conversion, column: SelectedColumn): Field => {
-  const { name, source } = column;
-  if (!source) return createColumn(conversion, column);
-  const { owner, field } = source;
-  const isShown = field.refType === 'collectionReference';
-  // If the target's views can't use other views, the view shows the other one's source instead.
-  if (!isEntity(owner) && !(isShown && checkFeature(conversion.target, 'views.includeViews'))) {
-    return { ...omit(field, ['description', 'refDescription']), id: getNewGuid(), name, code: name };
-  }
-
-  const ownerName = owner.code || textOf(owner.collectionName) || (owner.name ?? '');
-  const reference = getReference({
-    $ref: createRefText('collectionReference', [ownerName, field.code || (field.name ?? '')]),
-    refType: 'collectionReference',
-    refIdPath: [owner.id, field.id, ...(isShown && field.ref ? [field.ref] : [])],
-    name,
-    data: { code: name },
-  });
-  const shown = findShownField(conversion, field);
-  if (shown) conversion.shownFields.set(reference.id, shown);
-  return reference;
-};
-
-/** A duality view shows a table as documents, with the rows of joined tables inside. */
-const getDocument = (conversion: Conversion, { data }: ParsedView) => {
-  const schemaName = textOf(data['rootTableSchema']);
-  const mainTable = findEntity(conversion, { schemaName, name: String(data['rootTableName']) });
-
-  const convertMembers = ({ properties }: DdlProperties, owner: Entity | undefined): readonly Field[] =>
-    [properties]
-      .flat()
-      .filter(isRecord)
-      .flatMap((member) => {
-        if (member['type'] === 'joinSubquery') return [convertSubquery(member)];
-        const field = owner && findField(owner, String(member['referencedColumnName']));
-        if (member['type'] !== 'reference' || !field) return [];
-        const shown = showColumn(conversion, { name: String(member['name']), source: { owner, field } });
-        return [{ ...shown, ...pick(member, ['columnTagsClause']) }];
-      });
-
-  const convertSubquery = (subquery: DdlProperties): Field => {
-    const joined = findEntity(conversion, { schemaName, name: String(subquery['childTableName']) });
-    const subtype = String(subquery['subtype']);
-    const type = isOffered(conversion.target, 'joinSubquery') ? 'joinSubquery' : subtype;
-    const field = convertRowDataToField(conversion, {
-      ...omit(subquery, ['properties']),
-      name: String(subquery['name']),
-      type,
-    });
-    const own = type === subtype ? field : { ...field, subtype, joinedCollectionRefIdPath: joined ? [joined.id] : [] };
-    if (subtype === 'object') return { ...own, properties: convertMembers(subquery, joined) };
-
-    const item = omit(convertRowDataToField(conversion, { name: '', type: 'object' }), ['name', 'code']);
-    const members = convertMembers([subquery['properties']].flat().find(isRecord) ?? {}, joined);
-    return { ...own, properties: [{ ...item, arrayItem: true, properties: members }] };
-  };
-
-  return { mainTable, properties: convertMembers(data, mainTable) };
 };

@@ -15,7 +15,8 @@ import { findDialect } from '../dialectNames.ts';
 import { parseDdl } from '../parseDdl.ts';
 import { beginConversion, type Conversion, type KnownObjects } from '../toModel/conversion.ts';
 import { findField, findOwner, loadQueries } from '../toModel/selectColumns.ts';
-import { fitViewValues, generateView, showColumn } from '../toModel/views.ts';
+import { showColumn } from '../toModel/showColumn.ts';
+import { fitViewValues, generateView } from '../toModel/views.ts';
 
 /** A view as a plugin describes it: by its statement, by a schema, or by both. */
 export interface ViewPackage {

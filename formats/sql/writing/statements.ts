@@ -102,7 +102,7 @@ export const createForeignKeyDdl = (job: DdlJob, key: ForeignKey): string =>
 export const createViewDdl = (job: DdlJob, view: SqlView): string => {
   const { provider } = job;
   const statements = view.properties.duality
-    ? [provider.createDualityView(view)]
+    ? [warnOfGuesses(job, view) + provider.createDualityView(view)]
     : [
         warnOfGuesses(job, view) + provider.createView(view),
         createIndexesDdl(job, view.indexes, (index) => provider.createViewIndex(index, view)),

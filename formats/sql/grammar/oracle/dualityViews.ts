@@ -13,7 +13,14 @@ import type {
 } from '../../../../build/parsers/oracle/OracleParser.js';
 import type { DdlProperties } from '../../parsedDdl.ts';
 import type { DdlCommand } from '../../commands/commands.ts';
-import { readColumnName, readKeyword, readName, readQuoted, readObjectName } from '../oracleAndDb2/names.ts';
+import {
+  readColumnName,
+  readColumnPath,
+  readKeyword,
+  readName,
+  readQuoted,
+  readObjectName,
+} from '../oracleAndDb2/names.ts';
 import { readForce } from '../oracleAndDb2/views.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText, getTokenTexts } from '../tokens.ts';
@@ -94,12 +101,14 @@ const readProperty = (node: Sql_duality_view_key_value_clauseContext): DdlProper
 
 /** Without a key, the property is named after its column. */
 const readField = (node: Sql_duality_view_key_value_clause_for_regular_fieldContext): DdlProperties => {
-  const column = readColumnName(node.column_name());
+  const path = readColumnPath(node.column_name());
+  const column = path.at(-1) ?? '';
   return {
     name: readQuoted(node.quoted_string()) || column,
     type: 'reference',
     refType: 'collectionReference',
     referencedColumnName: column,
+    ...(path.length > 1 && { referencedTable: path.at(-2) }),
     columnTagsClause: readTags(node.sql_duality_view_column_tags_clause()),
   };
 };
