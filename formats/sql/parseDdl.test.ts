@@ -53,6 +53,11 @@ test.each([
   ['db2', 'CREATE TABLE lib/t (a INT); CREATE VIEW lib/v AS SELECT a/b AS c FROM lib/t;', ['lib.t(a)']],
   ['db2', 'CREATE TABLE t (a INT);;\n;CREATE TABLE u (b INT)', ['t(a)', 'u(b)']],
   ['mssql', "BULK INSERT t FROM 't.csv'", []],
+  [
+    'mssql',
+    "CREATE TABLE t (old int, b int)\nGO\nexec sp_rename '[t].[old]', 'new'\nGO\nexec sp_rename 'dbo.t.b', 'c'\nGO\nexec sp_rename 't', 'u'",
+    ['dbo.u(new,c)'],
+  ],
   ['db2', '--#SET TERMINATOR !\nCREATE TABLE t (a INT)!', ['t(a)']],
 ])('%s: %s', async (dialect, ddl, tables) => {
   expect(await outline(dialect, ddl)).toEqual(tables);

@@ -25,6 +25,8 @@ export type DdlCommand =
       readonly newName: string;
       /** When left out, the table stays in its schema. */
       readonly newSchemaName?: string | undefined;
+      /** The column that is meant if there is no such table: `t.a` may be both. */
+      readonly orColumn?: (InTable & { readonly columnName: string }) | undefined;
     } & InTable)
   | ({ readonly type: 'updateTable'; readonly data: DdlProperties } & InTable)
   | ({ readonly type: 'addTableConstraint'; readonly data: TableConstraint } & InTable)

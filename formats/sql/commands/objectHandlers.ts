@@ -1,5 +1,7 @@
 import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
+import { columnHandlers } from './columnHandlers.ts';
 import { constraintHandlers } from './constraintHandlers.ts';
+import { findColumn } from './relationships.ts';
 import { listRows } from '../../../model/objects.ts';
 import { getCopiedIndexes, withColumnsOf } from './likeTables.ts';
 import { getFullName, isSameName, type ObjectName } from './namedObjects.ts';
@@ -53,7 +55,12 @@ export const objectHandlers = {
     script.views.delete(view);
     script.viewsByName.remove(view.current, view);
   },
-  renameTable: (script, { newName, newSchemaName, ...place }) => {
+  renameTable: (script, { newName, newSchemaName, orColumn, ...place }) => {
+    const owner = orColumn && !script.tablesByName.find(nameOf(place)) && script.tablesByName.find(nameOf(orColumn));
+    if (owner && findColumn(owner.current.tableContent.rows, orColumn.columnName)) {
+      columnHandlers.renameColumn(script, { type: 'renameColumn', ...orColumn, newName });
+      return;
+    }
     const table = findTableToChange(script, place);
     if (!table) return;
     const formerName = nameOf(table.current);

@@ -24,18 +24,23 @@ const readQuotedStatement: StatementReader = (cursor, reading) => {
 };
 
 /**
- * `sp_rename 'dbo.t.a', 'b', 'COLUMN'`. Other objects that are renamed in this way can't be told from a table, and
+ * `sp_rename 'dbo.t.a', 'b', 'COLUMN'`, of which people leave out the last part. Other objects that are renamed in this way can't be told from a table, and
  * cause a warning.
  */
 const readRename: StatementReader = (cursor, reading) => {
-  const [object = '', newName, kind = 'OBJECT'] = cursor.arguments(['@OBJNAME', '@NEWNAME', '@OBJTYPE']);
+  const [object = '', newName, givenKind] = cursor.arguments(['@OBJNAME', '@NEWNAME', '@OBJTYPE']);
   const path = object.replaceAll(/[[\]]/g, '').split('.');
+  const kind = givenKind ?? 'OBJECT';
   const isTable = kind.toUpperCase() === 'OBJECT';
   if (!newName || !/^(?:object|column|index)$/i.test(kind)) return [];
 
   const { schemaName, name: tableName } = locate(isTable ? path : path.slice(0, -1), reading);
-  if (isTable) return [{ type: 'renameTable', schemaName, tableName, newName }];
   const name = path.at(-1) ?? '';
+  if (isTable) {
+    const owner = givenKind === undefined && path.length > 1 && locate(path.slice(0, -1), reading);
+    const orColumn = owner && { schemaName: owner.schemaName, tableName: owner.name, columnName: name };
+    return [{ type: 'renameTable', schemaName, tableName, newName, ...(orColumn && { orColumn }) }];
+  }
   return /^column$/i.test(kind)
     ? [{ type: 'renameColumn', schemaName, tableName, columnName: name, newName }]
     : [{ type: 'renameConstraint', schemaName, tableName, name, newName }];
