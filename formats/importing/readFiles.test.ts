@@ -49,3 +49,20 @@ test('scripts that belong together arrive without those that fail or undo them',
   expect(read[0]?.warnings?.map(({ place }) => place?.file)).toEqual(['2.down.sql', 'rights.sql']);
   expect(outcomes.flatMap((outcome) => ('error' in outcome ? outcome.path : []))).toEqual(['3.sql', 'gone.sql']);
 });
+
+test.each([
+  ['a.sql.gz', 'ddl', '\u001F\uFFFD\b', 'Unpack it'],
+  ['a.xlsx', 'json', 'PK\u0003\u0004', 'is a workbook'],
+  ['a.zip', 'ddl', 'PK\u0003\u0004', 'Unpack it'],
+  ['a.parquet', 'json', 'PAR1\u0015', 'Parquet'],
+  ['a.avro', 'json', 'Obj\u0001', 'Avro'],
+  ['a.png', 'yaml', '\u2030PNG\0', 'is not a text'],
+] as const)('%s says what it is, and what to do', async (path, format, text, sentence) => {
+  const model = { id: 'model', appTarget: 'MONGODB', modelName: '', definitions: { id: 'block', properties: [] } };
+  const openFile = async () => createTextFile(path, text);
+  const [outcome] = await readFiles(
+    { files: [{ path, format }], target, model, options: {} },
+    { openFile, report: () => {}, ask: async () => true },
+  );
+  expect(outcome).toMatchObject({ error: { message: expect.stringContaining(sentence) } });
+});

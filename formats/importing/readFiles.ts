@@ -10,6 +10,7 @@ import type { ModelParts, ReadRequest, ReadResult } from '../reading/reader.ts';
 import { findFormat } from './findFormat.ts';
 import { readers } from './readers.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
+import { asTextFile } from '../reading/textOnly.ts';
 
 interface Surroundings extends Pick<ReadRequest, 'ask' | 'adaptSchema' | 'readByPlugin'> {
   readonly openFile: (path: string) => Promise<SourceFile>;
@@ -24,8 +25,8 @@ export const readFiles = async (
   const { files, target, model, options } = request;
   const outcomes: FileOutcome[] = [];
   const earlier: ModelParts[] = [];
-  const open = async ({ path, remoteName }: ChosenFile): Promise<SourceFile> => ({
-    ...(await openFile(path)),
+  const open = async ({ path, remoteName, format }: ChosenFile): Promise<SourceFile> => ({
+    ...(format === 'plugin' ? await openFile(path) : asTextFile(await openFile(path))),
     ...(remoteName !== undefined && { name: remoteName, open: refuseToOpen }),
   });
   const reportFile = ({ name }: SourceFile, index: number, count: number) => {

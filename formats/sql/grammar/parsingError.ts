@@ -19,8 +19,8 @@ export class ExprErrorListener extends BaseErrorListener {
   ): never {
     const context = (recognizer as { readonly context?: ParserRuleContext | null }).context;
     const notParsedText = this.#getNotParsedText(context ?? null, offendingToken);
-    // Where a name may stand, the message lists thousands of characters of possible words.
-    const message = antlrMessage.replace(/ expecting \{[^]{500,}$/, '');
+    // Where a name may stand, the message lists hundreds of possible words.
+    const message = antlrMessage.replace(/ expecting \{[^]{80,}$/, '');
     throw new DdlParsingError({ line, column, notParsedText, antlrMessage: message });
   }
 
