@@ -41,7 +41,10 @@ const convertAll = (avro: unknown, used: Set<string>): JsonSchema => {
     return toReference(name);
   };
   const describe = (node: Node, namespace: string): JsonSchema => ({
-    ...(ownValue(logicalTypes, String(node['logicalType'])) ?? describeType(node, (type) => convert(type, namespace))),
+    ...(node['logicalType'] === 'decimal'
+      ? { type: 'number', childType: 'decimal', precision: node['precision'], scale: node['scale'] ?? 0 }
+      : (ownValue(logicalTypes, String(node['logicalType'])) ??
+        describeType(node, (type) => convert(type, namespace)))),
     ...getDescription(node),
   });
 
@@ -123,7 +126,6 @@ const primitives: Readonly<Record<string, JsonSchema>> = {
 };
 
 const logicalTypes: Readonly<Record<string, JsonSchema>> = {
-  decimal: { type: 'number' },
   uuid: { type: 'string', format: 'uuid' },
   date: { type: 'string', format: 'date' },
   ...Object.fromEntries(

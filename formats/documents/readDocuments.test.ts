@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -38,6 +38,17 @@ test.each([
 ])('%s is read as what it is', async (_, text, name) => {
   const { parts } = await read(text);
   expect(parts.collections?.[0]?.properties?.map((field) => field.name)).toEqual([name]);
+});
+
+test('decimals of an Avro schema keep their digits where a column has a place for them', async () => {
+  const type = { type: 'bytes', logicalType: 'decimal', precision: 12, scale: 2 };
+  const text = JSON.stringify({ type: 'record', name: 'Order', fields: [{ name: 'total', type: ['null', type] }] });
+  const readTotal = async (target: TargetConfigs) =>
+    (await read(text, { target })).parts.collections?.[0]?.properties?.[0];
+  const digits = { precision: 12, scale: 2 };
+  expect(await readTotal(exampleTarget)).toMatchObject({ childType: 'decimal', ...digits });
+  expect(await readTotal(polyglotTarget)).toMatchObject({ childType: 'number', mode: 'decimal', ...digits });
+  expect(await readTotal(mongoDbTarget)).not.toHaveProperty('precision');
 });
 
 test.each<[TargetConfigs, string]>([

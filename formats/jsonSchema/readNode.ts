@@ -13,6 +13,7 @@ import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipl
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
+import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
@@ -170,10 +171,16 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   );
   const isComplex = kinds.every((kind) => kind === 'object' || kind === 'array');
   const isOpen = kinds.some((kind) => kind === 'object' || kind === undefined);
+  // The type "decimal" of other schemas says how many digits there are. Not every type here has a place for that.
+  const hasDigits = !types.includes('decimal') || chosen.some(({ type }) => 'precision' in getTypeSizes(target, type));
   const values = {
     // Fields of several types get their defaults in any case, and those would close an object.
     ...(isOpen && (!reading.isComplete || chosen.length > 1) && { additionalProperties: true }),
-    ...readKeywords(schema, { ...reading, isComplex, keepsMarks: chosen.length > 1 }),
+    ...readKeywords(hasDigits ? schema : omit(schema, ['precision', 'scale']), {
+      ...reading,
+      isComplex,
+      keepsMarks: chosen.length > 1,
+    }),
     ...readMoreItems(schema, reading),
   };
   const create = ({ type, mode, values: ofType }: (typeof found)[number], said: Values): Field => {

@@ -115,8 +115,11 @@ const getImpliedTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSch
 const getAllowedValues = (schema: JsonSchema): readonly unknown[] =>
   'const' in schema ? [schema['const']] : listOrEmpty(schema['enum']);
 
-const getNamedTypes = ({ type, childType }: JsonSchema): readonly string[] =>
-  [...new Set([childType || type].flat())].flatMap((name) => (name === null ? 'null' : (textOf(name) ?? [])));
+const getNamedTypes = ({ type, childType }: JsonSchema): readonly string[] => {
+  // A type of the target narrows the family beside it, but not null.
+  const named = childType ? [childType, ...(Array.isArray(type) && type.includes('null') ? ['null'] : [])] : [type];
+  return [...new Set(named.flat())].flatMap((name) => (name === null ? 'null' : (textOf(name) ?? [])));
+};
 
 /** JSON Schema's name for the type of a value. */
 export const getKindOfValue = (value: unknown): string => {

@@ -36,12 +36,14 @@ export const writeNode = (item: TreeItem, writing: Writing): JsonSchema => {
   const node = writeOwnNode(item, writing);
   // The field may have been made an obligatory one since.
   const mayBeNull = item.quorvelanMeta?.mayBeNull === true && item.required !== true;
-  return writing.omitsUntoldTypes && mayBeNull ? withNull(node) : node;
+  // A target's own writer expects one type.
+  return mayBeNull && (writing.omitsUntoldTypes || !writing.forScripts) ? withNull(node) : node;
 };
 
 /** Adds null to the allowed values, whatever else limits them. */
 const withNull = (node: JsonSchema): JsonSchema => {
-  const { type, enum: allowed } = node;
+  const { type, enum: allowed, $ref, ...beside } = node;
+  if ($ref !== undefined) return { ...beside, anyOf: [{ $ref }, { type: 'null' }] };
   const choices = ['oneOf', 'anyOf'].flatMap((keyword) => {
     const alternatives = listSchemas(node[keyword]);
     const isTyped = alternatives.length > 0 && alternatives.every((alternative) => alternative['type'] !== undefined);

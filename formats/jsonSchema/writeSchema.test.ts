@@ -65,6 +65,16 @@ test.each<[string, Partial<Extended<Field>>, unknown, SchemaOptions?]>([
     { schemaDraftVersion: 'draft-04' },
   ],
   [
+    'null that the source allows',
+    { enum: ['b'], quorvelanMeta: { mayBeNull: true } },
+    { type: ['string', 'null'], enum: ['b', null] },
+  ],
+  [
+    'null in place of what a definition holds',
+    { type: 'reference', $ref: '#/definitions/b', quorvelanMeta: { mayBeNull: true } },
+    { anyOf: [{ $ref: '#/definitions/b' }, { type: 'null' }] },
+  ],
+  [
     'rules of names',
     { type: 'document', propertyNames: { id: 'p', pattern: '', enum: [{ id: 'r', enumItem: 'x' }] } },
     { type: 'object', properties: {}, propertyNames: { enum: ['x'] } },
