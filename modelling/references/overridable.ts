@@ -34,13 +34,17 @@ export const isActiveForPolyglot = (state: EditableState, descriptor: PropertyDe
   if (!isEditableReference) return false;
   if (state.refIdPath && state.refType !== 'vodaravo' && !isRootReferenceInVodaravoEntity) return false;
 
-  const { changeAction = '', addAction = '', removeAction = '', fieldType, enableForReference = false } = descriptor;
+  const { changeAction = '', addAction = '', removeAction = '', fieldType } = descriptor;
   const isListed = changeActions.has(changeAction) || rowActions.has(addAction) || rowActions.has(removeAction);
   const changesType = changeAction === 'changeTypeOfField' || fieldType === 'dynamic';
   const isAllowed = isListed || (Boolean(isEditableReferenceDifReference) && changesType);
 
-  return isAllowed && (!isRootReferenceInVodaravoEntity || enableForReference);
+  return isAllowed && (!isRootReferenceInVodaravoEntity || isOfReference(descriptor));
 };
+
+/** Whether a reference has the property itself, beside those of its definition. What people have added counts as that. */
+export const isOfReference = ({ enableForReference = false, isCustom = false }: PropertyDescriptor): boolean =>
+  enableForReference || isCustom;
 
 const changeActions: ReadonlySet<string> = new Set([
   'changeFieldProperty',

@@ -13,6 +13,7 @@ import { getDefaultType } from '../../fieldTypes/fieldTypes.ts';
 import { getField } from '../../items/newFields.ts';
 import { getDefinitionByReference, isReference } from '../../navigation.ts';
 import { markAsRemoved } from '../../references/differentValues.ts';
+import { isOfReference } from '../../references/overridable.ts';
 
 interface Change extends ModelOfTarget, Readonly<Record<'before' | 'after', TreeItem>> {
   /** The differences of the item itself, without those of the items below. */
@@ -101,10 +102,13 @@ const listKeywords = ({ target, model }: ModelOfTarget, item: TreeItem): Readonl
     ? (getDefinitionByReference(item, model, 'shown') ?? getField({ target, type: getDefaultType(target) }))
     : item;
   const descriptors = getConfigStructureByItemAndCategory({ target, item: typed, category: 'field' }).filter(
-    ({ dependency: condition, preserveOnCleanDependencies, enableForReference }) =>
-      isReference(item)
-        ? enableForReference
-        : preserveOnCleanDependencies || !condition || checkDependency({ condition, item, context: { target, model } }),
+    (descriptor) => {
+      const { dependency: condition, preserveOnCleanDependencies } = descriptor;
+      if (isReference(item)) return isOfReference(descriptor);
+      return (
+        preserveOnCleanDependencies || !condition || checkDependency({ condition, item, context: { target, model } })
+      );
+    },
   );
 
   return new Set(descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []));
