@@ -176,11 +176,13 @@ const logUpdate = (before: Model, { wish, changes }: { readonly wish: Wish; read
 
 export const joinChanges = (steps: readonly Partial<Changes>[]): Changes => {
   const join = (key: keyof Omit<Changes, 'isPartial'>): readonly string[] => steps.flatMap((step) => step[key] ?? []);
+  const metChanges = join('metChanges');
   return {
     addedIds: join('addedIds'),
     changedIds: join('changedIds'),
     removedIds: join('removedIds'),
     warnings: join('warnings'),
+    ...(metChanges.length > 0 && { metChanges }),
   };
 };
 

@@ -23,7 +23,7 @@ export const command = defineCommand({
     const changes = await (
       await openWindow()
     ).perform(updateModelFile(options.model, parseArray(options.references) ?? []));
-    for (const warning of changes?.warnings ?? []) output.warn(warning);
+    for (const warning of [...(changes?.warnings ?? []), ...(changes?.metChanges ?? [])]) output.warn(warning);
     if (changes) output.report(countChanges(changes));
     output.report('Model updated successfully.');
   },

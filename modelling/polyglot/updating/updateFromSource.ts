@@ -33,6 +33,7 @@ import {
 } from '../links.ts';
 import { listMembers } from '../listMembers.ts';
 import { describeLostWork } from '../updating/lostWork.ts';
+import { describeMetChanges } from '../updating/metChanges.ts';
 import { describeNamesakes } from '../updating/namesakes.ts';
 import { takeOverExtendedEntities } from '../updating/ownFields.ts';
 import {
@@ -53,6 +54,8 @@ export interface UpdatedModel {
   readonly removedIds: readonly Id[];
   /** Sentences that are shown to the person. */
   readonly warnings?: readonly string[];
+  /** Sentences for where nobody sees the update before it is made. */
+  readonly metChanges?: readonly string[];
 }
 
 /**
@@ -72,6 +75,7 @@ export function* updateFromSource(given: UpdateRequest): Sliced<UpdatedModel> {
     changedIds: join(updated.changedIds, rest.changedIds).filter((id) => remaining.has(id)),
     removedIds: join(updated.removedIds, rest.removedIds),
     warnings: [...new Set([...(updated.warnings ?? []), ...(rest.warnings ?? [])])],
+    metChanges: [...new Set([...(updated.metChanges ?? []), ...(rest.metChanges ?? [])])],
   };
 }
 
@@ -120,6 +124,7 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
       ...describeLostWork(request, finished),
       ...describeNamesakes({ target, model: checked }, request.model),
     ],
+    metChanges: describeMetChanges(request, finished),
   };
 }
 

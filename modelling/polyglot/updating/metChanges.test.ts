@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import type { Field } from '../../../model/field.ts';
+import type { Model } from '../../../model/model.ts';
+import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { deriveOrUpdate, polyglotShop, text } from '../../../testing/polyglotShop.ts';
+import { changeChildren } from '../../edits/fieldTree.ts';
+import { getEmptyModel } from '../../items/newEntities.ts';
+
+const [customers, orders] = polyglotShop.collections!;
+const withFields = (...fields: readonly Field[]): Model => ({
+  ...polyglotShop,
+  collections: [{ ...customers!, properties: [customers!.properties![0]!, ...fields] }, orders!],
+});
+
+test('an update names what both sides have changed, and what was noted on a column that is gone', () => {
+  const source = withFields(text('email', { description: 'Mail' }), text('fax'), text('phone'));
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: source });
+  const edited = changeChildren(model, [model.collections![0]!.id, 'customers'], (fields) =>
+    fields.map((field) => (field.id === 'email' || field.id === 'fax' ? { ...field, description: 'Ours' } : field)),
+  );
+
+  const changed = withFields(text('email', { description: 'Theirs' }));
+  const { metChanges } = deriveOrUpdate({ target, model: edited, polyglotModel: changed });
+  expect(metChanges).toEqual([
+    expect.stringMatching(/stay as they are here:\ncustomers\.email, Description: "Ours" here, "Theirs" there$/),
+    expect.stringMatching(/what was said of them here:\ncustomers\.fax: "Ours"$/),
+  ]);
+  expect(deriveOrUpdate({ target, model: edited, polyglotModel: source }).metChanges ?? []).toEqual([]);
+});
