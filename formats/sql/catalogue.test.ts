@@ -31,6 +31,11 @@ const scripts = {
   'a child of a table': `
     CREATE TABLE t (a serial PRIMARY KEY, b int NOT NULL DEFAULT 5, c int GENERATED ALWAYS AS (b * 2) STORED);
     CREATE TABLE u (d text) INHERITS (t)`,
+  partitions: `
+    CREATE TABLE t (a int, b int, c text, PRIMARY KEY (a, b), UNIQUE (b)) PARTITION BY LIST (b);
+    CREATE TABLE u PARTITION OF t FOR VALUES IN (1); CREATE TABLE v (LIKE t); ALTER TABLE t ATTACH PARTITION v DEFAULT`,
+  'tables that move': `
+    CREATE SCHEMA s; CREATE TABLE t (a int PRIMARY KEY); ALTER TABLE t SET SCHEMA s; CREATE TABLE u (b int REFERENCES s.t)`,
   'copies of a table': `
     CREATE TABLE t (a int GENERATED ALWAYS AS IDENTITY PRIMARY KEY, b int GENERATED ALWAYS AS (a + 1) STORED, c int DEFAULT 5);
     CREATE TABLE u (LIKE t); CREATE TABLE v (LIKE t INCLUDING ALL); CREATE TABLE w (LIKE t INCLUDING GENERATED, x int);
@@ -137,12 +142,13 @@ const catalogue = `
       SELECT pg_get_constraintdef(oid) AS definition FROM pg_constraint WHERE conrelid = c.oid AND contype IN ('p', 'u', 'f')
     ) k) AS keys
   FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace
-  WHERE relkind IN ('r', 'v') AND nspname !~ '^(pg_|information_schema)' ORDER BY relkind, c.oid`;
+  WHERE relkind IN ('p', 'r', 'v') AND nspname !~ '^(pg_|information_schema)' ORDER BY relkind = 'v', c.oid`;
 
 const describeParts = (parts: ModelParts): readonly Described[] => {
   const { buckets = [], collections = [], views = [], definitions = [], relationships = [] } = parts;
   const owners = [...collections, ...views];
   const fields = indexById([...owners.flatMap(({ properties = [] }) => properties), ...definitions]);
+  const nameOf = (owner?: Entity | View) => `${indexById(buckets).get(owner?.bucketId ?? '')?.name}.${owner?.code}`;
   const list = (ids: readonly unknown[]) => `(${ids.map((id) => fields.get(String(id))?.name).join(', ')})`;
 
   const describeType = (field: Field): string => {
@@ -183,7 +189,7 @@ const describeParts = (parts: ModelParts): readonly Described[] => {
         const [own, others] = [childField, parentField].map((ends) =>
           list(getFieldPaths(ends).map((path) => path.at(-1))),
         );
-        return `FOREIGN KEY ${own} REFERENCES ${collections.find((parent) => parent.id === parentCollection)?.code}${others}`;
+        return `FOREIGN KEY ${own} REFERENCES ${nameOf(indexById(collections).get(parentCollection ?? '')).replace('public.', '')}${others}`;
       });
     return [
       ...listKeys('PRIMARY KEY ', 'primaryKey', 'compositePrimaryKey', 'primaryKey'),
@@ -192,7 +198,7 @@ const describeParts = (parts: ModelParts): readonly Described[] => {
     ].toSorted();
   };
   return owners.map((owner) => ({
-    name: `${indexById(buckets).get(owner.bucketId ?? '')?.name}.${owner.code}`,
+    name: nameOf(owner),
     columns: (owner.properties ?? []).map(describeColumn),
     keys: describeKeys(owner),
   }));

@@ -63,6 +63,8 @@ export interface ParsedTable {
   /** The query of a table that is made of one. */
   readonly asSelect?: string | undefined;
   readonly likes?: readonly LikeClause[] | undefined;
+  /** The table that this one is a partition of. */
+  readonly partitioned?: ParsedTable | undefined;
   readonly data: TableProperties;
   readonly tableContent: { readonly rows: readonly ParsedRow[] };
 }

@@ -255,6 +255,7 @@ const findSchemaOfNameless = (scripts: Scripts): string | undefined => {
 
   const names = new Set(tables.map(({ tableName }) => tableName.toLowerCase()));
   const commands = scripts.flatMap((script) => script.commands);
+  if (commands.some((each) => each.type === 'renameTable' && each.newSchemaName)) return undefined;
   const schemas = commands.flatMap((each) => {
     const { parentDbName = '', parentTableName } =
       each.type === 'addRelationship' ? each.data : { parentTableName: '' };

@@ -47,8 +47,9 @@ const findWholeColumn = (
   return inherited ? { ...inherited, ...omit(own ?? {}, ['name', 'type']) } : own;
 };
 
-/** Completes inherited columns after the last command, when the parents are final. */
+/** Completes inherited columns after the last command, when the parents are final. Partitions also have their keys. */
 export const withWholeColumns = (script: Script, table: ParsedTable): ParsedTable => ({
   ...table,
+  partitioned: getPartitionedTable(table).map((parent) => script.tablesByName.find(parent)?.current)[0],
   tableContent: { rows: table.tableContent.rows.map((row) => findWholeColumn(script, table, row.name) ?? row) },
 });

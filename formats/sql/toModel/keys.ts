@@ -33,14 +33,22 @@ type Kind = typeof primary;
  */
 export const placeKeys = (conversion: Conversion, table: ParsedTable, given: readonly Field[]) => {
   const placing: Placing = { conversion, table, fields: [...given], uniqueIndexes: [] };
-  const primaryKeys = getKeys(table, primary);
+  const primaryKeys = getAllKeys(conversion, table, primary);
   const primaryKey = primaryKeys.flatMap((key) => placeKey(placing, primary, key));
-  const uniqueKey = getKeys(table, unique).flatMap((key) => placeKey(placing, unique, key));
+  const uniqueKey = getAllKeys(conversion, table, unique).flatMap((key) => placeKey(placing, unique, key));
 
   const { fields, uniqueIndexes } = placing;
   const keyIds = primaryKeys.flatMap(({ columns }) => columns.map((name) => findColumn(fields, name)?.id));
 
   return { fields, keyIds, primaryKey, uniqueKey, uniqueIndexes };
+};
+
+/** In targets without partitions, each is a table of its own, and needs the keys of the whole one. */
+const getAllKeys = ({ target }: Conversion, table: ParsedTable, kind: Kind): readonly Key[] => {
+  const { partitioned } = table;
+  const isOwnTable = partitioned && !declares(getDescriptors(target, 'collection'), 'partitionOf');
+  const inherited = isOwnTable ? getKeys(partitioned, kind).map(({ columns }) => ({ columns, options: {} })) : [];
+  return [...getKeys(table, kind), ...inherited];
 };
 
 /** The columns of each key. */
