@@ -12,7 +12,8 @@ import type { OptionsPage } from '../frame/optionsDialog.ts';
 import { Icon } from '../look/Icon.tsx';
 import { applyOptions } from './applyOptions.ts';
 import { wordsOf, type PageProps } from './controls.tsx';
-import { createDraft, validateOptions } from './draft.ts';
+import type { GitOptions } from '../store/gitOptions.ts';
+import { createDraft, findGitProblem, type OptionsProblem, validateOptions } from './draft.ts';
 import { CustomPropertiesPage } from './pages/CustomPropertiesPage.tsx';
 import { DisplayPage } from './pages/DisplayPage.tsx';
 import { DocumentationPage } from './pages/DocumentationPage.tsx';
@@ -48,10 +49,9 @@ export const OptionsModal = ({ request, onAnswer }: DialogProps<{ readonly page:
   const [draft, setDraft] = useState(before);
   const { isAsking, leave } = useLeaving(!isEqual(draft, before), onAnswer);
   const [page, setPage] = useState(request.page ?? lastPage);
-  const problem = validateOptions(
-    draft,
-    useWindowState(({ mainModel }) => mainModel.appTarget),
-  );
+  const appTarget = useWindowState(({ mainModel }) => mainModel.appTarget);
+  const [refused, setRefused] = useState<{ readonly git: GitOptions; readonly problem: OptionsProblem }>();
+  const problem = validateOptions(draft, appTarget) ?? (refused?.git === draft.git ? refused.problem : undefined);
   const [title, Page] = pages[page];
 
   const show = (name: OptionsPage) => setPage((lastPage = name));
@@ -62,8 +62,14 @@ export const OptionsModal = ({ request, onAnswer }: DialogProps<{ readonly page:
     show(pageNames[place] ?? page);
     currentTarget.querySelectorAll('button')[place]?.focus();
   };
-  const apply = () => {
+  const apply = async () => {
     if (problem) return;
+    const gitProblem = await dispatch(findGitProblem(draft));
+    if (gitProblem) {
+      setRefused({ git: draft.git, problem: gitProblem });
+      show('git');
+      return;
+    }
     onAnswer();
     dispatch(applyOptions(draft)).catch((error: unknown) => dispatch(reportLostSettings(error)));
   };
@@ -73,7 +79,7 @@ export const OptionsModal = ({ request, onAnswer }: DialogProps<{ readonly page:
       title={wordsOf('MODAL_WINDOW___OPTIONS')}
       width={860}
       onCancel={leave}
-      onSubmit={apply}
+      onSubmit={() => void apply()}
       footer={
         isAsking ? (
           <UnsavedButtons action={wordsOf('MODAL_WINDOW___APPLY')} isReady={!problem} onDiscard={onAnswer} />

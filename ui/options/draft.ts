@@ -3,9 +3,13 @@ import { getText } from '../../config/texts/getText.ts';
 import type { NamingScope } from '../../modelling/names/conventions/applyToModel.ts';
 import type { Appearance } from '../frame/appearance.ts';
 import type { OptionsPage } from '../frame/optionsDialog.ts';
+import { pick } from '../../model/objects.ts';
+import { findGitClient } from '../git/gitClient.ts';
+import type { GitClientState } from '../git/gitContext.ts';
 import { documentationOptions, type DocumentationOptions } from '../store/documentationOptions.ts';
 import { forwardEngineeringOptions, type ForwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import { gitOptions, type GitOptions } from '../store/gitOptions.ts';
+import type { Thunk } from '../store/store.ts';
 import type { OptionsState } from '../store/options.ts';
 import { reverseEngineeringOptions, type ReverseEngineeringOptions } from '../store/reverseEngineeringOptions.ts';
 import type { WindowState } from '../store/state.ts';
@@ -49,9 +53,21 @@ export const getOptionGroups = (draft: OptionsDraft): OptionGroups => {
 
 export interface OptionsProblem {
   readonly page: OptionsPage;
-  readonly option: 'absoluteSampling' | 'pagination' | 'proxyAddress';
+  readonly option: 'absoluteSampling' | 'pagination' | 'proxyAddress' | 'gitClient';
   readonly message: string;
+  /** What was found where git should be. */
+  readonly gitClient?: GitClientState;
 }
+
+/** Without git there, no repository would open any more. Asked before the draft is applied, since that takes a while. */
+export const findGitProblem = ({ git }: OptionsDraft): Thunk<Promise<OptionsProblem | undefined>> =>
+  async function findGitProblemAction(dispatch, getState) {
+    const { useSystemGitClient, gitBinaryPath } = gitOptions.get(getState());
+    const isSame = git.useSystemGitClient === useSystemGitClient && git.gitBinaryPath === gitBinaryPath;
+    const gitClient = isSame ? {} : await dispatch(findGitClient(pick(git, ['useSystemGitClient', 'gitBinaryPath'])));
+    const message = getText('MODAL_WINDOW___OPTIONS_GIT_CHECK_IF_GIT_CLIENT_IS_AVAILABLE');
+    return gitClient.problem && { page: 'git', option: 'gitClient', message, gitClient };
+  };
 
 /** The first thing that keeps the draft from being applied. */
 export const validateOptions = (draft: OptionsDraft, appTarget: string): OptionsProblem | undefined => {

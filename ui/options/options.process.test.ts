@@ -24,7 +24,7 @@ import { reloadCustomProperties } from './customProperties.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { getTarget } from '../store/targets.ts';
 import { applyOptions } from './applyOptions.ts';
-import { createDraft, readPercent, validateOptions, type OptionsDraft } from './draft.ts';
+import { createDraft, findGitProblem, readPercent, validateOptions, type OptionsDraft } from './draft.ts';
 import { changeGeneralOptions } from '../store/options.ts';
 import { optionsFeature } from './feature.ts';
 import { readSharedNaming } from './namingFiles.ts';
@@ -140,6 +140,14 @@ test.each([
     pagination: { enabled, value: 1000 },
   };
   expect(validateOptions({ ...draft, reverseEngineering }, target)?.option).toBe(option);
+});
+
+test('a path to git is only applied if git is there', async () => {
+  const { dispatch, getState } = await start(createHome());
+  const draft = createDraft(getState());
+  const chosen = { ...draft.git, useSystemGitClient: false, gitBinaryPath: join(createHome(), 'git') };
+  expect(await dispatch(findGitProblem({ ...draft, git: chosen }))).toMatchObject({ page: 'git', option: 'gitClient' });
+  expect(await dispatch(findGitProblem(draft))).toBeUndefined();
 });
 
 test('a share of records is a whole number up to 100', () => {

@@ -25,7 +25,7 @@ const sides = {
   keepLocalChanges: wordsOf('MODAL_WINDOW___OPTIONS_GENERAL_RESOLUTION_STRATEGY_CURRENT'),
 };
 
-export const GitPage = ({ draft }: PageProps) => {
+export const GitPage = ({ draft, problem }: PageProps) => {
   const dispatch = useWindowDispatch();
   const git = partsOf(partsOf(draft)('git'));
   const general = partsOf(partsOf(draft)('general'));
@@ -39,7 +39,7 @@ export const GitPage = ({ draft }: PageProps) => {
           onChange={(client) => isSystemClient.onChange(client === 'system')}
         />
         {!isSystemClient.value && <Path label={clients.custom} extensions={[]} {...git('gitBinaryPath')} />}
-        <Diagnostic {...draft.value.git} />
+        <Diagnostic {...draft.value.git} known={problem?.gitClient} />
       </Section>
       <Section heading="MODAL_WINDOW___OPTIONS_GIT_CONNECTIONS">
         <Button
@@ -79,10 +79,15 @@ export const GitPage = ({ draft }: PageProps) => {
 };
 
 /** Tries the client that is chosen in the dialog, which needn't be the one that is used. */
-const Diagnostic = ({ useSystemGitClient, gitBinaryPath }: GitOptions) => {
+const Diagnostic = ({
+  useSystemGitClient,
+  gitBinaryPath,
+  known,
+}: GitOptions & { readonly known: GitClientState | undefined }) => {
   const dispatch = useWindowDispatch();
   const chosen = useSystemGitClient ? systemGit : gitBinaryPath;
   const [found, setFound] = useState<GitClientState & { readonly chosen: string }>();
+  const shown = found?.chosen === chosen ? found : known;
   const run = async () =>
     setFound({ ...(await dispatch(findGitClient({ useSystemGitClient, gitBinaryPath }))), chosen });
   return (
@@ -90,7 +95,7 @@ const Diagnostic = ({ useSystemGitClient, gitBinaryPath }: GitOptions) => {
       <div className="values">
         <Button text="MODAL_WINDOW___OPTIONS_GIT_RUN_DIAGNOSTIC" isDisabled={!chosen} onPress={run} />
       </div>
-      <div role="status">{found?.chosen === chosen && <Findings {...found} />}</div>
+      <div role="status">{shown && <Findings {...shown} chosen={chosen} />}</div>
     </>
   );
 };
