@@ -38,7 +38,7 @@ export interface CopyRequest {
   readonly source: Model;
   readonly model: Model;
   /**
-   * The ids of containers, entities, views and annotations. The objects in a container and nested entities are copied,
+   * The ids of containers, entities, views, annotations and edges of a graph. The objects in a container and nested entities are copied,
    * too.
    */
   readonly ids: readonly Id[];
@@ -88,7 +88,7 @@ export function* copyObjectsInSlices(request: CopyRequest): Sliced<CopiedObjects
   yield;
   const checked = yield* checkChangedNamesInSlices({ target, model: keyed }, model);
   yield;
-  const joined = yield* copyRelationships(checked, fit, convention);
+  const joined = yield* copyRelationships(checked, { ...fit, edgeIds: new Set(request.ids) }, convention);
   yield;
   const copies = listCopies([...Object.values(originals).flat(), ...(source.graphConnections ?? [])]);
 

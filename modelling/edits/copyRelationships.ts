@@ -1,5 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
@@ -19,8 +19,13 @@ import { fitReferences, type Fitting } from './fitCopies.ts';
 /**
  * Relationships of the copies: a copied child refers to the copy of its parent or, where the parent wasn't copied, to
  * the parent itself. The other properties of the relationships are copied, too.
+ * @param edgeIds edges that are copied for themselves, between the same entities
  */
-export function* copyRelationships(model: Model, fit: Fitting, convention?: NamingConvention): Sliced<Model> {
+export function* copyRelationships(
+  model: Model,
+  { edgeIds, ...fit }: Fitting & { readonly edgeIds?: ReadonlySet<Id> },
+  convention?: NamingConvention,
+): Sliced<Model> {
   const { source, idMap } = fit;
   const { relationships = [], collections, graphConnections = [] } = model;
   const entities = indexById(collections);
@@ -30,10 +35,11 @@ export function* copyRelationships(model: Model, fit: Fitting, convention?: Nami
   const connections: GraphConnection[] = [];
   for (const original of source.relationships ?? []) {
     yield;
+    const staysAtChild = edgeIds?.has(original.id) || isCutOff(model, original);
     const childCollection =
-      idMap[original.childCollection ?? ''] ?? (isCutOff(model, original) ? original.childCollection : undefined);
+      idMap[original.childCollection ?? ''] ?? (staysAtChild ? original.childCollection : undefined);
     const parentCollection = idMap[original.parentCollection ?? ''] ?? original.parentCollection ?? '';
-    if (!childCollection || !entities.has(parentCollection)) continue;
+    if (!childCollection || !entities.has(childCollection) || !entities.has(parentCollection)) continue;
 
     const copyEnd = (end: RelationshipRecord['childField']): readonly IdPath[] =>
       getFieldPaths(end).map((path) => throughPresentDefinition(model, rewriteIds(path, idMap)));

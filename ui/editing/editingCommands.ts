@@ -42,7 +42,7 @@ import { getSelectedContext, isOnDiagram, isOnGraph } from '../frame/commands/se
 import { toCommands, type EditingCommand, type Rule } from '../frame/commands/toCommands.ts';
 import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabs/tabTexts.ts';
 
-const canCopy: Rule = (context) => isEnableCopyItem(context) && canBeCopied(context);
+const canCopy: Rule = (context) => isEnableCopyItem(context) && canBeCopied(context.model, context);
 const canPaste: Rule = (context, { clipboard: { items, model, cut }, selection }) =>
   model?.appTarget === context.model.appTarget &&
   // The last field of an entity leaves the model selected when it is cut. It can go back all the same.

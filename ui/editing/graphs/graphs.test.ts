@@ -7,6 +7,10 @@ import { indexById } from '../../../model/indexById.ts';
 import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
 import { createGraphStore, films, networkTarget } from '../../../testing/graphPlugin.ts';
 import { findFaults } from '../../../testing/invariants.ts';
+import { isEnableCopyItem } from '../../frame/commands/menuItemRules.ts';
+import { getSelectedContext } from '../../frame/commands/selectedContext.ts';
+import { selectionChanged } from '../../store/selection.ts';
+import { copyToClipboard, pasteFromClipboard } from '../items/pasteItems.ts';
 import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
 import { documentSaved, isModelChanged } from '../../store/openFile.ts';
@@ -61,6 +65,24 @@ test('lines that come with an import are as thick as the person wants new ones, 
   const imported = { ...mainModel, relationships: [known!, { ...known!, id: 'imported' }] };
   const sizes = withNewLineSizes(getState(), imported).relationships?.map(({ lineSize }) => lineSize);
   expect(sizes).toEqual([known!.lineSize, 3]);
+});
+
+test('an edge is copied alone, between the same entities and with data of its own', () => {
+  const { dispatch, getState } = open();
+  dispatch(selectionChanged({ selectedObject: { category: 'relationship', path: ['DIRECTED'] }, selectedObjects: [] }));
+  expect(isEnableCopyItem(getSelectedContext(getState())!)).toBe(true);
+  dispatch(copyToClipboard);
+  dispatch(pasteFromClipboard());
+
+  const { mainModel: model, layout, selection } = getState();
+  const copy = model.relationships!.at(-1)!;
+  expect(copy).toMatchObject({ name: 'DIRECTED_1', parentCollection: 'Person', childCollection: 'Film' });
+  const data = model.graphConnections!.at(-1)!;
+  expect([data.id, data.name, data.properties?.[0]?.name]).toEqual([copy.id, copy.name, 'since']);
+  expect(data.properties?.[0]?.id).not.toBe('DIRECTED since');
+  expect(layout.erd.some(({ id }) => id === copy.id)).toBe(true);
+  expect(selection.selectedObject.path).toEqual([copy.id]);
+  expect(findFaults(model, layout)).toEqual([]);
 });
 
 test('where forces come to rest is undone with what began it; after opening it is no edit', () => {

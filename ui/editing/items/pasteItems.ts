@@ -41,12 +41,20 @@ import { arrangeNested } from '../diagramViews/arrangeNested.ts';
 /** Remembers what is selected, to be pasted here or into another model of the same target. */
 export const copyToClipboard: Thunk = function copyToClipboardAction(dispatch, getState) {
   const { mainModel: model, layout, selection, openFile } = getState();
-  const items = getSelectedItems(selection).filter(canBeCopied);
+  const items = getSelectedItems(selection).filter((item) => canBeCopied(model, item));
   if (items.length > 0) dispatch(itemsCopied({ items, model, layout, filePath: openFile.path }));
 };
 
-export const canBeCopied = ({ category }: SelectedItem): boolean =>
-  category === 'bucket' || objectCategories.has(category) || fieldCategories.has(category);
+/** The edges of a graph carry data, so they can be copied as well. */
+export const canBeCopied = (model: Model, item: SelectedItem): boolean =>
+  item.category === 'bucket' ||
+  objectCategories.has(item.category) ||
+  fieldCategories.has(item.category) ||
+  isEdge(model, item);
+
+/** The line of an edge is selected as a relationship. */
+export const isEdge = (model: Model, { path }: SelectedItem): boolean =>
+  path.length === 1 && indexById(model.graphConnections).has(path[0] ?? '');
 
 interface PastePlace {
   /** Where on the diagram in front the boxes go. Beside the originals when left out. */

@@ -80,7 +80,7 @@ test.each([
     'copy duplicate delete',
   ],
   ['a relationship', select({ category: 'relationship' }), 'delete'],
-  ['an edge with fields', select({ category: 'graphConnection' }), 'add delete'],
+  ['an edge with fields', select({ category: 'graphConnection' }), 'add copy duplicate delete'],
   ['the model', select({ category: 'model', path: [], item: undefined }), ''],
 ] as const)('what can be done with %s', (_, context, allowed) => {
   const names = Object.entries(rules).flatMap(([name, isAllowed]) => (isAllowed(context) ? [name] : []));

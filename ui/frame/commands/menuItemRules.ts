@@ -146,13 +146,7 @@ export const isFitToPaneEnabled = ({ target, model, diagramType }: SelectedConte
 /** What can be copied, and pasted somewhere else. */
 const isEnableClipboardOption = (category: ItemCategory): boolean => !notOnClipboard.has(category);
 
-const notOnClipboard: ReadonlySet<ItemCategory> = new Set([
-  'model',
-  'definitions',
-  'reference',
-  'relationship',
-  'graphConnection',
-]);
+const notOnClipboard: ReadonlySet<ItemCategory> = new Set(['model', 'definitions', 'reference', 'relationship']);
 
 /** The tree of one object can't do without its root. Other objects can be chosen in the browser meanwhile. */
 const isRootOfTree = ({ category, diagramType, path, selectedPaths, shownId }: SelectedContext): boolean =>

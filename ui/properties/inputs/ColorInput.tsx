@@ -6,6 +6,8 @@ import { ColorPalette } from '../../frame/colors/ColorPalette.tsx';
 import type { InputProps } from '../paneContext.tsx';
 import { findUsualColor } from '../../../diagrams/scene/usualColors.ts';
 import { useWindowState } from '../../frame/hooks.tsx';
+import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
+import { getAppearance } from '../../frame/appearance.ts';
 
 const boxColors: ReadonlySet<unknown> = new Set(['color', 'backgroundColor']);
 
@@ -18,6 +20,10 @@ export const ColorInput = ({ owner, descriptor, value, inputId, isDisabled, tool
   const isOfBox = path.length === 1 && boxColors.has(descriptor.fieldKeyword);
   const usual = useWindowState(({ mainModel }) => isOfBox && findUsualColor(mainModel, path[0] ?? ''));
   const color = readColor(value) ?? readColor(usual) ?? readColor(descriptor.defaultValue);
+  const isOnDark = useWindowState(({ appearance }) => getAppearance(appearance) === 'dark');
+  // Containers lie behind all else, where other colours are seen on a dark diagram.
+  const { colors: onDark } = erdConfig.container.dark;
+  const offered = isOnDark && owner.selected.category === 'bucket' ? onDark : (descriptor.options ?? []).map(String);
   const hasAlpha = descriptor.colorPickerOptions?.showAlpha ?? false;
 
   const choose = (chosen: PickedColor | undefined) => {
@@ -50,12 +56,7 @@ export const ColorInput = ({ owner, descriptor, value, inputId, isDisabled, tool
         <span className="name">{color?.hex}</span>
       </button>
       <div ref={popup} id={popupId} popover="auto" className="menu color-popup" onToggle={place}>
-        <ColorPalette
-          colors={(descriptor.options ?? []).map(String)}
-          color={color}
-          hasAlpha={hasAlpha}
-          onChoose={choose}
-        />
+        <ColorPalette colors={offered} color={color} hasAlpha={hasAlpha} onChoose={choose} />
       </div>
     </span>
   );
