@@ -7,6 +7,8 @@ import {
   polyglotTarget,
 } from '../../config/builtInTargets.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { scriptOf } from '../../testing/scriptOf.ts';
+import { shopModel as model } from '../../testing/exampleShop.ts';
 import { getKind, listKinds, listTargetKinds } from './kinds.ts';
 
 test('a script kind of the target replaces the common one', () => {
@@ -24,4 +26,19 @@ test.each([
   [exampleTarget, ['TargetScript', 'DdlScript']],
 ])('the scripts for the database of $target.name are $1', (target, kinds) => {
   expect(listTargetKinds(target)).toEqual(kinds);
+});
+
+test('whoever wants no comments from the scripts of a plugin has none in its schemas either', async () => {
+  const forwardEngineeringConfig = { scriptGenerationOptions: [{ keyword: 'comments' }] };
+  const [first, ...others] = model.collections!;
+  const described = { ...model, collections: [{ ...first!, description: 'Who buys' }, ...others] };
+  const write = (comments: 'inline' | 'ignore') =>
+    scriptOf({
+      target: { ...exampleTarget, forwardEngineeringConfig },
+      model: described,
+      kindKey: 'JSON Schema',
+      options: { scriptGenerationOptions: { comments } },
+    });
+  expect(await write('inline')).toContain('Who buys');
+  expect(await write('ignore')).not.toContain('Who buys');
 });

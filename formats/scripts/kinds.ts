@@ -48,6 +48,17 @@ export const getKind = ({ target, kindKey }: KindChoice): ScriptKind => {
   return { scriptGenerationOptions, ...withDropOption(kind), ...(ddlType && { ddlType }) };
 };
 
+/**
+ * The kind with the options that decide what its scripts contain. Whoever wants no comments from a plugin's target wants
+ * none in its schemas either, which have no options of their own.
+ */
+export const getKindOfContent = (choice: KindChoice): ScriptKind => {
+  const kind = getKind(choice);
+  if (kind.scriptGenerationOptions?.length) return kind;
+  const { scriptGenerationOptions = [] } = getKind({ ...choice, kindKey: 'DdlScript' });
+  return { ...kind, scriptGenerationOptions: scriptGenerationOptions.filter(({ keyword }) => keyword === 'comments') };
+};
+
 /** A plugin may have its own option for this. */
 const withDropOption = memoize((kind: ScriptKind): ScriptKind => {
   const { additionalOptions = [] } = kind;

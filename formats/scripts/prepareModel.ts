@@ -58,6 +58,10 @@ export const prepareModel = ({ target, model, kind, options, keepsDeactivated }:
   return keepsDeactivated ? inheritDeactivation(prepared) : filterModelDeactivatedItems(target, prepared);
 };
 
+/** An item as the scripts of its target have it when their comments are ignored. */
+export const withoutComments = <Item extends TreeItem>(item: Item): Item =>
+  dropProperties(item, 'description', 'description,refDescription') as Item;
+
 /** The keywords are passed as texts, so that equal lists count as the same. */
 const dropProperties = memoizeWith((item: TreeItem, own: string, ofFields: string): TreeItem => {
   const keywords = ofFields.split(',');

@@ -12,7 +12,15 @@ import type { View } from '../../model/view.ts';
 import { findNameFaults } from '../../modelling/checks/namesInDatabase.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getIgnoredOptions, getScriptHeader, completeGenerationChoices } from './generationOptions.ts';
-import { canShowDelta, commentsDeactivated, findFormat, getKind, getWriterKey, type KindChoice } from './kinds.ts';
+import {
+  canShowDelta,
+  commentsDeactivated,
+  findFormat,
+  getKind,
+  getKindOfContent,
+  getWriterKey,
+  type KindChoice,
+} from './kinds.ts';
 import { prepareModel } from './prepareModel.ts';
 import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, ScriptWriter } from '../writing/writer.ts';
 import { findDialectOf } from '../sql/dialectNames.ts';
@@ -80,14 +88,16 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
   const loadWriter = findWriter(getWriterKey(request));
   if (!loadWriter) throw new Error(`This version can't write scripts of the kind "${getWriterKey(request)}".`);
 
+  const content = getKindOfContent(request);
   const usual = Object.fromEntries((kind.additionalOptions ?? []).map(({ id, value }) => [id, value]));
   const options = {
     ...request.options,
     additionalOptions: { ...usual, ...request.options?.additionalOptions },
-    scriptGenerationOptions: completeGenerationChoices(kind, request.options?.scriptGenerationOptions),
+    scriptGenerationOptions: completeGenerationChoices(content, request.options?.scriptGenerationOptions),
   };
   const keepsDeactivated = commentsDeactivated(request, model);
-  const prepare = (given: Model): Model => prepareModel({ target, model: given, kind, options, keepsDeactivated });
+  const prepare = (given: Model): Model =>
+    prepareModel({ target, model: given, kind: content, options, keepsDeactivated });
   const job = {
     target,
     model: prepare(model),

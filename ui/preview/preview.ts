@@ -8,6 +8,9 @@ import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import type { TextMode } from '../../formats/jsonSchema/parseText.ts';
 import { type QuotingType, toJsonText, toYaml } from '../../formats/jsonSchema/texts.ts';
 import { convertEntityToJsonSchema, type SchemaOptions } from '../../formats/jsonSchema/writeSchema.ts';
+import { getIgnoredOptions } from '../../formats/scripts/generationOptions.ts';
+import { getKindOfContent } from '../../formats/scripts/kinds.ts';
+import { withoutComments } from '../../formats/scripts/prepareModel.ts';
 import { filterEntity } from '../../formats/writing/deactivated.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
@@ -34,6 +37,8 @@ export interface Preview extends Required<
   readonly fakerLocalization: string;
   readonly sortsKeys: boolean;
   readonly isLocked: boolean;
+  /** The target's scripts have no comments, and so has this. */
+  readonly ignoresComments: boolean;
 }
 
 export const getPreview = (state: WindowState, id: Id): Preview => {
@@ -56,6 +61,10 @@ export const getPreview = (state: WindowState, id: Id): Preview => {
     fakerLocalization,
     sortsKeys: options.general.sortPrimaryKeysToTop,
     isLocked: readOnlyMode !== undefined,
+    ignoresComments: getIgnoredOptions(
+      getKindOfContent({ target, kindKey: 'JSON Schema' }),
+      state.targetOptions[model.appTarget]?.scriptGenerationOptions,
+    ).some(({ keyword }) => keyword === 'comments'),
   };
 };
 
@@ -70,13 +79,22 @@ const prepareItem = rememberLast((id: Id, target: TargetConfigs, model: Model, s
   return sortsKeys ? sortPrimaryKeys({ target, model, collection }) : collection;
 });
 
-export const getSchema = (preview: Preview, options: SchemaOptions = {}): JsonSchema =>
-  convertEntityToJsonSchema({
+export const getSchema = (preview: Preview, options: SchemaOptions = {}): JsonSchema => {
+  const collection = getShownItem(preview);
+  return convertEntityToJsonSchema({
     ...preview,
-    collection: getShownItem(preview),
+    collection,
+    ...(preview.ignoresComments && { collection: withoutComments(collection), model: shorten(preview.model) }),
     removeIds: preview.schemaType !== 'extended',
     ...options,
   });
+};
+
+const shorten = ({ definitions, externalDefinitions, ...model }: Model): Model => ({
+  ...model,
+  ...(definitions && { definitions: withoutComments(definitions) }),
+  ...(externalDefinitions && { externalDefinitions: withoutComments(externalDefinitions) }),
+});
 
 export const writeText = async (value: unknown, { mode, quotingType }: Preview): Promise<string> =>
   mode === 'yaml' ? toYaml(value, quotingType) : toJsonText(value);
