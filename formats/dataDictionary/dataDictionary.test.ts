@@ -191,6 +191,18 @@ test('another target gets its own types, and what the dictionary has by itself c
   ]);
 });
 
+test('a column of several types is a field of these', async () => {
+  const published = store(await writeModel({ target: mongoDbTarget, model: shop, breathe }));
+  const own = { id: 'a1', name: 'sales > orders > size', displayName: 'size', type: 'Column' };
+  const { parts } = read(mongoDbTarget, {
+    ...published,
+    assets: [...published.assets, { ...own, attributes: { 'Technical Data Type': 'string,number' } }],
+    relations: [...published.relations, { kind: 'entityToAttribute', source: 'a1', target: 'asset sales.orders' }],
+  });
+  const size = parts.collections?.[1]?.properties?.find(({ name }) => name === 'size');
+  expect(size).toMatchObject({ type: 'multiple', multipleTypes: [{ type: 'string' }, { type: 'numeric' }] });
+});
+
 test('in another target too, references lead to where they led, and a view knows its entity', async () => {
   const path = { refType: 'collectionReference', refIdPath: ['orders', 'buyer'] } as const;
   const shown = field('shown', 'reference', { ...path, ref: 'buyer', $ref: '#collection/definitions/orders/buyer' });

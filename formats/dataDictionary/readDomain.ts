@@ -202,10 +202,12 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
       kind: 'reference',
       definition: { id: definition.id, name: definition.name },
     };
-  if (technicalType === 'multiple') {
-    const types = listRows(others['multipleTypes']).map((each) => textOf(each['childType'] ?? each['type']) ?? '');
-    return { ...draft, kind: 'multiple', children: types.map((type) => ({ kind: findKindByName(type) ?? 'string' })) };
-  }
+  const types =
+    technicalType === 'multiple'
+      ? listRows(others['multipleTypes']).map((each) => findKindByName(textOf(each['childType'] ?? each['type']) ?? ''))
+      : listKinds(technicalType);
+  if (types.length > 0 || technicalType === 'multiple')
+    return { ...draft, kind: 'multiple', children: types.map((kind) => ({ kind: kind ?? 'string' })) };
   if (technicalType === 'choice') return { ...draft, kind: 'choice', choice: 'oneOf' };
 
   // Another target's "numeric" may be a whole number, and its "date" may have a time.
@@ -214,6 +216,13 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
 
   const own = [technicalType, technicalType.toLowerCase()].find((type) => isExistingType(target, type));
   return { ...draft, kind: getKind(node, children), ...(own && { type: own }) };
+};
+
+/** Of a column with several types: "string,number". Commas also stand in "decimal(10,2)" and "struct<a:int,b:int>". */
+const listKinds = (type: string): readonly ValueKind[] => {
+  const names = type.split(',');
+  const kinds = names.flatMap((name) => findKindByName(name.trim()) ?? []);
+  return names.length > 1 && kinds.length === names.length ? kinds : [];
 };
 
 const getKind = ({ values }: Node, children: readonly FieldDraft[]): ValueKind => {
