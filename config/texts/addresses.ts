@@ -23,6 +23,7 @@ export const latestRelease: string = '';
 
 export const azureBranchPolicies = 'https://learn.microsoft.com/azure/devops/repos/git/branch-policies';
 export const collibraDocumentation = 'https://productresources.collibra.com/docs/collibra/latest/';
+export const gitAddressHelp = 'https://git-scm.com/docs/git-clone#_git_urls';
 export const markdownHelp = 'https://commonmark.org/help/';
 export const mermaidDocumentation = 'https://mermaid.js.org/syntax/entityRelationshipDiagram.html';
 

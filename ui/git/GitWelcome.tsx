@@ -1,5 +1,6 @@
 import { useState, type ReactNode } from 'react';
 import folderGit from 'lucide-static/icons/folder-git-2.svg?raw';
+import { gitAddressHelp, helpPage } from '../../config/texts/addresses.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { chooseFolder } from '../frame/dialogs/files/chooseFiles.ts';
 import { ActionButton } from '../frame/ActionButton.tsx';
@@ -9,23 +10,32 @@ import { removeRecentRepository } from '../lifecycle/recent/recentFiles.ts';
 import { Icon } from '../look/Icon.tsx';
 import { useBusy } from '../look/useBusy.tsx';
 import { isRepositoryLoading } from './gitContext.ts';
+import type { Thunk } from '../store/store.ts';
+import { GithubBox } from './GithubBox.tsx';
 import { findRemoteFaults } from './newRemote/addRemote.ts';
 import { cloneRepository, openLocalRepository } from './repository.ts';
 import { ErrorLine } from '../look/ErrorLine.tsx';
 
 /** The ways to open a repository: one of this computer, a copy from a server, one that was open before. */
 export const GitWelcome = () => {
+  const dispatch = useWindowDispatch();
   const isLoading = useWindowState(isRepositoryLoading);
   const hasNoGit = useWindowState(({ gitContext }) => gitContext.gitClient.problem !== undefined);
   return (
     <main className="pane git-welcome">
       <div className="canvas">
         <div className="git-welcome-boxes" {...useBusy<HTMLDivElement>(isLoading)}>
-          <h1>{getText('GIT_CONTEXT_TOP_BAR___REPOSITORY')}</h1>
+          <h1>
+            {getText('GIT_CONTEXT_TOP_BAR___REPOSITORY')}
+            {help && <a href={help}>{getText('GIT_CONTEXT_WELCOME_SCREEN___HELP_LINK')}</a>}
+          </h1>
           {isLoading && <progress className="thin" aria-label={getText('GIT_CONTEXT_TOP_BAR___REPOSITORY')} />}
           {hasNoGit && <MissingGit />}
           <div>
             <OpenBox />
+            <Box title={getText('GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___GITHUB_OPTION')}>
+              <GithubBox onClone={(repositoryUrl) => void dispatch(cloneIntoFolder(repositoryUrl))} />
+            </Box>
             <CloneBox />
           </div>
           <RecentBox />
@@ -34,6 +44,8 @@ export const GitWelcome = () => {
     </main>
   );
 };
+
+const help = helpPage('repository');
 
 const MissingGit = () => {
   const dispatch = useWindowDispatch();
@@ -66,16 +78,19 @@ const addressForms = [
   getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_GIT'),
 ].join('\n');
 
+/** Asks where the copy goes first. */
+const cloneIntoFolder = (repositoryUrl: string): Thunk<Promise<void>> =>
+  async function cloneIntoFolderAction(dispatch) {
+    const title = getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE');
+    const destinationFolderPath = await dispatch(chooseFolder({ title, takesNew: true }));
+    if (destinationFolderPath) await dispatch(cloneRepository({ repositoryUrl, destinationFolderPath }));
+  };
+
 const CloneBox = () => {
   const dispatch = useWindowDispatch();
   const [address, setAddress] = useState('');
   const [fault, setFault] = useState<string>();
   const repositoryUrl = address.trim();
-  const clone = async () => {
-    const title = getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE');
-    const destinationFolderPath = await dispatch(chooseFolder({ title, takesNew: true }));
-    if (destinationFolderPath) await dispatch(cloneRepository({ repositoryUrl, destinationFolderPath }));
-  };
   return (
     <Box title={getText('GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION')}>
       <form
@@ -83,7 +98,7 @@ const CloneBox = () => {
           event.preventDefault();
           const { url } = findRemoteFaults({ remoteName: '', remoteUrl: repositoryUrl }, []);
           setFault(url);
-          if (repositoryUrl && !url) void clone();
+          if (repositoryUrl && !url) void dispatch(cloneIntoFolder(repositoryUrl));
         }}
       >
         <input
@@ -91,7 +106,6 @@ const CloneBox = () => {
           spellCheck={false}
           aria-label={getText('GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION')}
           placeholder={getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_URL_PLACEHOLDER')}
-          title={addressForms}
           aria-invalid={fault !== undefined}
           value={address}
           onChange={({ target }) => setAddress(target.value)}
@@ -99,7 +113,12 @@ const CloneBox = () => {
         <button type="submit" className="button" disabled={repositoryUrl === ''}>
           {getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON')}
         </button>
-        {fault && <ErrorLine>{`${fault}\n${addressForms}`}</ErrorLine>}
+        {fault && <ErrorLine>{fault}</ErrorLine>}
+        <p className="secondary">
+          {getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_1')}
+          <a href={gitAddressHelp}>{getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_2')}</a>
+          {`${getText('GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_3')}\n${addressForms}`}
+        </p>
       </form>
     </Box>
   );

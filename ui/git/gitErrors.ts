@@ -1,4 +1,4 @@
-import type { GitErrorCode } from '../../common/git/errorCodes.ts';
+import { createGitError, type GitErrorCode } from '../../common/git/errorCodes.ts';
 import { getDefaultRemote, maskAddress } from '../../common/git/remoteAddress.ts';
 import type { GitProviderId } from '../../common/git/providers.ts';
 import type { GitFailure } from '../../common/git/records.ts';
@@ -8,10 +8,12 @@ import { findText, getText, type TextKey, type TextValues } from '../../config/t
 import { wordingOfProvider } from '../../config/texts/providerWording.ts';
 import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
+import { showProviderError } from '../providers/providerFailures.ts';
 import type { Thunk } from '../store/store.ts';
 import type { GitScreen } from './gitContext.ts';
 import { showGitScreen } from './gitMenu.ts';
 import { getWebAddress } from './remotes.ts';
+import { findRepositoryAccount } from './repositoryAccount.ts';
 
 const texts: Readonly<Partial<Record<GitErrorCode, TextKey>>> = {
   isNotGitRepositoryFolder: 'GIT_ERROR_NOT_A_GIT_REPOSITORY',
@@ -124,6 +126,12 @@ export const showGitError = (error: unknown, title = getText('GIT_ERROR_MODAL_GE
     const url = repositoryUrl ?? ofOpen ?? getText('GIT_CONTEXT_TOP_BAR___REPOSITORY');
     const errorData = { n: mergeConflicts.length, repositoryUrl: url, url };
     const known = getErrorMessageByCode({ errorCode: code, errorData, errorMessage: message });
+    if (known !== undefined && code === 'sslCertificateValidationFailed') {
+      // The authority that it lacks is part of the connection.
+      const selectedConnectionId = findRepositoryAccount(getState())?.id;
+      const failure = createGitError(code, known, { cause: new Error(shortenOutput(message)) });
+      return dispatch(showProviderError(failure, { selectedConnectionId }));
+    }
     const way = known === undefined ? waysOn.find(({ sign }) => sign.test(message)) : undefined;
     if (way) return dispatch(showWayOn(way, message));
     const own = shortenOutput(message);

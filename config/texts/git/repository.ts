@@ -3,6 +3,7 @@ export const gitRepositoryTexts = {
   GIT_CONTEXT_TOP_BAR___BRANCH: 'Branch',
   GIT_CONTEXT_TOP_BAR___REPOSITORY: 'Repository',
 
+  GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___GITHUB_OPTION: 'GitHub',
   GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___THIS_COMPUTER_OPTION: 'This computer',
   GIT_CONTEXT_TOP_BAR_SOURCE_SELECTOR___URL_OPTION: 'URL',
 
@@ -33,6 +34,9 @@ export const gitRepositoryTexts = {
   GIT_CONTEXT_OPEN_ROOT_FOLDER: 'It lies in this repository. Would you like to open that?\n\n${rootFolderPath}',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_BUTTON: 'Clone',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_FILE_DIALOG_TITLE: 'Select empty destination folder',
+  GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_1: 'Accepted repository URLs are in the following forms, refer to ',
+  GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_2: 'official Git documentation',
+  GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_3: ' for more details:',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_GIT: 'git://host[:port]/path/to/repository[.git]',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_HTTPS: 'https://host[:port]/path/to/repository[.git]',
   GIT_CONTEXT_TOP_BAR_CLONE_REPO_INFO_MESSAGE_URL_PATTERN_SSH: 'ssh://[user@]host[:port]/path/to/repository[.git]',
@@ -62,6 +66,7 @@ export const gitRepositoryTexts = {
   GIT_CONTEXT_MENU___TAGS: 'Tags',
 
   GIT_CONTEXT_WELCOME_SCREEN___BUTTON_TEXT: 'Open local repository',
+  GIT_CONTEXT_WELCOME_SCREEN___HELP_LINK: 'help',
   GIT_CONTEXT_WELCOME_SCREEN___NO_RECENT_REPOSITORY_FOUND: 'No recent repository found',
   GIT_CONTEXT_WELCOME_SCREEN___RECENT_REPOSITORIES: 'Recent repositories',
 

@@ -26,6 +26,7 @@ interface TitleProps {
   readonly settings: TableSettings;
 }
 
+const orderIcons = { ascending: 'chevronUp', descending: 'chevronDown' } as const;
 const leastWidth = 48;
 const keyboardStep = 16;
 
@@ -61,7 +62,7 @@ const Title = ({ table, column: { id, title, sortBy }, settings: { order, widths
           onKeyDown={pressKey}
         >
           <span className="name">{title}</span>
-          {direction && <Icon name={direction === 'ascending' ? 'chevronUp' : 'chevronDown'} />}
+          <Icon name={direction ? orderIcons[direction] : 'chevronsUpDown'} />
         </button>
       ) : (
         <span className="name">{title}</span>
