@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest';
+import type { Model } from '../../model/model.ts';
 import type { FailedFile } from './channels.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { readText } from '../../testing/readText.ts';
+import { readJson } from '../documents/readFile.ts';
+import type { Reader } from '../reading/reader.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import type { Conflict, Strategy } from './conflicts.ts';
 import { describeFailures, describeImported } from './describeImport.ts';
 import { getFileParts } from './fileParts.ts';
+import type { SourceFormat } from './formats.ts';
 import { importParts } from './importParts.ts';
 
 const broken: FailedFile = {
@@ -53,10 +57,33 @@ test('an import tells what has changed, and names what would go with a schema an
   expect(await read('CREATE TABLE a (id bigint PRIMARY KEY); CREATE TABLE c (id int);')).toEqual([
     'Imported. Tables: 1',
     'Changed. Tables: 1 (a)',
-    'Only in the model, and kept: a.n',
+    'Only in the model, and kept: a.n, b',
   ]);
   const more = 'CREATE TABLE d (id int);';
-  expect(await read(more, 'merge', ['Oracle', 'Oracle'])).toEqual(['Imported. Tables: 1 (read as Oracle)']);
+  expect(await read(more, 'merge', ['Oracle', 'Oracle'])).toEqual([
+    'Imported. Tables: 1 (read as Oracle)',
+    'Only in the model, and kept: a, b, c',
+  ]);
   await read('CREATE TABLE a (id int PRIMARY KEY);', 'replace');
   expect(asked.at(-1)).toEqual({ level: 'container', name: 'public', onlyInModel: ['b', 'c', 'd'] });
+});
+
+test('what a source has no more is named, and kept', async () => {
+  const read = async (model: Model, text: string, reader: Reader = readDdl, format: SourceFormat = 'ddl') => {
+    const result = await readText(reader, { text, target, options: { dialect: 'postgres' } });
+    const files = [getFileParts(target, model, { path: 'a.sql', format, result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
+  };
+  const parent = 'CREATE TABLE a (id int PRIMARY KEY);';
+  const script = `${parent} CREATE TABLE b (a int REFERENCES a (id)); CREATE INDEX by_a ON b (a);`;
+  const { model } = await read(getEmptyModel(target), script);
+  expect((await read(model, `${parent} CREATE TABLE b (a int);`)).keptNames).toEqual(['b.by_a', 'fk_a_id_to_b_a']);
+  expect((await read(model, parent)).keptNames).toEqual(['b']);
+
+  const describe = (address: object): string =>
+    JSON.stringify({ $schema: 'http://json-schema.org/draft-07/schema#', properties: { address } });
+  const street = describe({ type: 'object', properties: { zip: {}, street: {} } });
+  const known = await read(getEmptyModel(target), street, readJson, 'json');
+  const zip = describe({ type: 'object', properties: { zip: {} } });
+  expect((await read(known.model, zip, readJson, 'json')).keptNames).toEqual(['example.address.street']);
 });

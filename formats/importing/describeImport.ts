@@ -46,17 +46,19 @@ export const shortenWarning = (warning: ImportWarning): ImportWarning => {
 
 const longestShown = 400;
 
-interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptFields'> {
+interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptNames'> {
   readonly before: Model;
   readonly after: Model;
   /** The formats that nobody has chosen. */
   readonly readAs?: readonly string[];
+  /** For the log. A screen shows only the first names of a list. */
+  readonly hasAllNames?: boolean;
 }
 
 /** Describes what an import has changed: "Imported. Tables: 16, Views: 7", "Changed. Tables: 2 (orders, users)". */
 export const describeImported = (
   target: Wording,
-  { before, after, changedIds, keptFields, readAs = [] }: ImportedInto,
+  { before, after, changedIds, keptNames, readAs = [], hasAllNames = false }: ImportedInto,
 ): string => {
   const changed = new Set(changedIds);
   const kinds = countedLists.map(([text, getItems]) => {
@@ -79,7 +81,8 @@ export const describeImported = (
     return counts.length > 1 ? counts.filter((text) => !text.startsWith(`${kinds.at(-1)?.name}:`)) : counts;
   };
   const added = count('added', ({ length }) => String(length)).join(', ');
-  const edited = count('changed', (items) => `${items.length} (${shortenList(items.map(getName)).join(', ')})`);
+  const join = (names: readonly string[]): string => (hasAllNames ? names : shortenList(names)).join(', ');
+  const edited = count('changed', (items) => `${items.length} (${join(items.map(getName))})`);
   const [first = getTargetText(target, 'IMPORT___NOTHING_NEW'), ...others] = [
     ...(added ? [getTargetText(target, 'IMPORT___IMPORTED', { counts: added })] : []),
     ...(edited.length > 0 ? [getTargetText(target, 'IMPORT___CHANGED', { counts: edited.join(', ') })] : []),
@@ -88,9 +91,7 @@ export const describeImported = (
   return [
     formats ? getTargetText(target, 'IMPORT___READ_AS', { imported: first, formats }) : first,
     ...others,
-    ...(keptFields.length > 0
-      ? [getTargetText(target, 'IMPORT___ONLY_IN_MODEL', { names: shortenList(keptFields).join(', ') })]
-      : []),
+    ...(keptNames.length > 0 ? [getTargetText(target, 'IMPORT___ONLY_IN_MODEL', { names: join(keptNames) })] : []),
   ].join('\n');
 };
 

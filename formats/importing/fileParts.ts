@@ -43,6 +43,9 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     isOfDocuments: content === 'document',
     describedIds: result.describedIds,
     isOfDatabase,
+    isWhole: isOfDatabase || content === 'schema' || format === 'xsd',
+    // Of a server, only some tables may have been chosen.
+    sourceName: isOfDatabase && format !== 'instance' ? getFileName(path) : undefined,
     unreadNames: result.warnings?.flatMap(({ unreadName }) => unreadName ?? []),
     parts: { ...parts, modelProperties },
   };

@@ -28,6 +28,7 @@ import type { ChooseStrategy } from './conflicts.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
 import { nameParts } from './nameParts.ts';
+import { listLostObjects } from './noteStatements.ts';
 import { adaptToModel, gatherInContainer, addContainer, nameContainerKeys, placeAsInModel } from './placeParts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
 import { withSoundShapes } from '../reading/soundParts.ts';
@@ -66,8 +67,10 @@ export interface ImportedModel {
   readonly removedIds: ReadonlySet<Id>;
   /** About values that objects of the model couldn't take. */
   readonly warnings: readonly string[];
-  /** Columns that are in the model and not in its database: "orders.note". They may be planned. */
-  readonly keptFields: readonly string[];
+  /**
+   * What the model has and its source hasn't, or no more: tables, columns, keys. They may be planned, and are kept.
+   */
+  readonly keptNames: readonly string[];
   /** What people had given the model, and a file has replaced, in words. */
   readonly replaced: readonly string[];
 }
@@ -95,7 +98,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     comingNames: new Set(files.flatMap(({ parts }) => listEntitiesAndViews(parts).flatMap(listNames))),
     warnings: [],
     replaced: [],
-    keptFields: [],
+    keptNames: [],
   };
   const containerName = container ? getObjectName(container, displayName) : request.container;
 
@@ -110,18 +113,19 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
     joinedParts.push(parts);
-    const { isOfDocuments, describedIds, isOfDatabase, unreadNames } = file;
-    model = await joinParts(model, parts, { ...joining, isOfDocuments, describedIds, isOfDatabase, unreadNames });
+    const about: AboutFile = omit(file, ['path', 'sourceKind', 'parts', 'containerName']);
+    model = await joinParts(model, parts, { ...joining, ...about });
     if (source) model = withRenewedSource(model, source);
   }
 
+  joining.keptNames.push(...listLostObjects(request.model, files, joining));
   const isMerged = [...joining.changed].some(([id, how]) => how === 'merge' && !indexById(model.buckets).has(id));
   if (mergeSource && isMerged) model = withRenewedSource(model, mergeSource);
   model = await completeModel(model, { target, before: request.model, breathe });
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
-  const { changed, removedIds, warnings, keptFields } = joining;
-  return { model, changedIds: [...changed.keys()], removedIds, warnings, keptFields, replaced: joining.replaced };
+  const { changed, removedIds, warnings, keptNames } = joining;
+  return { model, changedIds: [...changed.keys()], removedIds, warnings, keptNames, replaced: joining.replaced };
 };
 
 /** Updates what items repeat of each other, and marks names that the target refuses. */

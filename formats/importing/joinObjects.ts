@@ -111,18 +111,22 @@ const createSuccessor = (model: Model, succession: Succession, joining: Joining)
           content: restorePolyglotReferences(model, shown, content),
           onBlocked: (warning) => void joining.warnings.push(warning),
         });
-  if (category === 'collection' && succession.strategy === 'merge' && joining.isOfDatabase)
-    joining.keptFields.push(...listKept(arranged, succession.item));
+  if (category === 'collection' && succession.strategy === 'merge' && joining.isWhole)
+    joining.keptNames.push(...listKept(arranged, succession.item));
   // In a newer dump, most objects haven't changed, and don't have to be measured and drawn again.
   if (isEqual(successor, existing)) return undefined;
   const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
   return { successor, lostIds: findLostFields(shown, content), moves };
 };
 
-const listKept = (own: TreeItem, read: TreeItem): readonly string[] =>
-  (own.properties ?? []).flatMap((field) =>
-    field.containerLevelKey || indexById(read.properties).has(field.id) ? [] : `${getName(own)}.${getName(field)}`,
-  );
+/** The fields that only the model has, such as "orders.note". */
+const listKept = (own: TreeItem, read: TreeItem, above = getName(own)): readonly string[] =>
+  (own.properties ?? []).flatMap((field) => {
+    const name = [above, ...(getName(field) ? [getName(field)] : [])].join('.');
+    const partner = indexById(read.properties).get(field.id);
+    if (partner) return partner.properties?.length ? listKept(field, partner, name) : [];
+    return field.containerLevelKey || !getName(field) ? [] : name;
+  });
 
 interface Change {
   readonly before: TreeItem;

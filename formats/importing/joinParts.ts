@@ -17,7 +17,7 @@ import { restoreReferences } from './restoreReferences.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import { mergeValues } from './mergeItems.ts';
 import { pairParts } from './pairParts.ts';
-import { listKnownRelationships, noteStatements } from './noteStatements.ts';
+import { listKnownRelationships, listLostRelationships, noteStatements } from './noteStatements.ts';
 import { fitIntoContainers, redirectToDefinitionFolder, moveToContainers } from './placeParts.ts';
 
 /** Adds the parts of one file to the model. What items repeat of each other isn't updated yet. */
@@ -47,6 +47,7 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
     { relationships, graphConnections: replaceIds(placed.graphConnections) },
     { ...joining, knownIds },
   );
+  if (joining.isOfDatabase) joining.keptNames.push(...listLostRelationships(model, placed, joining));
   const shown = withDiagramViews(related, placed.diagramViews?.map(replaceIds));
   const { read: modelProperties } = keepEditsOfRecord(model, {
     own: model,

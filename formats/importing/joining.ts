@@ -17,6 +17,10 @@ export interface AboutFile {
   readonly describedIds?: readonly Id[] | undefined;
   /** Whether it lists all columns of its tables, with complete types: a size that it doesn't give is none. */
   readonly isOfDatabase?: boolean | undefined;
+  /** Whether it tells all fields of its objects, as databases and schemas do. */
+  readonly isWhole?: boolean | undefined;
+  /** A script that is read again, even from another folder, has the same name. */
+  readonly sourceName?: string | undefined;
   /** Names of objects that the source has but that couldn't be read. */
   readonly unreadNames?: readonly string[] | undefined;
 }
@@ -44,8 +48,8 @@ export interface Joining extends Pairing, AboutFile {
   readonly warnings: string[];
   /** Values of people that the source has replaced, in words. */
   readonly replaced: string[];
-  /** Columns that are in the model and not in its database: "orders.note". */
-  readonly keptFields: string[];
+  /** What the model has and its source hasn't: "orders.note". */
+  readonly keptNames: string[];
 }
 
 /**

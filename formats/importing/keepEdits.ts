@@ -30,6 +30,7 @@ interface Scope {
   /** The places of the fields on both sides. */
   readonly places: Map<Id, string>;
   readonly edits: Edit[];
+  readonly keptNames: string[];
   /** The object's own definitions, as they were read. */
   readonly definitions: readonly TreeItem[];
 }
@@ -55,6 +56,7 @@ export const keepEdits = <Item extends TreeItem>(
     isOfDatabase: joining.isOfDatabase,
     places,
     edits: [],
+    keptNames: joining.keptNames,
     definitions: asInFile.definitions?.properties ?? [],
   };
   const kept = keepField(scope, { own, read }, []);

@@ -52,6 +52,8 @@ export interface Recording {
   /** Rows have neither types nor fields, and are compared member by member. */
   readonly isRow?: boolean;
   readonly isOfDatabase?: boolean | undefined;
+  /** Collects what the source has no more. */
+  readonly keptNames?: string[];
 }
 
 /**
@@ -79,6 +81,7 @@ export const keepValues = <Own extends object, Read extends object>(
       setValue(taken, keyword, before);
     else if (isEdit(scope, place, { keyword, value, before })) scope.edits?.push({ names, itemId, keyword, before });
   }
+  if (scope.isOfDatabase && !scope.isRow) scope.keptNames?.push(...listLostRows(scope, { own, read }, at));
   return { own: omit<Values>(own as Values, [...over]) as unknown as Own, read: taken as unknown as Read };
 };
 
@@ -145,6 +148,20 @@ const keepRows = (
     return { ...(isKnown && kept.own), ...kept.read, id: partner.id };
   });
 };
+
+/** The indexes and checks that a database has had before, and that it hasn't any more: "orders.by_day". */
+const listLostRows = (
+  { digest, places }: Recording,
+  { own, read }: Sides<object, object>,
+  { place, names }: Place,
+): readonly string[] =>
+  Object.entries(own).flatMap(([keyword, rows]): readonly string[] => {
+    if (!isStated(keyword, own) || !isRows(rows)) return [];
+    const placeOf = (row: Row): string => getRowPlace(row, joinPlace(place, keyword), places);
+    const there = new Set((listOrEmpty(getProperty(read, keyword)) as readonly Row[]).map(placeOf));
+    const isLost = (row: Row): boolean => !there.has(placeOf(row)) && digest.hasSaid(existence(placeOf(row)));
+    return rows.filter(isLost).flatMap((row) => (getRowName(row) ? [...names, getRowName(row)].join('.') : []));
+  });
 
 const setValue = (values: Record<string, unknown>, keyword: string, value: unknown): void => {
   if (value === undefined) Reflect.deleteProperty(values, keyword);

@@ -2,7 +2,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { itemLists } from '../../model/modelParts.ts';
+import { itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
 import { isBlank, ownValue } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import {
@@ -12,8 +12,10 @@ import {
   withSourceDigests,
   type Statement,
 } from '../../model/sourceDigest.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import type { Joining } from './joining.ts';
+import { listNames } from './decideObjects.ts';
+import type { AboutFile, Joining } from './joining.ts';
 
 import { describeForeignKey, listOwnStatements, listStatements } from './statements.ts';
 
@@ -38,11 +40,47 @@ export const listKnownRelationships = (
   return new Set(relationships.filter(isKnown).map(({ id }) => ownValue(idMap, id) ?? id));
 };
 
+const describeSource = (name: string): Statement => ({ place: '/ source', value: name });
+
+/** The tables and views that came from one of these scripts, and aren't in it any more. */
+export const listLostObjects = (
+  model: Model,
+  files: readonly AboutFile[],
+  { idMap, comingNames }: Joining,
+): readonly string[] => {
+  const scripts = files.flatMap(({ sourceName }) => (sourceName ? describeSource(sourceName) : []));
+  const unread = files.flatMap(({ unreadNames = [] }) => unreadNames);
+  const read = new Set([...Object.values(idMap), ...unread, ...comingNames]);
+  const isLost = (item: TreeItem): boolean => {
+    if (scripts.length === 0 || read.has(item.id) || listNames(item).some((name) => read.has(name))) return false;
+    const digest = readDigest(getSourceDigest(model, item.id));
+    return scripts.some(digest.hasSaid);
+  };
+  return listEntitiesAndViews(model).filter(isLost).map(getName);
+};
+
+/** The foreign keys that a database has had before, and that its tables don't have any more. */
+export const listLostRelationships = (
+  model: Model,
+  { collections = [] }: ModelParts,
+  { idMap }: Joining,
+): readonly string[] => {
+  const met = new Set(Object.values(idMap));
+  const read = new Set(collections.map(({ id }) => ownValue(idMap, id)));
+  const isLost = (own: RelationshipRecord): boolean => {
+    const { id, childCollection = '' } = own;
+    if (met.has(id) || !read.has(childCollection)) return false;
+    const digest = readDigest(getSourceDigest(model, childCollection));
+    return digest.hasSaid(describeForeignKey(own, indexById(model.collections)));
+  };
+  return (model.relationships ?? []).filter(isLost).map(getName);
+};
+
 /** Notes what a file says of its objects, which are in the model by now. Those of deleted objects are forgotten. */
 export const noteStatements = async (
   model: Model,
   parts: ModelParts,
-  { target, idMap, breathe }: Joining,
+  { target, idMap, breathe, sourceName }: Joining,
 ): Promise<Model> => {
   const digests = new Map(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
   const add = (id: Id, statements: readonly Statement[]): void => {
@@ -51,7 +89,7 @@ export const noteStatements = async (
   };
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
-    add(item.id, listStatements(target, item));
+    add(item.id, [...listStatements(target, item), ...(sourceName ? [describeSource(sourceName)] : [])]);
     await breathe();
   }
   for (const item of parts.buckets ?? []) add(item.id, listOwnStatements(item));

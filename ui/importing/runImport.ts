@@ -94,6 +94,8 @@ export interface ImportSource {
 export interface ImportReport {
   /** What came, in words. Nothing where the model is as it was. */
   readonly imported?: string;
+  /** The same for the log, with all names. */
+  readonly importedInFull?: string;
   readonly warnings: readonly ImportWarning[];
   readonly failures: readonly FailedFile[];
   /** The file was a model, and the person wants it opened. */
@@ -118,13 +120,13 @@ export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | 
     if (getState().openFile.session !== session) return undefined;
     if (done?.document) dispatch(showImported(done.document));
 
-    const { imported, warnings = [], failures = [] } = done?.report ?? {};
+    const { imported, importedInFull = imported, warnings = [], failures = [] } = done?.report ?? {};
     if (failures.length > 0) {
       const { title, message: data } = describeFailures(failures, request.files.length);
       host.main.push('log:write', { log: 'reverseEngineering', kind: 'error', title, data });
     }
     if (imported !== undefined) {
-      const data = [imported, ...warnings.map(describeWarning)].join('\n');
+      const data = [importedInFull, ...warnings.map(describeWarning)].join('\n');
       host.main.push('log:write', { log: 'reverseEngineering', kind: 'info', title: 'Finished', data });
     }
     return done?.report;
@@ -190,7 +192,7 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     const { model: linked, files } = request.source?.hasTemporaryFiles
       ? asRead
       : await dispatch(linkImportedFiles(asRead, run));
-    const { document, imported, refused } = await dispatch(
+    const { document, refused, ...described } = await dispatch(
       mergeAndArrange({ model: linked, files, request: { ...request, namesAre }, run }),
     );
 
@@ -204,7 +206,7 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
       const message = getText('MODAL_WINDOW___NAMING_CONVENTION_WAS_APPLIED_AFTER_RE');
       warnings.push({ message, place });
     }
-    return { document, report: { imported, warnings, failures } };
+    return { document, report: { ...described, warnings, failures } };
   };
 
 const readInWorker = (
@@ -258,6 +260,7 @@ interface MergedDocument {
   readonly document: Document;
   /** What came, and what has changed, in words. */
   readonly imported: string;
+  readonly importedInFull: string;
   readonly refused: readonly string[];
 }
 
@@ -277,7 +280,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     });
 
     report({ message: getTargetText(target, 'IMPORT___MERGING'), fraction: undefined });
-    const { changedIds, removedIds, keptFields, replaced, ...merged } = await importParts({
+    const { changedIds, removedIds, keptNames, replaced, ...merged } = await importParts({
       target,
       model: before,
       files: inReferenceOrder(files).map((file) => getFileParts(target, before, file, files.length > 1)),
@@ -311,6 +314,11 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
       names.length > 0 ? [getTargetText(target, text, { names: shortenList(names).join(', ') })] : [];
     const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', removed.map(getName))];
     const readAs = files.flatMap(({ result }) => result.readAs ?? []);
-    const imported = describeImported(target, { before, after: document.model, changedIds, keptFields, readAs });
-    return { document, imported, refused: [...merged.warnings, ...warnings, ...replaced] };
+    const changes = { before, after: document.model, changedIds, keptNames, readAs };
+    return {
+      document,
+      imported: describeImported(target, changes),
+      importedInFull: describeImported(target, { ...changes, hasAllNames: true }),
+      refused: [...merged.warnings, ...warnings, ...replaced],
+    };
   };
