@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
@@ -8,6 +8,7 @@ import { getProperty, pick } from '../../model/objects.ts';
 import { withSourceDigests } from '../../model/sourceDigest.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { mergeOrder } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
@@ -95,4 +96,31 @@ test.each([
   const again = await read(`CREATE TABLE a (note ${after});`, model, target);
 
   expect(pick(getNote(again.model)!, ['length', 'maxLength', 'hasMaxLength', 'default'])).toEqual(expected);
+});
+
+test('a column with a new type keeps what it would keep in the properties pane, and nobody’s size', async () => {
+  const notes = { sample: 'x', assetUrl: 'https://a.example', comments: 'Printed' };
+  const { model } = await read('CREATE TABLE a (note varchar(50));');
+  const edited = mapFields(model, (field) => ({ ...field, ...notes }));
+  const again = await read('CREATE TABLE a (note char(20));', edited);
+
+  expect(getNote(again.model)).toMatchObject({ ...notes, childType: 'char', length: 20 });
+});
+
+test('what a person has written below an object goes with it into the definition that its schema makes of it', async () => {
+  const address = { type: 'object', properties: { zip: { type: 'string' }, city: { type: 'string' } } };
+  const schema = (home: object, definitions: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { home },
+    definitions,
+  });
+  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema(address, {}));
+  const edited = mapFields(first, (field) =>
+    field.name === 'zip' ? { ...field, description: 'Or post code' } : field,
+  );
+  const reference = { $ref: '#/definitions/address' };
+  const { collections } = await mergeOrder(jsonTarget, edited, schema(reference, { address }));
+
+  const fields = collections?.[0]?.definitions?.properties?.[0]?.properties;
+  expect(fields?.map(({ description }) => description)).toEqual(['Or post code', undefined]);
 });

@@ -10,6 +10,7 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { describeDefinitions } from './describeDefinitions.ts';
 import { findPartners, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
@@ -33,6 +34,8 @@ interface Scope {
   readonly keptNames: string[];
   /** The object's own definitions, as they were read. */
   readonly definitions: readonly TreeItem[];
+  /** The model's fields that the source refers to a definition now, by the id of that. */
+  readonly defined: Map<Id, TreeItem>;
 }
 
 /**
@@ -58,9 +61,10 @@ export const keepEdits = <Item extends TreeItem>(
     edits: [],
     keptNames: joining.keptNames,
     definitions: asInFile.definitions?.properties ?? [],
+    defined: new Map(),
   };
   const kept = keepField(scope, { own, read }, []);
-  return { ...kept, edits: scope.edits };
+  return { ...kept, read: describeDefinitions(kept, scope), edits: scope.edits };
 };
 
 const pairPlaces = (own: TreeItem, read: TreeItem, scope: Pick<Scope, 'joining' | 'places'>): void => {
@@ -130,6 +134,7 @@ const keepField = <Item extends TreeItem>(
   if (isTypeNew || !(isShapeKept || isRepeated(scope, read))) {
     if (!digest.hasSaid({ place: typePlace, value: ownType }))
       edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
+    if (isReference(read) && read.ref && own.properties) scope.defined.set(read.ref, own);
     return keepBelow(scope, { own, read }, at);
   }
   const withOwnType = (item: Item): Item =>

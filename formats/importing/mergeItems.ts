@@ -7,10 +7,13 @@ import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
+import { getKeptKeywords } from '../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getFieldSources, listNewSources } from '../../modelling/lineage/sources.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getReferenceProperties } from '../../modelling/references/referenceValues.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { getAlternatives, isRows, type Row } from './pairIds.ts';
 import { keysOfDefault } from './statements.ts';
@@ -35,7 +38,7 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   const known = isTyped ? read : (pick(read, ['id', ...keysOfAnyType]) as Item);
   const hasSizes = category === 'field' && isTyped && isSameType;
   const { incoming, lost } = hasSizes ? replaceSizesTogether(existing, known, merging) : { incoming: known, lost: [] };
-  const merged: Record<string, unknown> = isSameType ? { ...existing } : pick(existing, keysOfAnyType);
+  const merged: Record<string, unknown> = isSameType ? { ...existing } : keepFromOtherType(existing, read, merging);
   for (const keyword of lost) delete merged[keyword];
   for (const [keyword, value] of Object.entries(incoming)) {
     const isKept = keysThatStay.has(keyword) && !isBlank(merged[keyword]);
@@ -87,6 +90,16 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   }
   // Keys that a person has added aren't in the file, so their fields are marked again.
   return category === 'collection' ? markKeyFields({ target, entity: merged as Item }) : (merged as Item);
+};
+
+/** What a person's change of the type would keep, too. The sizes come with the new type. */
+const keepFromOtherType = (existing: TreeItem, read: TreeItem, { target }: Merging): Record<string, unknown> => {
+  const field = existing as Field;
+  const type = typeOf(read);
+  const kept = isReference(read)
+    ? Object.keys(getReferenceProperties(target, typeOf(existing), existing))
+    : getKeptKeywords({ target, field, type });
+  return omit(pick(existing, [...keysOfAnyType, ...kept]), Object.keys(getTypeSizes(target, type)));
 };
 
 /**

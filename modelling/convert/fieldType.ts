@@ -24,13 +24,7 @@ export interface TypeChange {
 export const changeFieldType = (change: TypeChange): Field => {
   const { target, field, type } = change;
   const created = createInRole(change);
-  const ofNewType = getDescriptors(target, type).map((descriptor) => withValuesOfType(target, type, descriptor));
-  const lasting = getLastingKeywords(target, typeOf(field), type).filter((keyword) =>
-    ofNewType.some(
-      (descriptor) => descriptor.fieldKeyword === keyword && takesValue(descriptor, getProperty(field, keyword)),
-    ),
-  );
-  const keptKeywords = [...keptKeys, ...getContainerKeyMarks(target, field), ...lasting];
+  const keptKeywords = getKeptKeywords(change);
   const errors = pick(field.error ?? {}, keptKeywords);
   const composite = getCompositeKeywords(field);
   const { untoldType, untoldMode } = field.quorvelanMeta ?? {};
@@ -44,6 +38,17 @@ export const changeFieldType = (change: TypeChange): Field => {
     // Children are kept when the new type has children, too.
     ...(field.properties && canKeepChildren(change) && { properties: field.properties }),
   };
+};
+
+/** The keywords of what a field keeps when it gets another type. */
+export const getKeptKeywords = ({ target, field, type }: TypeChange): readonly string[] => {
+  const ofNewType = getDescriptors(target, type).map((descriptor) => withValuesOfType(target, type, descriptor));
+  const lasting = getLastingKeywords(target, typeOf(field), type).filter((keyword) =>
+    ofNewType.some(
+      (descriptor) => descriptor.fieldKeyword === keyword && takesValue(descriptor, getProperty(field, keyword)),
+    ),
+  );
+  return [...keptKeys, ...getContainerKeyMarks(target, field), ...lasting];
 };
 
 /**
