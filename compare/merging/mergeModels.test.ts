@@ -53,6 +53,17 @@ const merge = (left: Model, right: Model, decisions: Readonly<Record<string, Dec
 const listFields = ({ collections = [] }: Model) =>
   collections.map(({ id, properties = [] }) => [id, ...properties.map((each) => each.id)].join(' '));
 
+test('what either side knows of its sources is no difference, and outlasts the merge', () => {
+  const know = (sourceDigests: Readonly<Record<string, string>>): Model =>
+    shop([entity('orders', [field('id')]), entity('lines', [])], { quorvelanMeta: { sourceDigests } });
+  const left = know({ orders: 'noteAAAAtypeAAAA' });
+  const right = know({ orders: 'noteBBBBtypeAAAA', lines: 'typeAAAA' });
+  expect(compare(left, right).differences).toEqual([]);
+  expect(merge(left, right).quorvelanMeta).toEqual({
+    sourceDigests: { orders: 'noteAAAAtypeAAAAnoteBBBB', lines: 'typeAAAA' },
+  });
+});
+
 test('what a data dictionary calls an object is no difference, and no merge forgets it', () => {
   const more = { collibraMetadata: { domainId: 'shop', assetId: 'asset' } };
   const fresh = shop([entity('orders', [field('id')])]);
