@@ -22,7 +22,7 @@ export interface TypeChange {
 
 /** The field with another type. It keeps its id, and every property that both types have. */
 export const changeFieldType = (change: TypeChange): Field => {
-  const { target, field, type } = change;
+  const { field } = change;
   const created = createInRole(change);
   const keptKeywords = getKeptKeywords(change);
   const errors = pick(field.error ?? {}, keptKeywords);
