@@ -80,12 +80,15 @@ test('the health check finds a folder that nothing can be written into', async (
   });
 });
 
-test('clearing the settings keeps the connections, and waits until the model is saved', async () => {
-  const { dispatch, settings, answer } = await openWindow();
+test('clearing the settings keeps the connections and the folder of custom properties, and waits until the model is saved', async () => {
+  const { dispatch, getState, settings, answer } = await openWindow();
+  const { options } = getState();
+  const paths = { customPropertiesPath: '/team/custom' };
+  dispatch(saveOptions({ ...options, paths: { ...options.paths, ...paths, models: '/models' } }));
   await settings.set('appearance', 'dark');
   await settings.setSecret('connections', [{ name: 'shop' }]);
   await Promise.all([dispatch(clearSettings), answer('clear')]);
-  expect([settings.getAll(), settings.getSecret('connections')]).toEqual([{}, [{ name: 'shop' }]]);
+  expect([settings.getAll(), settings.getSecret('connections')]).toEqual([{ options: { paths } }, [{ name: 'shop' }]]);
 
   dispatch(modelReplaced({ model: shopModel }));
   void dispatch(clearSettings);

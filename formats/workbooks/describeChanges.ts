@@ -49,10 +49,10 @@ const nameKind = (target: TargetConfigs, kind: TextKey): string =>
 /** What a workbook has changed in a model. */
 export const describeChanges = ({ target, before, after, redrawn }: ChangedModel): WorkbookChanges => {
   const names = getSheetNames(target);
-  const changes = lists.map(([sheet, getItems]) => {
+  const changes = lists.map(([sheet, kind, getItems]) => {
     const old = indexById(getItems(before));
     const isChanged = (item: TreeItem): boolean => old.get(item.id) !== item || redrawn.has(item.id);
-    return { name: names[sheet], old, items: (getItems(after) ?? []).filter(isChanged) };
+    return { name: names[sheet], kind: nameKind(target, kind), old, items: (getItems(after) ?? []).filter(isChanged) };
   });
   const counts = changes.flatMap(({ name, items }) =>
     items.length > 0 ? getTargetText(target, 'IMPORT___COUNT', { name, count: items.length }) : [],
@@ -62,18 +62,15 @@ export const describeChanges = ({ target, before, after, redrawn }: ChangedModel
       counts.length > 0
         ? getTargetText(target, 'IMPORT___IMPORTED', { counts: counts.join(', ') })
         : getTargetText(target, 'EXCEL_IMPORT___LOG_MODEL_UPDATED'),
-    details: changes.flatMap(({ name: entity, old, items }) =>
-      items.flatMap((item) => [
-        getTargetText(
-          target,
-          old.has(item.id) ? 'EXCEL_IMPORT___LOG_ENTITY_UPDATED' : 'EXCEL_IMPORT___LOG_ENTITY_CREATED',
-          {
-            entity,
-            name: getObjectName(item),
-          },
-        ),
-        ...describeMembers({ target, model: after, view: item, before: old.get(item.id) }),
-      ]),
+    details: changes.flatMap(({ kind, old, items }) =>
+      items.flatMap((item, index) => {
+        const entity = `${kind} (${index + 1}/${items.length})`;
+        const key = old.has(item.id) ? 'EXCEL_IMPORT___LOG_ENTITY_UPDATED' : 'EXCEL_IMPORT___LOG_ENTITY_CREATED';
+        return [
+          getTargetText(target, key, { entity, name: getObjectName(item) }),
+          ...describeMembers({ target, model: after, view: item, label: entity, before: old.get(item.id) }),
+        ];
+      }),
     ),
   };
 };
@@ -83,10 +80,12 @@ interface ChangedView {
   readonly model: Model;
   /** The diagram view that shows the item, if there is one. */
   readonly view: TreeItem;
+  /** "ER Diagram View (1/3)" */
+  readonly label: string;
   readonly before: TreeItem | undefined;
 }
 
-const describeMembers = ({ target, model, view, before }: ChangedView): readonly string[] => {
+const describeMembers = ({ target, model, view, label, before }: ChangedView): readonly string[] => {
   if (!indexById(model.diagramViews).has(view.id)) return [];
   const shown = new Set((before as DiagramView | undefined)?.entities);
   const lists: readonly (readonly [TextKey, readonly TreeItem[] | undefined])[] = [
@@ -99,17 +98,16 @@ const describeMembers = ({ target, model, view, before }: ChangedView): readonly
       if (!object) return [];
       const key = `EXCEL_IMPORT___LOG_DIAGRAM_VIEW_ENTITY_${shown.has(id) ? 'UPDATED' : 'ADDED'}` as const;
       const names = { diagramName: getObjectName(view), name: getObjectName(object) };
-      const diagramViewsLabel = getTargetText(target, 'DOCUMENTATION___ER_DIAGRAM_VIEW');
-      return `\t${getTargetText(target, key, { ...names, diagramViewsLabel, entity: nameKind(target, kind) })}`;
+      return `\t${getTargetText(target, key, { ...names, diagramViewsLabel: label, entity: nameKind(target, kind) })}`;
     }),
   );
 };
 
-const lists: readonly (readonly [ModelSheet, (model: Model) => readonly TreeItem[] | undefined])[] = [
-  ['containers', ({ buckets }) => buckets],
-  ['entities', ({ collections }) => collections],
-  ['views', ({ views }) => views],
-  ['relationships', ({ relationships }) => relationships],
-  ['definitions', ({ definitions }) => definitions?.properties],
-  ['diagramViews', ({ diagramViews }) => diagramViews],
+const lists: readonly (readonly [ModelSheet, TextKey, (model: Model) => readonly TreeItem[] | undefined])[] = [
+  ['containers', 'DOCUMENTATION___BUCKET', ({ buckets }) => buckets],
+  ['entities', 'DOCUMENTATION___COLLECTION', ({ collections }) => collections],
+  ['views', 'DOCUMENTATION___VIEW', ({ views }) => views],
+  ['relationships', 'DOCUMENTATION___RELATIONSHIP', ({ relationships }) => relationships],
+  ['definitions', 'DOCUMENTATION___DEFINITION', ({ definitions }) => definitions?.properties],
+  ['diagramViews', 'DOCUMENTATION___ER_DIAGRAM_VIEW', ({ diagramViews }) => diagramViews],
 ];

@@ -2,6 +2,7 @@ import type { Health } from '../../common/channels/support.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { isModelChanged } from '../store/openFile.ts';
+import { restoreCustomPropertiesPath } from '../store/options.ts';
 import type { Thunk } from '../store/store.ts';
 
 export const checkHealth: Thunk<Promise<Health>> = function checkHealthAction(_dispatch, getState, { host }) {
@@ -33,5 +34,6 @@ export const clearSettings: Thunk<Promise<void>> = async function clearSettingsA
   if (answer !== 'clear') return;
 
   await host.main.request('support:clearSettings');
+  await dispatch(restoreCustomPropertiesPath);
   host.reload?.();
 };

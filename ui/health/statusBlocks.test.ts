@@ -14,6 +14,6 @@ test.each([
     const customProperties = { ...folder, isWritable };
     const block = getLocalStorageStatus({ models: folder, settings: folder, customProperties, usedPercentage });
     expect(block).toMatchObject({ status, canBeCleared, footer: expect.stringContaining(footer) });
-    expect(block.groups.map(({ lines }) => lines.length)).toEqual(isWritable ? [3] : [1, 2]);
+    expect(block.groups.map(({ lines }) => lines.length)).toEqual(isWritable ? [4] : [1, 3]);
   },
 );

@@ -102,4 +102,5 @@ const listFeatures = ({ settings, customProperties }: Health): readonly (Setting
     text: getText('HEALTH_CHECK__LOCAL_STORAGE_CUSTOM_PROPERTIES'),
     helpLink: helpPage('custom-properties'),
   },
+  { ...customProperties, text: getText('HEALTH_CHECK__LOCAL_STORAGE_EXCEL_OPTIONS') },
 ];

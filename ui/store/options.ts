@@ -168,6 +168,15 @@ export const saveOptions = (changed: OptionsState): Thunk =>
     void dispatch(saveSetting(settingsKey, omit(changed, ['namingConvention'])));
   };
 
+/** After all settings were cleared. What a team keeps in that folder isn't among them, and is found again. */
+export const restoreCustomPropertiesPath: Thunk<Promise<void>> = async function restoreCustomPropertiesPathAction(
+  dispatch,
+  getState,
+) {
+  const { customPropertiesPath } = getState().options.paths;
+  if (customPropertiesPath) await dispatch(saveSetting(settingsKey, { paths: { customPropertiesPath } }));
+};
+
 export const changeGeneralOptions = (changes: Partial<OptionsState['general']>): Thunk =>
   function changeGeneralOptionsAction(dispatch, getState) {
     const { options: present } = getState();

@@ -1,3 +1,4 @@
+import { toPlainError } from '../../common/messages/plainError.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText, getText } from '../../config/texts/getText.ts';
@@ -22,11 +23,33 @@ import { showProblem } from '../frame/dialogs/messageBox.ts';
 import { writeChosenFile } from '../frame/dialogs/files/writeChosenFile.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
+import { getOptionsFilePath, saveTargetOptions } from '../store/targetOptions.ts';
 import { getTarget } from '../store/targets.ts';
 
 /** Which columns the workbooks of the open model's target get. */
 export const getWorkbookOptions = (state: WindowState): WorkbookOptions =>
   state.targetOptions[state.mainModel.appTarget]?.excelOptions ?? getDefaultOptions(getTarget(state));
+
+/**
+ * At first use, a target gets a file with its columns, which a team can edit and share. It isn't needed for this
+ * workbook, so a failure is for the log only.
+ */
+export const writeDefaultColumns: Thunk<Promise<void>> = async function writeDefaultColumnsAction(
+  dispatch,
+  getState,
+  { host: { main } },
+) {
+  const { link } = getTarget(getState()).target;
+  if (getState().targetOptions[link]?.excelOptions) return;
+  try {
+    // A file that is there, but damaged, is for its author to repair.
+    const path = await dispatch(getOptionsFilePath(link, 'excelOptions.json'));
+    if (await main.request('files:describe', { path })) return;
+    await dispatch(saveTargetOptions(link, { excelOptions: getDefaultOptions(getTarget(getState())) }));
+  } catch (error) {
+    main.push('log:write', { kind: 'warn', title: 'Keeping the columns of workbooks', data: toPlainError(error) });
+  }
+};
 
 /** Lets the person choose the columns of a target's workbooks. Nothing after a cancel. */
 export const askForColumns = (

@@ -10,7 +10,7 @@ import { showWritten } from '../frame/toast/toast.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { forwardEngineeringOptions } from '../store/forwardEngineeringOptions.ts';
 import type { Thunk } from '../store/store.ts';
-import { getWorkbookOptions } from './columnChoice.ts';
+import { getWorkbookOptions, writeDefaultColumns } from './columnChoice.ts';
 import { exportWorkbook } from './exportWorkbook.ts';
 
 /** What stands in the dialog. */
@@ -25,6 +25,7 @@ export const workbookDialog = defineDialog<WorkbookForm, WorkbookForm>('workbook
 
 /** Asks what and where, writes the workbook and opens it. After a cancel further on, the dialog is there as it was left. */
 export const exportFromMenu: Thunk<Promise<void>> = async function exportFromMenuAction(dispatch, getState, { host }) {
+  await dispatch(writeDefaultColumns);
   const { fullPathTechnicalNames, resolvedDefinitions } = forwardEngineeringOptions.get(getState());
   let form: WorkbookForm = { fullPathTechnicalNames, resolvedDefinitions };
   for (;;) {

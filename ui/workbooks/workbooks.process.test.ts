@@ -12,8 +12,9 @@ import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
 import { undo } from '../store/history.ts';
 import { layoutChanged } from '../store/layout.ts';
 import { documentSaved } from '../store/openFile.ts';
+import { optionsChanged } from '../store/options.ts';
 import { modelReplaced } from '../store/mainModel.ts';
-import { getWorkbookOptions } from './columnChoice.ts';
+import { getWorkbookOptions, writeDefaultColumns } from './columnChoice.ts';
 import { exportWorkbook } from './exportWorkbook.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'workbooks-'));
@@ -147,7 +148,7 @@ test('the look of boxes in diagram views is edited in a workbook, too', { timeou
   expect(await read(path)).toMatchObject({ imported: `Imported. ${sheet}: 2`, warnings: [] });
   expect(readLog()).toContain('Found items:\n\t\t0 database(s)\n\t\t1 collection(s)\n');
   expect(readLog()).toContain('\t\t2 er diagram view(s)\n');
-  expect(readLog()).toContain('\tER Diagram View "one": Collection "=1+1" updated');
+  expect(readLog()).toContain('\tER Diagram View (1/2) "one": Collection "=1+1" updated');
   const [one, two] = drawn.diagramViews;
   expect(getState().layout).toEqual({
     ...drawn,
@@ -218,6 +219,27 @@ test('a new model made of a workbook is the same, and has nothing to warn of', {
   }));
   expect(other.getState().layout).toMatchObject({ diagramViews: colors, options: drawn.options });
 });
+
+test(
+  'the columns of a target are in a file from their first use, and a damaged one stays',
+  { timeout: 60_000 },
+  async () => {
+    const path = join(folder, 'custom', 'MONGODB', 'excelOptions.json');
+    const use = async () => {
+      const { dispatch, getState } = await openWindow();
+      const { options } = getState();
+      dispatch(
+        optionsChanged({ ...options, paths: { ...options.paths, customPropertiesPath: join(folder, 'custom') } }),
+      );
+      await dispatch(writeDefaultColumns);
+      return getWorkbookOptions(getState());
+    };
+    expect(JSON.parse(JSON.stringify(await use()))).toEqual(JSON.parse(readFileSync(path, 'utf8')));
+    writeFileSync(path, '{ "modelLevel": [');
+    await use();
+    expect(readFileSync(path, 'utf8')).toBe('{ "modelLevel": [');
+  },
+);
 
 test('the workbook of another model is refused', { timeout: 60_000 }, async () => {
   const one = await openWindow();

@@ -20,6 +20,7 @@ export const browserTexts = {
   HEALTH_CHECK__LOCAL_STORAGE_CLEAR_KEEPS: 'Your models, saved connections, plugins, custom properties and naming conventions stay.',
   HEALTH_CHECK__LOCAL_STORAGE_CLEAR_WARNING: 'You are about to reset the application and lose your settings. Are you sure you want to continue?',
   HEALTH_CHECK__LOCAL_STORAGE_CUSTOM_PROPERTIES: 'Custom properties',
+  HEALTH_CHECK__LOCAL_STORAGE_EXCEL_OPTIONS: 'Excel options',
   HEALTH_CHECK__LOCAL_STORAGE_FOOTER: 'Settings can be saved',
   HEALTH_CHECK__LOCAL_STORAGE_FOOTER_MEMORY_OVERFLOW: `Hint: ${supportLink('contact support')} if storage gets repeatedly full`,
   HEALTH_CHECK__LOCAL_STORAGE_FOOTER_UNSAVED_SETTINGS: 'Hint: allow yourself to write into these folders, or choose others under Tools > Options',
