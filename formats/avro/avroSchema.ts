@@ -8,35 +8,55 @@ export const isAvroSchema = (content: unknown): boolean =>
   Array.isArray(content['fields']) &&
   content['fields'].every((field) => isRecord(field) && textOf(field['name']) !== undefined && 'type' in field);
 
-/**
- * Converts an Avro schema to JSON Schema, for a target without its own reader. A named type that is used again becomes
- * a definition. In a list of types, the last one counts.
- */
-export const convertAvroSchema = (avro: unknown): JsonSchema => {
-  // The first pass only finds out which names are used.
-  const used = new Set<string>();
-  convertAll(avro, used);
-  return convertAll(avro, used);
+/** Types by their full names, with the namespaces in which they stand. */
+export type AvroTypes = ReadonlyMap<string, { readonly type: Node; readonly namespace: string }>;
+
+/** The named types of several schemas, which may use each other's. */
+export const collectAvroTypes = (schemas: readonly unknown[]): AvroTypes => {
+  const types = new Map<string, { readonly type: Node; readonly namespace: string }>();
+  const collect = (type: unknown, namespace: string): void => {
+    if (Array.isArray(type)) type.forEach((each) => collect(each, namespace));
+    if (!isRecord(type)) return;
+    const name = getFullName(type, namespace);
+    if (name && !types.has(name)) types.set(name, { type, namespace });
+    const around = name ? getNamespace(name) : namespace;
+    for (const below of [type['type'], type['items'], type['values']]) collect(below, around);
+    for (const field of listRows(type['fields'])) collect(field['type'], around);
+  };
+  for (const schema of schemas) collect(schema, '');
+  return types;
 };
 
-const convertAll = (avro: unknown, used: Set<string>): JsonSchema => {
+/**
+ * Converts an Avro schema to JSON Schema, for a target without its own reader. A named type that is used again becomes
+ * a definition, and so does one of `others`. In a list of types, the last one counts.
+ */
+export const convertAvroSchema = (avro: unknown, others: AvroTypes = new Map()): JsonSchema => {
+  // The first pass only finds out which names are used.
+  const used = new Set<string>();
+  convertAll(avro, others, used);
+  return convertAll(avro, others, used);
+};
+
+const convertAll = (avro: unknown, others: AvroTypes, used: Set<string>): JsonSchema => {
   const named = new Map<string, JsonSchema>();
   const convert = (type: unknown, namespace: string): JsonSchema => {
     if (Array.isArray(type)) return unite(type.map((each) => convert(each, namespace)));
     if (typeof type === 'string') return ownValue(primitives, type) ?? refer(type, namespace);
     if (!isRecord(type)) throw createReadFailure('This is no Avro schema.');
 
-    const own = textOf(type['name']);
-    if (!own || !['record', 'error', 'enum', 'fixed'].includes(String(type['type']))) return describe(type, namespace);
-    const name = qualify(own, textOf(type['namespace']) ?? namespace);
+    const name = getFullName(type, namespace);
+    if (!name) return describe(type, namespace);
     named.set(name, {});
-    const described = describe(type, name.replace(/\.?[^.]*$/, ''));
+    const described = describe(type, getNamespace(name));
     named.set(name, described);
     return used.has(name) ? toReference(name) : described;
   };
   const refer = (own: string, namespace: string): JsonSchema => {
-    const name = [qualify(own, namespace), own].find((each) => named.has(each));
+    const name = [qualify(own, namespace), own].find((each) => named.has(each) || others.has(each));
     if (!name) throw createReadFailure(`The Avro schema uses the type "${own}", but doesn’t define it.`);
+    const other = named.has(name) ? undefined : others.get(name);
+    if (other) convert(other.type, other.namespace);
     used.add(name);
     return toReference(name);
   };
@@ -108,6 +128,15 @@ const isPlain = (schema: JsonSchema): boolean =>
   Object.entries(schema).every(([key, value]) => key === 'type' || value === 'int64');
 
 const getDescription = ({ doc }: Node): JsonSchema => (textOf(doc) ? { description: doc } : {});
+
+/** Nothing for a type without a name of its own. */
+const getFullName = (type: Node, namespace: string): string | undefined => {
+  const own = textOf(type['name']);
+  const isNamed = ['record', 'error', 'enum', 'fixed'].includes(String(type['type']));
+  return own && isNamed ? qualify(own, textOf(type['namespace']) ?? namespace) : undefined;
+};
+
+const getNamespace = (name: string): string => name.replace(/\.?[^.]*$/, '');
 
 const qualify = (name: string, namespace: string): string =>
   name.includes('.') || !namespace ? name : `${namespace}.${name}`;

@@ -1,6 +1,9 @@
+import { memoize } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import { isRecord } from '../../model/objects.ts';
-import { convertAvroSchema, isAvroSchema } from '../avro/avroSchema.ts';
+import { type AvroTypes, collectAvroTypes, convertAvroSchema, isAvroSchema } from '../avro/avroSchema.ts';
+import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import type { Reader, ReadRequest, ReadResult } from '../reading/reader.ts';
 import { isReadFailure, type ReadFailure } from '../reading/readFailure.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
@@ -64,11 +67,32 @@ const openSource = async (request: ReadRequest, file: SourceFile, notation: Nota
 
 const readAsSchema = async (request: ReadRequest, content: unknown): Promise<ReadResult | undefined> => {
   if (isValidatorFile(content)) return readValidator(request, content);
-  if (isAvroSchema(content)) return readAsSchema(request, convertAvroSchema(content));
+  if (isAvroSchema(content)) return readAsSchema(request, await convertAvro(request, content));
   if (!isRecord(content) || !(request.options.isSchema || isJsonSchema(content))) return undefined;
 
   return (await import('./readSchemaFile.ts')).readSchemaFile(request, content);
 };
+
+/** Many projects have a file for each record, and records use each other. */
+const convertAvro = async ({ target, openAll }: ReadRequest, content: unknown): Promise<JsonSchema> => {
+  try {
+    return convertAvroSchema(content);
+  } catch (error) {
+    if (!isReadFailure(error) || !openAll) throw error;
+    return convertAvroSchema(content, await loadAvroTypes(target)(await openAll()));
+  }
+};
+
+const loadAvroTypes = memoize((target: TargetConfigs) =>
+  memoize(async (files: readonly SourceFile[]): Promise<AvroTypes> => {
+    const schemas = files.filter(({ name, size }) => /\.(?:avsc|json)$/i.test(name) && size < largestSchema);
+    const contents = await Promise.all(schemas.map((file) => loadContent(target, file, 'json').catch(() => undefined)));
+    return collectAvroTypes(contents);
+  }),
+);
+
+/** In bytes. Larger files hold documents. */
+const largestSchema = 1024 * 1024;
 
 /** Only documents can be combined. A schema among them stays an entity of its own. */
 const joinResults = (first: ReadResult, second: ReadResult): ReadResult => {

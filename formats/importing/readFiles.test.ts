@@ -23,6 +23,32 @@ test('nobody is told of an entity that a later file of the import brings', async
   expect(await countWarnings('post.js', 'user.js')).toEqual([0, 0]);
 });
 
+test('Avro schemas find each other’s types in the files of the same import, in any order', async () => {
+  const record = (name: string, namespace: string, type: unknown) =>
+    JSON.stringify({ type: 'record', name, namespace, fields: [{ name: 'value', type }] });
+  const schemas: Readonly<Record<string, string>> = {
+    'order.avsc': record('Order', 'shop', ['null', 'geo.Address']),
+    'address.avsc': record('Address', 'geo', 'State'),
+    'state.avsc': JSON.stringify({ type: 'enum', name: 'State', namespace: 'geo', symbols: ['OLD', 'NEW'] }),
+  };
+  const read = async (...paths: readonly string[]) => {
+    const model = { id: 'model', appTarget: 'MONGODB', modelName: '', definitions: { id: 'block', properties: [] } };
+    const outcomes = await readFiles(
+      { files: paths.map((path) => ({ path, format: 'json' })), target, model, options: {} },
+      { openFile: async (path) => createTextFile(path, schemas[path]!), report: () => {}, ask: async () => true },
+    );
+    return outcomes.map((outcome) =>
+      'result' in outcome
+        ? outcome.result.parts.collections?.[0]?.definitions?.properties?.map(({ name }) => name).toSorted()
+        : outcome.error.message,
+    );
+  };
+  const needed = ['geo.Address', 'geo.State'];
+  expect((await read('order.avsc', 'address.avsc', 'state.avsc')).slice(0, 2)).toEqual([needed, ['geo.State']]);
+  expect((await read('state.avsc', 'address.avsc', 'order.avsc')).slice(1)).toEqual([['geo.State'], needed]);
+  expect(await read('address.avsc')).toEqual([expect.stringContaining('uses the type "State"')]);
+});
+
 test('scripts that belong together arrive without those that fail or undo them', async () => {
   const scripts: Readonly<Record<string, string>> = {
     '1.sql':

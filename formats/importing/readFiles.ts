@@ -71,6 +71,10 @@ interface Opening extends FilesToRead {
 
 const readOneByOne = ({ files, target, options, open, tell: reportFile }: Opening): readonly Reading[] => {
   const leading = options.combine ? files.slice(0, 1) : files;
+  let all: Promise<readonly SourceFile[]> | undefined;
+  // One that can't be opened fails when its turn comes.
+  const openAll = () =>
+    (all ??= Promise.all(files.map((each) => open(each).catch(() => []))).then((opened) => opened.flat()));
   return leading.map((chosen, index) => ({
     chosen,
     read: async (request) => {
@@ -78,7 +82,7 @@ const readOneByOne = ({ files, target, options, open, tell: reportFile }: Openin
       const combined = await Promise.all(files.slice(leading.length).map(open));
       const report = reportFile(file, index, leading.length);
       const reader = await readers[await findFormat(target, file, chosen.format)](options);
-      return reader({ ...request, report, file, combined });
+      return reader({ ...request, report, file, combined, openAll });
     },
   }));
 };

@@ -22,6 +22,8 @@ export interface ReadRequest extends PartsRequest {
   readonly readByPlugin?: Reader;
   /** The other files for `options.combine`, which give one entity together with `file`. */
   readonly combined?: readonly SourceFile[];
+  /** All files of the import, in which a schema may find the types that it lacks. The same list for each. */
+  readonly openAll?: () => Promise<readonly SourceFile[]>;
 }
 
 /** What is needed to create parts of a model, from a file or from a server. */

@@ -7,6 +7,8 @@ test.each([
   [[String.raw`[a-z-[aeiou]]{2}`], ['xy'], ['xa']],
   [[String.raw`[^\s\-]+\-\d`], ['ab-1'], ['a b-1']],
   [[String.raw`\C[.\]]`], ['+]'], ['a.']],
+  [[String.raw`$\d+^`], ['$15^'], ['15']],
+  [['[$^]|[^$]x'], ['$', '^', 'ax'], ['$x']],
 ])('the patterns %j', (patterns, fitting, others) => {
   const expression = toExpression(patterns) ?? '';
   for (const flags of ['', 'u']) {

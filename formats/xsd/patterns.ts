@@ -36,8 +36,11 @@ const readCharacter = (pattern: string, at: number): Part => {
   const [, isNegated, name = ''] = /^\\([IC])?([ic])?$/.exec(text) ?? [];
   const characters = nameClasses[isNegated?.toLowerCase() ?? name];
   if (characters) return { text: `[${isNegated ? '^' : ''}${characters}]`, end: at + 2 };
+  const end = at + text.length;
+  // XML Schema has no anchors: there, these are characters like any other.
+  if (text === '$' || text === '^') return { text: `\\${text}`, end };
   // In Unicode mode, a hyphen may only be escaped within a class.
-  return { text: text === '\\-' ? '-' : text, end: at + text.length };
+  return { text: text === '\\-' ? '-' : text, end };
 };
 
 /** `[\i-[:]]` is a character of \i except the colon. */
