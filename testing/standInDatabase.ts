@@ -36,16 +36,24 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
   const database = await (started ??= startPostgres());
   const run: StandInDatabase['run'] = async (script, { goesOn = false } = {}) => {
     let isSkipping = false;
-    for (const statement of splitScript(script, dialect)) {
-      isSkipping &&= !statement.includes('SET NOEXEC OFF');
-      if (isSkipping) continue;
-      const translated = translations[dialect].reduce((text, [from, to]) => text.replace(from, to), statement);
-      await database.exec(translated).catch((error: unknown) => {
-        // A batch that refers to missing objects fails before it can be skipped.
-        isSkipping = statement.includes('SET NOEXEC ON') && String(error).includes('division by zero');
-        if (goesOn) return;
-        throw new Error(`${String(error)}\n${statement}\nof\n${script}`);
-      });
+    let isInBlock = false;
+    try {
+      for (const statement of splitScript(script, dialect)) {
+        if (/^(?:BEGIN|END) BLOCK$/.test(statement.trim())) isInBlock = statement.includes('BEGIN');
+        isSkipping &&= isInBlock || (dialect === 'mssql' && !statement.includes('SET NOEXEC OFF'));
+        if (isSkipping) continue;
+        const translated = translations[dialect].reduce((text, [from, to]) => text.replace(from, to), statement);
+        await runAlone(database, translated).catch((error: unknown) => {
+          // A batch that refers to missing objects fails before it can be skipped.
+          isSkipping = isInBlock || (statement.includes('SET NOEXEC ON') && String(error).includes('division by zero'));
+          if (goesOn) return;
+          throw new Error(`${String(error)}\n${statement}\nof\n${script}`);
+        });
+      }
+    } finally {
+      // The client leaves, which ends its transaction and its settings.
+      await database.exec('ROLLBACK');
+      await database.exec('RESET ALL');
     }
   };
   const list = async (query: string): Promise<readonly Description[]> =>
@@ -77,14 +85,23 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
 
 let started: Promise<PGlite> | undefined;
 
+/** Some changes can't run inside of a transaction in the other databases. */
+const runAlone = async (database: PGlite, statement: string): Promise<void> => {
+  if (/ ALTER COLUMN \S+ TYPE /.test(statement)) await database.exec('CALL public.refuse_transaction()');
+  await database.exec(statement);
+};
+
 const startPostgres = async (): Promise<PGlite> => {
   const database = new PGlite();
   await database.exec(procedures);
   return database;
 };
 
+/** Snowflake's block of statements, which ends at its first error, gets a start and an end that are statements. */
 const splitScript = (script: string, dialect: Dialect): readonly string[] =>
   script
+    .replace(/^EXECUTE IMMEDIATE \$\$\nBEGIN$/m, 'BEGIN BLOCK;')
+    .replace(/^END;\n\$\$;$/m, 'END BLOCK;')
     .replaceAll(/^\s*--.*$/gm, '')
     .split(dialect === 'mssql' ? /^GO$/m : /;$/m)
     .filter((statement) => statement.trim() !== '');
@@ -104,8 +121,9 @@ const lateViewTranslations: readonly Translation[] = [
 ];
 
 const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
-  redshift: [],
+  redshift: [[/\bquery_group\b/g, 'session.query_group']],
   snowflake: [
+    [/(?:BEGIN|END) BLOCK/, ''],
     ...lateViewTranslations,
     [
       /ALTER TABLE (\S+?)\.(\S+) RENAME TO (\S+?)\.(\S+)/,
@@ -204,6 +222,7 @@ const procedures = `
     EXECUTE format('ALTER TABLE %s RENAME CONSTRAINT %s TO %s', (SELECT conrelid::regclass FROM pg_constraint
       WHERE conname = old AND connamespace = home::regnamespace), old, name);
   END $$;
+  CREATE PROCEDURE public.refuse_transaction() LANGUAGE plpgsql AS $$ BEGIN COMMIT; END $$;
   CREATE PROCEDURE public.drop_view(name text) LANGUAGE plpgsql AS $$
   BEGIN
     EXECUTE format('DROP %s %s', (SELECT CASE relkind WHEN 'v' THEN 'VIEW' ELSE 'TABLE' END

@@ -14,12 +14,15 @@ await startDatabase('mssql');
 const orders = 'CREATE TABLE s.orders (id int NOT NULL, note varchar(9), CONSTRAINT pk PRIMARY KEY (id));';
 const lines = 'CREATE TABLE s.lines (o int, CONSTRAINT fk FOREIGN KEY (o) REFERENCES s.orders (id));';
 
-/** Without what looks first whether it is the right database. */
+/** Without what looks first whether it is the right database, and keeps the rest from running elsewhere. */
 const writeChanges = async (...given: Parameters<typeof writeAlter>): Promise<string> =>
-  (await writeAlter(...given)).replace(
-    /^(?:-- The next statement fails.*\n\n)?(?:IF EXISTS \(|SELECT CAST\()[^;]*?INFORMATION_SCHEMA[^]*?(?:;|\nEND\nGO)\n\n/m,
-    '',
-  );
+  (await writeAlter(...given))
+    .replace(
+      /^(?:-- The next statement fails.*\n)?(?:IF EXISTS \(|SELECT CAST\()[^;]*?INFORMATION_SCHEMA[^]*?(?:;|\nEND\nGO)\n\n/m,
+      '',
+    )
+    .replace(/^(?:EXECUTE IMMEDIATE \$\$\nBEGIN|BEGIN;)\n\n/m, '')
+    .replace(/\n\n(?:END;\n\$\$|COMMIT);$/m, '');
 
 /** Columns that stand keep their order. */
 const outline = (model: Model) =>
@@ -955,7 +958,7 @@ test('a new column in Snowflake gets what is no plain value of its type by an UP
   const columns = "a int DEFAULT 5, b date NOT NULL DEFAULT '2024-01-01', c int IDENTITY";
   const old = await modelOfDdl('CREATE TABLE s.t (x int)');
   const present = await modelOfDdl(`CREATE TABLE s.t (x int, ${columns})`);
-  expect((await writeAlter(old, present, { format: 'snowflake' })).split('\n').filter(Boolean)).toEqual([
+  expect((await writeChanges(old, present, { format: 'snowflake' })).split('\n').filter(Boolean)).toEqual([
     expect.stringMatching(/^-- Rows need a value .*: s\.t\.c$/),
     'SELECT 1 / (1 - SIGN(COUNT(*))) FROM s.t;',
     'ALTER TABLE s.t ADD COLUMN a INT DEFAULT 5;',

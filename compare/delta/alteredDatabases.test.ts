@@ -120,14 +120,39 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
       await database.run(await writeDdl(old, { format }));
       await database.fill();
       const script = await writeAlter(old, present, { format, matching: 'id' });
-      // Only there, nothing but the client stops the rest.
-      expect(script.includes('-- The next statement fails where this script must not run.')).toBe(format !== 'mssql');
       await database.run(script);
       const values = await database.readValues();
       const refusal = format === 'mssql' ? 'division by zero' : 'This script has run here before';
       await expect(database.run(script)).rejects.toThrow(refusal);
+      await database.run(script, { goesOn: true });
       expect(await database.readValues()).toEqual(values);
       await database.clear();
     }
   },
 );
+
+test('Redshift: a statement that fails takes back all others, whatever a client does after it', async () => {
+  const view = (columns: string): string => `CREATE VIEW s.v AS SELECT ${columns} FROM s.t;`;
+  const old = await modelOfDdl(`CREATE TABLE s.t (a int, b varchar(9), c int); ${view('b')}`);
+  const present = await modelOfDdl(
+    `CREATE TABLE s.t (a int, b varchar(20)); CREATE TABLE s.added (x int); ${view('b, a')}`,
+  );
+  const database = await startDatabase('redshift');
+  await database.run(await writeDdl(old, { format: 'redshift' }));
+  await database.run('CREATE TABLE s.added (other int);');
+  await database.fill();
+  const look = async () => [await database.describe(), await database.readValues()];
+  const state = await look();
+  const script = await writeAlter(old, present, { format: 'redshift' });
+  await database.run(script, { goesOn: true });
+  expect(await look()).toEqual(state);
+
+  await database.run('DROP TABLE s.added;');
+  await database.run(script);
+  expect((await database.describe()).map(({ definition }) => definition)).toEqual([
+    'x integer',
+    'a integer, b character varying(20)',
+    'a, b',
+  ]);
+  await database.clear();
+});

@@ -47,9 +47,10 @@ test.each(dialects)(
           expect(pickKept(after, present, old), `Seed ${seed}\n${script}`).toEqual(pickKept(before, old, present));
         else expect(withPlaces(after), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before));
         if (applyDropStatements) expect(await describe(), `Seed ${seed}\n${script}`).toEqual(wanted);
-        if (format !== 'mssql') continue;
+        const state = await database.describe();
         await database.run(script, { goesOn: true });
         expect(await database.readValues(), `Run again, seed ${seed}\n${script}`).toEqual(after);
+        expect(await database.describe(), `Run again, seed ${seed}\n${script}`).toEqual(state);
       }
       await database.clear();
     }
@@ -191,7 +192,9 @@ const withDependents = (model: Model, pick: Pick, keeps = () => false): Model =>
       childField: [[child.id, `${child.id}k`]],
     };
   });
-  return { ...model, views, relationships };
+  // Two lines between the same keys are one key, and the second one isn't made.
+  const [first, second] = relationships.map(({ parentField, childField }) => ({ parentField, childField }));
+  return { ...model, views, relationships: isEqual(first, second) ? relationships.slice(0, 1) : relationships };
 };
 
 const createView = (

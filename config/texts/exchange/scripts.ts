@@ -112,7 +112,8 @@ export const scriptsTexts = {
     'This uses columns that the model no longer has: ${names}. Change it, and create it again:',
   SCRIPTS___UNALTERABLE_COLUMN: 'No statement gives a column that stands all that it is to have:',
   SCRIPTS___KEEPS_HISTORY: 'The server refuses some of what follows while ${table} keeps its history. Switch that off first, change the history table in the same way, and switch it on again.',
-  SCRIPTS___STOP_AT_ERRORS: 'The next statement fails where this script must not run. Let your client stop there, which some only do when told: ${stopping}',
+  SCRIPTS___REFUSES_HERE: 'The next statement fails where this script must not run. Nothing behind it is done then, whatever else your client reports.',
+  SCRIPTS___REFUSED_BEFORE: 'Nothing more has been changed, since the first part of this script has failed',
   SCRIPTS___REFUSED_CHANGES:
     'The database doesn\'t change this in a column that exists. Add a new column, copy the values, and delete the old one:',
   SCRIPTS___KEY_OF_EMPTY_COLUMNS:

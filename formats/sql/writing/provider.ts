@@ -127,8 +127,13 @@ interface Alteration {
   readonly refuseMisfits: (misfits: Misfits) => readonly Change[] | typeof onlyLate;
   /** Sets what the script needs, since some clients begin with other settings. */
   readonly beginAlteration: string;
-  /** Ends the part that clients skip which continue after an error. */
-  readonly endRefusal: readonly Change[];
+  /**
+   * Writes a script that begins with checks. If one of them fails, nothing behind it may run, even if the client
+   * continues after an error.
+   */
+  readonly guardScript: (statements: readonly WrittenChange[]) => readonly string[];
+  /** If not, a person runs the statements for each database in another connection. */
+  readonly canChangeDatabase: boolean;
   /** The length of a text whose type doesn't give one. */
   readonly plainLength: number;
   /** Whether keys, checks and indexes must be removed while one of their columns changes its type. */
@@ -147,6 +152,13 @@ export interface Change extends Statement {
   readonly demand?: Demand | undefined;
   /** The schema, table or column that the change drops or renames. */
   readonly expects?: Id | undefined;
+  /** Whether the database refuses the change inside of a transaction. */
+  readonly runsAlone?: boolean | undefined;
+}
+
+/** The text of a change, which may be a comment. */
+export interface WrittenChange extends Pick<Change, 'runsAlone'> {
+  readonly statement: string;
 }
 
 export type HistoryTable = Pick<SchemaObject, 'name' | 'schema'>;

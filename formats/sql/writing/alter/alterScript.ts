@@ -1,5 +1,5 @@
 import { getText } from '../../../../config/texts/getText.ts';
-import { commentLines } from '../../../writing/comments.ts';
+import { commentLines, isComment } from '../../../writing/comments.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
@@ -21,7 +21,7 @@ import { deleteReplaced } from './replaced.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { restoreSchemaSpelling } from './schemaSpelling.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
-import { asComments, at, type Step, withDrops, writeSteps } from './steps.ts';
+import { asComments, at, splitByConnection, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews } from './viewChanges.ts';
 
@@ -30,7 +30,7 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const job = withProvider(given);
   const standing = job.provider.canMoveTables ? { delta, note: '' } : keepTablesInPlace(delta);
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
-  const steps = listSteps(job, deleteReplaced(spelled));
+  const { checks, steps } = listSteps(job, deleteReplaced(spelled));
   const applies = appliesDrops(job);
   const written = steps.map(({ schema, change }) =>
     change.losesData && !applies ? { schema, change: { ...change, isActivated: false } } : { schema, change },
@@ -39,11 +39,16 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const note = job.provider.isDropInStatements(losing) ? explainDrops(job) : '';
   if (note) job.warn?.(note);
   const notes = [note, standing.note].map((each) => commentLines(each, '-- '));
-  const statements = writeSteps(job, written);
-  const isOnlyComments = statements.every((statement) => statement.split('\n').every((line) => /^(?:--|$)/.test(line)));
-  const opening = isOnlyComments ? '' : job.provider.beginAlteration;
+  const statements = splitByConnection(job, [...checks, ...written]).flatMap((each) => writeGuarded(job, each, checks));
+  const opening = statements.every(isComment) ? '' : job.provider.beginAlteration;
   const script = joinStatements([...notes, opening, ...statements]);
   return `${script || explainEmptyScript(delta)}\n`;
+};
+
+const writeGuarded = (job: DdlJob, steps: readonly Step[], checks: readonly Step[]): readonly string[] => {
+  const written = writeSteps(job, steps);
+  const isGuarded = checks.some((check) => check.change.isActivated && steps.includes(check));
+  return isGuarded ? job.provider.guardScript(written) : written.map(({ statement }) => statement);
 };
 
 /** Without this comment, an empty script for a difference, such as in business names, would look like a fault. */
@@ -52,8 +57,14 @@ const explainEmptyScript = (delta: Delta): string =>
     ? commentLines(getText('SCRIPTS___NOTHING_TO_ALTER'), '-- ')
     : '';
 
+interface AlterSteps {
+  /** Stop the script before its first change if that isn't meant for this database, or for its rows. */
+  readonly checks: readonly Step[];
+  readonly steps: readonly Step[];
+}
+
 /** All steps in an order in which they run: before something changes, everything that depends on it is removed. */
-const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
+const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
   const jobs = createJobs(job, delta);
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
   const types = changeTypes(jobs.standing, jobs.present, delta);
@@ -76,6 +87,12 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     return dropped.filter(({ bucketId }) => bucketId === id).flatMap((entity) => drop(jobs.old, entity, delta));
   });
 
+  const { alone = [], together = [] } = Object.groupBy(
+    changed.flatMap(({ standing, table, alter }) =>
+      at(table.schema.databaseName ? table.schema : standing.schema, alter),
+    ),
+    ({ change }) => (change.runsAlone ? 'alone' : 'together'),
+  );
   const steps = [
     ...views.drop,
     ...foreignKeys.drop,
@@ -89,10 +106,9 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
       .flatMap((entity) => drop(jobs.standing, entity, delta)),
     ...types.change,
     ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
-    ...changed.flatMap(({ standing, table, alter }) =>
-      at(table.schema.databaseName ? table.schema : standing.schema, alter),
-    ),
+    ...together,
     ...created.flatMap(({ id }) => create(job, findEntity(job, id), tables)),
+    ...alone,
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
     ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
     ...foreignKeys.add,
@@ -102,8 +118,7 @@ const listSteps = (job: DdlJob, delta: Delta): readonly Step[] => {
     ...schemas.left,
   ];
   const running = steps.map(({ change }) => change).filter((change) => isRunning(job, change));
-  const refused = [...refuseOtherDatabases(jobs, running), ...refusedRows];
-  return [...refused, ...steps, ...endRefusal(job, refused)];
+  return { checks: [...refuseOtherDatabases(jobs, running), ...refusedRows], steps };
 };
 
 const isRunning = (job: DdlJob, { isActivated, losesData }: Change): boolean =>
@@ -128,9 +143,4 @@ const create = (job: DdlJob, entity: Entity, { isLate }: TablesInChange): readon
   const table = describeTable(job, entity);
   const statement = createTableDdl(job, table, []);
   return at(table.schema, withDrops([{ statement, isActivated: true }], isLate(table, new Set())));
-};
-
-const endRefusal = ({ provider }: DdlJob, refused: readonly Step[]): readonly Step[] => {
-  const first = refused.find(({ change }) => change.isActivated);
-  return first ? at(first.schema, provider.endRefusal) : [];
 };

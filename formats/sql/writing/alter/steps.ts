@@ -1,5 +1,5 @@
 import { getText, type TextKey } from '../../../../config/texts/getText.ts';
-import type { Change, DdlJob, Schema } from '../provider.ts';
+import type { Change, DdlJob, Schema, WrittenChange } from '../provider.ts';
 
 /** A change, and the schema whose database it belongs to. */
 export interface Step {
@@ -26,13 +26,23 @@ export const createComment = (key: TextKey, statement: string): readonly Change[
   { statement: `${getText(key)}\n${statement}`, isActivated: false },
 ];
 
-/** The statements of a script. It switches to another database where that is needed. */
-export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly string[] => {
-  const schemasByDatabase = new Map(
+/** The steps for each connection that a script needs. */
+export const splitByConnection = ({ provider }: DdlJob, steps: readonly Step[]): readonly (readonly Step[])[] =>
+  provider.canChangeDatabase || findDatabases(steps).size < 2
+    ? [steps]
+    : [...Map.groupBy(steps, ({ schema }) => schema.databaseName).values()];
+
+/** The databases that change, each with one of its schemas. */
+const findDatabases = (steps: readonly Step[]): ReadonlyMap<string, Schema> =>
+  new Map(
     steps.flatMap(({ schema, change }) =>
       change.isActivated && schema.databaseName ? [[schema.databaseName, schema] as const] : [],
     ),
   );
+
+/** The statements of a script. It switches to another database where that is needed. */
+export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly WrittenChange[] => {
+  const schemasByDatabase = findDatabases(steps);
   // A schema without a database belongs to that of all others.
   const [onlySchema] = schemasByDatabase.size === 1 ? schemasByDatabase.values() : [];
   let databaseName = '';
@@ -40,15 +50,16 @@ export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readon
   return steps.flatMap(({ schema, change }) => {
     const statement = provider.commentIfDeactivated(change.statement, change).trim();
     if (!statement) return [];
+    const written = { statement, runsAlone: change.isActivated && change.runsAlone };
     const databaseSchema = schema.databaseName ? schema : onlySchema;
     // A deactivated change that loses no data is only a comment.
-    if (!change.isActivated && !change.losesData) return [statement];
+    if (!change.isActivated && !change.losesData) return [written];
     const places = change.isActivated ? [databaseName, databaseOfComments] : [databaseOfComments];
-    if (!databaseSchema || places.every((place) => place === databaseSchema.databaseName)) return [statement];
+    if (!databaseSchema || places.every((place) => place === databaseSchema.databaseName)) return [written];
     // If a person activates such a comment, it must run in the right database, and so must the statements behind it.
     databaseOfComments = databaseSchema.databaseName;
     if (change.isActivated) databaseName = databaseSchema.databaseName;
     const enter = provider.enterDatabase(provider.hydrateDatabase(databaseSchema));
-    return [enter.startsWith('--') ? enter : provider.commentIfDeactivated(enter, change), statement];
+    return [{ statement: enter.startsWith('--') ? enter : provider.commentIfDeactivated(enter, change) }, written];
   });
 };

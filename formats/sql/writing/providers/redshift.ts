@@ -1,5 +1,7 @@
+import { getText } from '../../../../config/texts/getText.ts';
 import { getProperty, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
+import { isComment } from '../../../writing/comments.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import { getDependentEntityNames } from '../queries.ts';
 import type {
@@ -27,7 +29,7 @@ import {
   withoutChecks,
 } from './common.ts';
 import { redshiftWords } from './reservedWords.ts';
-import { getIdentity, quoteBody, quoteUnlessPlain, type Routine } from './standard.ts';
+import { getIdentity, quoteBody, quoteEscapedText, quoteUnlessPlain, type Routine } from './standard.ts';
 import { redshiftTypes } from '../../../../modelling/columnTypes/typeTables.ts';
 import { redshiftWordings } from './wordings.ts';
 import { commentOn, createWarehouseSql } from './warehouse.ts';
@@ -36,7 +38,6 @@ const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
 
 const { standard, getType, getDefault, operations } = createWarehouseSql(quote, redshiftTypes, {
   key: 'redshift',
-  stopping: 'psql -v ON_ERROR_STOP=1',
   wordings: redshiftWordings,
   // The standard's list only has the user's own schemas.
   schemas: ['pg_namespace', 'nspname'],
@@ -182,10 +183,13 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
       [table, column],
       [
         when(isRenamed, `ALTER TABLE ${tableName} RENAME COLUMN ${quote(old.name)} TO ${name};`),
-        when(differ(types) && canResize, alter(`TYPE ${types.new}`)),
         when(isDescribedAnew, commentOn(`COLUMN ${tableName}.${name}`, column.description)),
       ],
     ),
+    ...changesOf([table, column], [when(differ(types) && canResize, alter(`TYPE ${types.new}`))]).map((change) => ({
+      ...change,
+      runsAlone: true,
+    })),
     ...refuseChanges([
       when(differ(types) && !canResize, alter(`TYPE ${types.new}`)),
       when(old.isRequired !== column.isRequired, alter(`${column.isRequired ? 'SET' : 'DROP'} NOT NULL`)),
@@ -206,6 +210,32 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
       when(before !== description, commentOn(`TABLE ${standard.getFullName(table)}`, description ?? '')),
     ],
   );
+};
+
+/**
+ * One transaction, which does nothing after an error. What can't run in it comes next, and what needs that is in a second
+ * one. The label of the session tells whether the first one has succeeded: a rollback takes it back.
+ */
+const guardScript: DdlProvider['guardScript'] = (statements) => {
+  const write = (from: number, to?: number): readonly string[] =>
+    statements.slice(from, to).map(({ statement }) => statement);
+  const start = statements.findIndex(({ statement }) => !isComment(statement));
+  const alone = statements.findIndex(({ runsAlone }) => runsAlone);
+  if (alone < 0) return [...write(0, start), 'BEGIN;', ...write(start), 'COMMIT;'];
+
+  const rest = statements.findLastIndex(({ runsAlone }) => runsAlone) + 1;
+  const first = [...write(0, start), 'BEGIN;', ...write(start, alone)];
+  if (write(rest).every(isComment)) return [...first, 'COMMIT;', ...write(alone)];
+
+  const answer = `CASE CURRENT_SETTING('query_group') WHEN 'altered' THEN '0' ELSE ${quoteEscapedText(getText('SCRIPTS___REFUSED_BEFORE'))} END`;
+  return [
+    ...first,
+    "SET query_group TO 'altered';\nCOMMIT;",
+    ...write(alone, rest),
+    `BEGIN;\nSELECT CAST(${answer} AS INT);`,
+    ...write(rest),
+    'COMMIT;\nRESET query_group;',
+  ];
 };
 
 /** If the model has no name for it, this is the name that the server generates. */
@@ -244,6 +274,8 @@ export const redshiftProvider: DdlProvider = {
   createView,
   createDualityView: createView,
   holdsSources: ({ properties }) => (properties.withNoSchema && !properties.materialized ? 'nothing' : 'columns'),
+  guardScript,
+  canChangeDatabase: false,
   addColumn,
   alterColumn,
   alterTable,

@@ -27,7 +27,7 @@ import type {
   Table,
 } from '../provider.ts';
 import { numberOf } from '../../../../common/readNumber.ts';
-import { clause, trimmedText, when, wordOf } from '../values.ts';
+import { clause, joinFilled, trimmedText, when, wordOf } from '../values.ts';
 import { changesOf, differ, hasCertainName, isSameName, refuseChanges, refuseDefault, writeRefusal } from './common.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
@@ -65,7 +65,6 @@ const ownValues: readonly (readonly [RegExp, RegExp])[] = [
 
 const { standard, getType, getDefault, operations } = createWarehouseSql(getName, snowflakeTypes, {
   key: 'snowflake',
-  stopping: 'snowsql -o exit_on_error=true',
   wordings: snowflakeWordings,
   schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
   jsonReader: (document, keys) => `${document}:${keys.join('.')}::VARCHAR`,
@@ -287,6 +286,16 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   });
 };
 
+/** One block, which ends at its first error. A transaction wouldn't help, since each change of a table ends it. */
+const guardScript: DdlProvider['guardScript'] = (statements) => [
+  `EXECUTE IMMEDIATE ${quoteBody(
+    `BEGIN\n\n${joinFilled(
+      statements.map(({ statement }) => statement),
+      '\n\n',
+    )}\n\nEND;`,
+  )};`,
+];
+
 /** The default of a new column can only be a plain value of its own type, and can't be changed later. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
   const tableName = standard.getFullName(table);
@@ -316,6 +325,7 @@ const plainValue = /^(?:'[^'\\]*(?:(?:''|\\.)[^'\\]*)*'|-?\d+(?:\.\d+)?|TRUE|FAL
 
 export const snowflakeProvider: DdlProvider = {
   ...operations,
+  guardScript,
   hydrateColumn: (column) =>
     /^(?:VAR)?BINARY\b/.test(getType(column)) && getDefault(column)
       ? { ...column, properties: refuseDefault(column.properties) }

@@ -37,7 +37,7 @@ export const synapseProvider: DdlProvider = {
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected, ''),
   refuseRows: (rows) => refuseRows(rows, ''),
   refuseMisfits: () => [],
-  endRefusal: [],
+  guardScript: (statements) => statements.map(({ statement }) => statement),
   createSchemaObjects: () => [],
   createKeyConstraint: (key, table) => {
     const columns = standard.listKeys(key.parts, key.isActivated, ({ name }) => quote(name));

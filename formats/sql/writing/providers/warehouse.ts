@@ -1,6 +1,7 @@
 import { memoize } from '../../../../common/memoize.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Field } from '../../../../model/field.ts';
+import { commentLines } from '../../../writing/comments.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
 import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
 import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
@@ -27,8 +28,6 @@ import { createStandardSql, quoteEscapedText } from './standard.ts';
 interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase' | 'jsonReader'> {
   /** Changes a default so that the database accepts it for a column of this type. */
   readonly fitDefault: (value: string, type: string) => string;
-  /** The start of a script for the command line, which makes it stop at the first error. */
-  readonly stopping: string;
   /** The database's list of all schemas, and the column with their names. */
   readonly schemas: readonly [list: string, name: string];
 }
@@ -147,10 +146,8 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
         schemas: manners.schemas,
       });
       const answer = `CASE WHEN found < ${total} THEN ${quoteEscapedText(expected.message)} ELSE '0' END`;
-      return [
-        ...changesOf([{ isActivated: false }], [getText('SCRIPTS___STOP_AT_ERRORS', { stopping: manners.stopping })]),
-        ...changesOf([], [`SELECT CAST(${answer} AS INT)\nFROM (SELECT ${found} AS found) AS expected;`]),
-      ];
+      const note = commentLines(getText('SCRIPTS___REFUSES_HERE'), '-- ');
+      return changesOf([], [`${note}\nSELECT CAST(${answer} AS INT)\nFROM (SELECT ${found} AS found) AS expected;`]);
     },
     // No other statement in these databases fails on a condition.
     refuseRows: ({ table, column }) =>
@@ -164,7 +161,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     // Keys aren't enforced, so no rows break them.
     refuseMisfits: () => [],
     beginAlteration: '',
-    endRefusal: [],
+    canChangeDatabase: true,
     plainLength: Infinity,
     holdsColumns: false,
   } satisfies Partial<DdlProvider>;

@@ -307,7 +307,9 @@ export const alterations = {
   refuseMisfits,
   // Without this setting, tables can't change that have an index with a filter or over a computed column.
   beginAlteration: writeBatches('SET QUOTED_IDENTIFIER ON'),
-  endRefusal: changesOf([], inBatches(['SET NOEXEC OFF'])),
+  // The checks tell the server to skip the rest.
+  guardScript: (statements) => [...statements.map(({ statement }) => statement), writeBatches('SET NOEXEC OFF')],
+  canChangeDatabase: true,
   plainLength: 1,
   holdsColumns: true,
   holdsSources: (view) => (isBound(view) ? 'columns and names' : 'nothing'),
