@@ -48,6 +48,14 @@ test.each([
   expect(parts.collections?.[0]?.properties?.map(describeType)).toEqual(types);
 });
 
+test.each(['oracle', 'db2', 'mysql', 'mssql', 'hive'])(
+  '%s: types that only other databases have are no texts for that',
+  async (dialect) => {
+    const { parts } = await read(jsonTarget, dialect, 'CREATE TABLE t (a BIGSERIAL PRIMARY KEY, b jsonb, c float8);');
+    expect(parts.collections?.[0]?.properties?.map(describeType)).toEqual(['integer', 'object', 'number']);
+  },
+);
+
 test.each([exampleTarget, mongoDbTarget])('in $target.link, a column of JSON takes any object', async (target) => {
   const { parts } = await read(target, 'postgres', 'CREATE TABLE t (data jsonb)');
   const request = { target, model: getEmptyModel(target), collection: parts.collections![0]! };

@@ -365,10 +365,13 @@ const createParsingFailure = (
   dialect: SqlDialect,
   other: SqlDialect | undefined,
 ): Error => {
+  const details = { title, place: { line, column: column + 1 } };
+  const isSql = other !== undefined || !antlrMessage.startsWith('no statement begins');
+  if (!isSql) return createReadFailure(`This is no SQL script: ${antlrMessage}.`, details);
   const excerpt = notParsedText && `\n${notParsedText.replaceAll(/\s+/g, ' ')}`;
   const advice = other ? `It looks like ${other.title}.` : 'Check the dialect, and the script at this place.';
-  return createReadFailure(`The script can't be read as ${dialect.title}: ${antlrMessage}. ${advice}${excerpt}`, {
-    title,
-    place: { line, column: column + 1 },
-  });
+  return createReadFailure(
+    `The script can't be read as ${dialect.title}: ${antlrMessage}. ${advice}${excerpt}`,
+    details,
+  );
 };

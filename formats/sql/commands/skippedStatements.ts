@@ -108,7 +108,8 @@ const nameStatement = (text: string): string => {
 /** The kind of an object that isn't known, behind the verb. */
 const nextWord = /(?<=^\w{1,9}\s{1,99}(?:or\s{1,99}replace\s{1,99})?)(?!or\s)\w{1,30}/i;
 
-const nameClause = (text: string): string => (/^\W?\w{0,30}(?: by\b)?/i.exec(text)?.[0] ?? '').toUpperCase();
+const nameClause = (text: string): string =>
+  (/^\([^)]{0,20}\)|^\W?\w{0,30}(?: by\b)?/i.exec(text)?.[0] ?? '').toUpperCase();
 
 /** "ALTER TABLE is left out" alone would sound as if the table were damaged. */
 const changes =

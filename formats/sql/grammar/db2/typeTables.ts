@@ -1,5 +1,5 @@
 import type { DdlProperties, TypeData } from '../../parsedDdl.ts';
-import { floating, integer } from '../../sqlTypes.ts';
+import { describeSqlType, floating, integer } from '../../sqlTypes.ts';
 
 /** Types that have another name in Db2, or in scripts for it. */
 export const aliases: ReadonlyMap<string, string> = new Map([
@@ -37,7 +37,8 @@ const momentAsText = (format: string): TypeData => ({ type: 'string', descriptor
 const binaryTypes = ['binary', 'varbinary', 'blob', 'raw', 'long raw', 'xml', 'xmlschema', 'rowid', 'urowid'];
 
 /** A general description of a type, by which targets that don't know its name find a similar one. */
-export const getQuorvelanTypeData = (type: string): TypeData => typeData.get(type) ?? { type: 'string' };
+export const getQuorvelanTypeData = (type: string): TypeData =>
+  typeData.get(type) ?? describeSqlType(type) ?? { type: 'string' };
 
 const typeData: ReadonlyMap<string, TypeData> = new Map<string, TypeData>([
   ['char', { type: 'string', descriptor: { size: 1 } }],

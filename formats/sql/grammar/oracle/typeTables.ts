@@ -1,5 +1,5 @@
 import type { DdlProperties, TypeData } from '../../parsedDdl.ts';
-import { floating } from '../../sqlTypes.ts';
+import { describeSqlType, floating } from '../../sqlTypes.ts';
 
 /** Types that have another name in Oracle, or in scripts for it. */
 export const aliases: ReadonlyMap<string, { readonly type: string; readonly mode?: string }> = new Map([
@@ -44,7 +44,9 @@ export const aliases: ReadonlyMap<string, { readonly type: string; readonly mode
 
 /** A general description of a type, by which targets that don't know its name find a similar one. */
 export const getQuorvelanTypeData = (row: DdlProperties & { readonly type: string }): TypeData =>
-  row.type === 'number' ? describeNumber(row) : (typeData.get(row.type) ?? { type: 'string' });
+  row.type === 'number'
+    ? describeNumber(row)
+    : (typeData.get(row.type) ?? describeSqlType(row.type) ?? { type: 'string' });
 
 const describeNumber = ({ precision, scale, mode }: DdlProperties): TypeData => ({
   type: 'numeric',

@@ -1,5 +1,5 @@
 import type { TypeData } from '../../parsedDdl.ts';
-import { floating, integer, moment } from '../../sqlTypes.ts';
+import { describeSqlType, floating, integer, moment } from '../../sqlTypes.ts';
 
 /** Types that have several names in PostgreSQL. */
 export const aliases: ReadonlyMap<string, string> = new Map([
@@ -43,7 +43,7 @@ export const getQuorvelanTypeData = ({
   readonly writtenType?: string;
   readonly appTarget?: string | undefined;
 }): TypeData => {
-  const data = typeData.get(type) ?? { type: 'string' };
+  const data = typeData.get(type) ?? describeSqlType(type) ?? { type: 'string' };
   const adjust = appTarget?.toLowerCase() === 'cockroachdb' ? cockroachDbTypes[writtenType.toLowerCase()] : undefined;
   return adjust ? adjust(data) : data;
 };
