@@ -25,7 +25,7 @@ const refuseBinary = (name: string, text: string): void => {
     kinds.find(([beginning, , ending]) => text.startsWith(beginning) && (!ending || ending.test(name))) ?? [];
   // The reader of scripts knows what to do with a binary dump.
   const isBinary = text.slice(0, 1000).includes('\0') && !text.startsWith('PGDMP');
-  if (key || isBinary) throw createReadFailure(getText(key ?? 'READING___BINARY_FILE', { name }));
+  if (key || isBinary) throw createReadFailure(getText(key ?? 'READING___BINARY_FILE'));
 };
 
 /** The beginnings of files, as they are decoded. */

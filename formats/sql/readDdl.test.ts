@@ -390,6 +390,13 @@ test.each(['postgres', 'oracle', 'db2', 'mssql', 'mariadb', 'snowflake'])(
   },
 );
 
+test('tables without a schema go to the one that the target has by itself', async () => {
+  const { containerName } = await read(exampleTarget, 'mysql', 'CREATE TABLE t (a int);');
+  expect(containerName).toBe('dbo');
+  const { parts } = await read(exampleTarget, 'oracle', 'CREATE SEQUENCE s; CREATE TABLE t (a INT);');
+  expect(parts.buckets).toMatchObject([{ name: 'dbo', sequences: [{ name: 's' }] }]);
+});
+
 test('a sequence keeps its name in a target that calls it "name"', async () => {
   const { parts } = await read(
     exampleTarget,

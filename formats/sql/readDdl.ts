@@ -160,7 +160,7 @@ const nameUnknownTypes = (
   const names = [...new Set(rows.map(({ type }) => `"${type}"`))];
   if (names.length === 0) return [];
   const message = `Columns of these types become texts, since no database has them, and the script doesn't create them: ${names.join(', ')}.`;
-  return [{ message, skipped: 'type', count: names.length }];
+  return [{ message }];
 };
 
 /** Without a default schema, a script may name the schema here and leave it out there. */
