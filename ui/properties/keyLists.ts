@@ -25,6 +25,8 @@ import { getEnd, type Owner, type Values } from './owner.ts';
 /** A list of fields that make up a key, an index or an end of a relationship, and what can be done to it. */
 export interface KeyList {
   readonly parts: readonly KeyPart[];
+  /** For an end of a relationship that joins several fields: the field of the other end at each place. */
+  readonly partners?: readonly (IdPath | undefined)[];
   readonly add: (paths: readonly IdPath[]) => Thunk;
   /** Adds a part that no field stands for, such as an expression. Only where the target takes such parts. */
   readonly addTyped?: (name: string) => Thunk;
@@ -46,8 +48,11 @@ export const getKeyList = (owner: Owner, descriptor: PropertyDescriptor, value: 
 const getEndFields = (owner: Owner, end: 'parentField' | 'childField'): KeyList => {
   const relationshipId = owner.selected.path[0] ?? '';
   const isParent = end === 'parentField';
+  const paths = getEnd(owner, end);
+  const others = getEnd(owner, isParent ? 'childField' : 'parentField');
   return {
-    parts: getEnd(owner, end).map((path) => ({ id: path.at(-1) ?? '', values: {} })),
+    parts: paths.map((path) => ({ id: path.at(-1) ?? '', values: {} })),
+    ...(Math.max(paths.length, others.length) > 1 && { partners: paths.map((_, index) => others[index]) }),
     add: (paths) =>
       function addCompositeFieldsAction(dispatch) {
         const relationshipType = textOrEmpty(owner.values['relationshipType']);

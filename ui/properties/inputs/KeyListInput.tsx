@@ -5,6 +5,7 @@ import { HelpButton } from '../../frame/help/HelpButton.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
 import { getShownName } from '../itemNames.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getKeyPartName, type KeyPart } from '../../../modelling/pane/keyParts.ts';
 import { getKeyList, type KeyList, offerKeyParts } from '../keyLists.ts';
 import { getEntitiesOfKeys, getMostParts } from '../keyPartNames.ts';
@@ -62,6 +63,7 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
           key={`${part.id} ${index}`}
           {...{ list, part, index, descriptor, isDisabled, hasOrder }}
           name={getPartName(part)}
+          partner={list.partners && nameOf(getItemByPath(model, list.partners[index] ?? []) ?? { id: '', name: '?' })}
         />
       ))}
       {list.addTyped && !isFull && (

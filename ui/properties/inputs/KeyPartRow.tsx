@@ -16,12 +16,14 @@ interface KeyPartRowProps {
   readonly part: KeyPart;
   readonly index: number;
   readonly name: string;
+  /** The field that it is joined with. */
+  readonly partner?: string | undefined;
   readonly descriptor: PropertyDescriptor;
   readonly hasOrder: boolean;
   readonly isDisabled: boolean;
 }
 
-export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDisabled }: KeyPartRowProps) => {
+export const KeyPartRow = ({ list, part, index, name, partner, descriptor, hasOrder, isDisabled }: KeyPartRowProps) => {
   const { target } = usePane().selection;
   const dispatch = useWindowDispatch();
   return (
@@ -42,8 +44,9 @@ export const KeyPartRow = ({ list, part, index, name, descriptor, hasOrder, isDi
           onCommit={(typed) => dispatch(typed ? list.change(index, { name: typed }) : list.remove(index))}
         />
       ) : (
-        <span className="input" title={name}>
+        <span className="input" title={partner ? `${name} = ${partner}` : name}>
           <span className="name">{name}</span>
+          {partner && <span className="secondary partner">= {partner}</span>}
         </span>
       )}
       {getPartProperties(descriptor).map(({ keyword, options }) => {
