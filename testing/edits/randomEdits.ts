@@ -41,7 +41,14 @@ import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../../ui
 import { removeObjects } from '../../ui/editing/items/removeObjects.ts';
 import { addRelationship } from '../../ui/editing/relationships/addRelationship.ts';
 import { connectFields } from '../../ui/editing/relationships/connectFields.ts';
-import { addCompositeChildFields, removeCompositeParentField } from '../../ui/editing/relationships/ends.ts';
+import {
+  addCompositeChildFields,
+  addCompositeParentFields,
+  removeCompositeChildField,
+  removeCompositeParentField,
+  setChildEntityOfRelationship,
+  setParentEntityOfRelationship,
+} from '../../ui/editing/relationships/ends.ts';
 import { setSelectedObject } from '../../ui/editing/selection/selectObjects.ts';
 import * as rules from '../../ui/frame/commands/menuItemRules.ts';
 import { getSelectedContext, type SelectedContext } from '../../ui/frame/commands/selectedContext.ts';
@@ -188,8 +195,18 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
     const { id, childCollection } = chance.pick(joined);
     return addCompositeChildFields({ relationshipId: id, paths: [pickColumn(chance, childCollection)] });
   },
+  'add a parent field': (chance) => {
+    const { id, parentCollection } = chance.pick(chance.model.relationships?.filter((each) => each.parentCollection));
+    return addCompositeParentFields({ relationshipId: id, paths: [pickColumn(chance, parentCollection)] });
+  },
   'remove a parent field': ({ pick, model }) =>
     removeCompositeParentField({ relationshipId: pick(model.relationships).id, index: 0 }),
+  'remove a child field': ({ pick, model }) =>
+    removeCompositeChildField({ relationshipId: pick(model.relationships).id, index: 0 }),
+  'choose another parent': ({ pick, model }) =>
+    setParentEntityOfRelationship({ relationshipId: pick(model.relationships).id, value: pick(model.collections).id }),
+  'choose another child': ({ pick, model }) =>
+    setChildEntityOfRelationship({ relationshipId: pick(model.relationships).id, value: pick(model.collections).id }),
   'remove a relationship': ({ pick, model }) => removeObjects([pick(model.relationships).id]),
 
   copy: ({ pick, objects, fields }) => on(pick(pick([objects, fields])), copyToClipboard, rules.isEnableCopyItem),
