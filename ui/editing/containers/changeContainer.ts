@@ -6,6 +6,7 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { repairLinks } from '../../../modelling/edits/repairLinks.ts';
 import { fitToContainer } from '../../../modelling/edits/fitToContainer.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView, updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
@@ -44,7 +45,9 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     }
     const edges = findEdges(getState().mainModel, moved);
     const model = placeInContainer(getState().mainModel, ids, bucketId);
-    const placed = checkChangedNames({ target, model: fitToContainer({ target, model }, moved) }, model);
+    // The keys of the container may have replaced fields that referred to definitions, or that were joined.
+    const fitted = repairLinks({ target, model: fitToContainer({ target, model }, moved) }, model);
+    const placed = checkChangedNames({ target, model: fitted }, model);
     const { views, decorativeSymbols, relationships, graphConnections } = placed;
     const together = {
       ...placed,
