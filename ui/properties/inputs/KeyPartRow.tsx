@@ -46,7 +46,7 @@ export const KeyPartRow = ({ list, part, index, name, partner, descriptor, hasOr
       ) : (
         <span className="input" title={partner ? `${name} = ${partner}` : name}>
           <span className="name">{name}</span>
-          {partner && <span className="secondary partner">= {partner}</span>}
+          {partner && <span className="secondary partner">{`= ${partner}`}</span>}
         </span>
       )}
       {getPartProperties(descriptor).map(({ keyword, options }) => {
