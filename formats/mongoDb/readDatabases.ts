@@ -2,6 +2,7 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { isRecord, pick, recordOrEmpty } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getNewContainer, getView } from '../../modelling/items/newEntities.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
@@ -70,7 +71,10 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
     const model = { ...request.model, collections: built.parts.collections ?? [] };
     const collections = (built.parts.collections ?? []).map((entity) => {
       const written = writeJsonSchemaValidator(getSchema(target, model, entity), true);
-      const validatorOnServer = compareWithServer(written, recordOrEmpty(validators.get(entity.id)));
+      const validatorOnServer = {
+        name: getNameInDatabase(entity),
+        ...compareWithServer(written, recordOrEmpty(validators.get(entity.id))),
+      };
       return { ...entity, bucketId: bucket.id, quorvelanMeta: { ...entity.quorvelanMeta, validatorOnServer } };
     });
     return { bucket, collections, views: readViews(request, database, { collections, bucketId: bucket.id, warn }) };

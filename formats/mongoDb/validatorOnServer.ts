@@ -1,11 +1,13 @@
-import { isRecord } from '../../model/objects.ts';
-import { isOff, print } from '../writing/javaScript.ts';
+import { isRecord, ownValue } from '../../model/objects.ts';
+import { isOff, print, unlessEmpty } from '../writing/javaScript.ts';
 import { toShellValue } from './shellValues.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** What is stored in an entity about the validator on the server from which it was read. */
+/** What is stored in an entity about the collection on the server from which it was read. */
 export interface ValidatorOnServer {
+  /** The name that the collection has there. */
+  readonly name?: string;
   /** The server has no validator for this collection. */
   readonly isMissing?: boolean;
   readonly deviations?: readonly Deviation[];
@@ -14,66 +16,133 @@ export interface ValidatorOnServer {
 /** A place where the validator on the server says otherwise than the model would. */
 interface Deviation {
   readonly path: readonly string[];
-  /** The digest of what the model said when it was read, which shows later edits. Nothing where it said nothing. */
-  readonly written?: string;
+  /** What the model said when it was read, which shows later edits. Nothing where it said nothing. */
+  readonly written?: Outline;
   /** The server's value, in Extended JSON. Nothing where the server says nothing. */
   readonly told?: unknown;
 }
 
+/** A digest. Where the server says nothing, each member has its own, so that an edit of one leaves the others out. */
+type Outline = string | { readonly [key: string]: Outline };
+
 /** Compares what a model says of a collection with the validator that was read from the server. */
-export const compareWithServer = (written: Values, onServer: Values): ValidatorOnServer => {
-  if (Object.keys(onServer).length === 0) return { isMissing: true };
+export const compareWithServer = (written: Values, onServer: Values): ValidatorOnServer =>
+  Object.keys(onServer).length === 0 ? { isMissing: true } : { deviations: listDeviations(written, onServer, []) };
 
-  const deviations = isQueryValidator(onServer)
-    ? [{ path: [], written: digest(written), told: onServer }]
-    : listDeviations(written, onServer, []);
-  return { deviations };
-};
-
-/**
- * Conditions on fields have become part of the model's schema, and stay or go with it. Other queries are stored beside
- * it.
- */
+/** Conditions on fields are also part of the model's schema. Other queries are only stored beside it. */
 export const isQueryValidator = (onServer: Values): boolean =>
   Object.keys(onServer).some((key) => !key.startsWith('$') || key === '$and' || key === '$or');
 
-/** The validator with the server's own words wherever nobody has edited the model since it was read. */
-export const restoreServerValues = (written: unknown, { deviations = [] }: ValidatorOnServer = {}): unknown => {
-  const [whole] = deviations.filter(({ path }) => path.length === 0);
-  if (whole) return isOff(written) || digest(written) !== whole.written ? written : toShellValue(whole.told);
+interface MergedValidator {
+  readonly validator: unknown;
+  /** Whether something was edited that can't be merged with what the server has. */
+  readonly hasUnmerged: boolean;
+}
 
-  const members = listMembers(written);
+/** The validator on the server with what was edited in the model since it was read, and nothing else. */
+export const mergeWithServer = (written: unknown, { deviations = [] }: ValidatorOnServer = {}): MergedValidator => {
+  // Models of earlier versions have one digest for a whole query.
+  const [whole] = deviations.filter(({ path }) => path.length === 0);
+  if (whole) return { validator: toShellValue(whole.told), hasUnmerged: digest(written) !== whole.written };
+
+  const hasQuery = deviations.some(
+    ({ path: [key = '', ...below], told }) =>
+      told !== undefined && below.length === 0 && isQueryValidator({ [key]: 1 }),
+  );
+  const merging = { hasQuery, hasUnmerged: false };
+  return { validator: mergeMembers(merging, written, { deviations }), hasUnmerged: merging.hasUnmerged };
+};
+
+interface Merging {
+  /** Whether the server also has conditions on fields. A schema beside them can add to these, but not replace any. */
+  readonly hasQuery: boolean;
+  hasUnmerged: boolean;
+}
+
+interface Place {
+  readonly deviations: readonly Deviation[];
+  readonly keyword?: string;
+}
+
+const mergeMembers = (merging: Merging, written: unknown, { deviations, keyword }: Place): unknown => {
+  const [own] = deviations.filter(({ path }) => path.length === 0);
+  if (own && own.told === undefined) return findEdits(merging, written, { known: own.written, keyword });
+  if (own) return isOff(written) || digest(written) !== own.written ? written : toShellValue(own.told);
+
+  const members = listMembers(written, keyword);
   if (!members || deviations.length === 0) return written;
-  const changed = new Map(members);
-  for (const [key = '', own] of Map.groupBy(deviations, ({ path }) => path[0])) {
-    const below = own.map((deviation) => ({ ...deviation, path: deviation.path.slice(1) }));
-    const value = restoreServerValues(members.get(key), { deviations: below });
-    if (value === undefined) changed.delete(key);
-    else changed.set(key, value);
+  const merged = new Map(members);
+  for (const [key = '', same] of Map.groupBy(deviations, ({ path }) => path[0])) {
+    const below = same.map((deviation) => ({ ...deviation, path: deviation.path.slice(1) }));
+    merged.set(key, mergeMembers(merging, members.get(key), { deviations: below, keyword: key }));
   }
-  return changed;
+  return joinMembers(merged, written);
+};
+
+interface KnownPlace {
+  readonly known: Outline | undefined;
+  readonly keyword: string | undefined;
+}
+
+/** For places where the server says nothing: only what has been edited. */
+const findEdits = (merging: Merging, written: unknown, { known, keyword }: KnownPlace): unknown => {
+  if (known === undefined) return written;
+
+  const members = listMembers(written, keyword);
+  if (typeof known === 'string') {
+    if (digest(written) === known) return undefined;
+    // Models of earlier versions have one digest for all members, which doesn't tell which of them were edited.
+    const isUnclear = members !== undefined || (merging.hasQuery && !/^(title|description)$/.test(keyword ?? ''));
+    merging.hasUnmerged ||= isUnclear;
+    return isUnclear ? undefined : written;
+  }
+  merging.hasUnmerged ||= merging.hasQuery && Object.keys(known).some((key) => !members?.has(key));
+  if (!members) return undefined;
+
+  const edits = [...members].map(
+    ([key, member]) => [key, findEdits(merging, member, { known: ownValue(known, key), keyword: key })] as const,
+  );
+  return edits.some(([, edit]) => edit !== undefined) ? joinMembers(new Map(edits), written) : undefined;
 };
 
 const listDeviations = (written: unknown, onServer: unknown, path: readonly string[]): readonly Deviation[] => {
   const isOnServer = onServer !== undefined;
   if (written !== undefined && isOnServer && print(written) === print(toShellValue(onServer))) return [];
 
-  const own = listMembers(written);
-  const others = listMembers(toShellValue(onServer)) && listMembers(onServer);
-  if (!own || !others)
-    return [
-      { path, ...(written !== undefined && { written: digest(written) }), ...(isOnServer && { told: onServer }) },
-    ];
+  const keyword = path.at(-1);
+  const own = listMembers(written, keyword);
+  const others = listMembers(toShellValue(onServer), keyword) && listMembers(onServer, keyword);
+  if (!own || !others) {
+    const known = isOnServer ? digest(written) : outline(written, keyword);
+    return [{ path, ...(known !== undefined && { written: known }), ...(isOnServer && { told: onServer }) }];
+  }
   return [...new Set([...own.keys(), ...others.keys()])].flatMap((key) =>
     listDeviations(own.get(key), others.get(key), [...path, key]),
   );
 };
 
-/** The members of a plain record. Nothing for a list, for code and for what is deactivated. */
-const listMembers = (value: unknown): ReadonlyMap<string, unknown> | undefined => {
+const outline = (written: unknown, keyword: string | undefined): Outline | undefined => {
+  const members = listMembers(written, keyword);
+  return members
+    ? Object.fromEntries([...members].map(([key, member]) => [key, outline(member, key) ?? '']))
+    : digest(written);
+};
+
+/**
+ * The members of a plain record, and the names of required fields. Nothing for other lists, for code and for what is
+ * deactivated.
+ */
+const listMembers = (value: unknown, keyword?: string): ReadonlyMap<string, unknown> | undefined => {
   if (value instanceof Map) return value;
+  if (keyword === 'required' && Array.isArray(value)) return new Map(value.map((name) => [print(name), name]));
   if (!isRecord(value) || Object.getOwnPropertySymbols(value).length > 0) return undefined;
   return new Map(Object.entries(value).filter(([, member]) => member !== undefined));
+};
+
+/** The opposite of `listMembers`. The server refuses an empty list of required fields. */
+const joinMembers = (members: ReadonlyMap<string, unknown>, written: unknown): unknown => {
+  const given = new Map([...members].filter(([, member]) => member !== undefined));
+  return Array.isArray(written) ? unlessEmpty([...given.values()]) : given;
 };
 
 /** A short text, since a model may hold thousands. */

@@ -1,4 +1,5 @@
 import { firstWithTimeSeries, toVersionNumber } from '../../config/levels/mongoDb/versions.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -12,11 +13,12 @@ import { isItemActivated } from '../writing/deactivated.ts';
 import { isOff, joinStatements, offWhen, print, statement } from '../writing/javaScript.ts';
 import type { ScriptJob } from '../writing/writer.ts';
 import { writeCollation } from './collation.ts';
+import { printCollection } from './shellValues.ts';
 import { ifMissing } from './updating.ts';
 import { describeIndexes, writeIndex } from './writeIndexes.ts';
 import { writeQueryValidator } from './writeQueryValidator.ts';
 import { writeCollectionUsers } from './writeUsers.ts';
-import { type ValidatorOnServer, restoreServerValues } from './validatorOnServer.ts';
+import { type ValidatorOnServer, mergeWithServer } from './validatorOnServer.ts';
 import { getSchema, isSchemaIncludeFle, writeJsonSchemaValidator } from './writeValidator.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -26,19 +28,26 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   const { target, model, options } = job;
   const name = getNameInDatabase(entity);
   const indexes = describeIndexes(model, entity);
+  const oldName = options.isUpdate ? findOldName(model, entity) : undefined;
   // A collection without a validator on the server stays without one while validation is off.
   const isUnchecked = options.isUpdate && getOnServer(entity)?.isMissing && getValidationLevel(entity) === 'off';
-  const validation = isUnchecked ? {} : writeValidation(model, entity, getSchema(target, model, entity));
+  const { validation, hasUnmerged }: WrittenValidation = isUnchecked
+    ? { validation: {} }
+    : writeValidation(model, entity, getSchema(target, model, entity));
   const changes = { ...validation, ...writeUpdateOptions(model, entity) };
   // In an update, new collections get their validator from the command that follows.
   const createOptions = writeCreateOptions(model, entity, options.isUpdate ? {} : validation);
   const creation = statement('db.createCollection', name, createOptions);
+  const hasChanges = Object.values(changes).some((value) => value !== undefined);
 
   return joinStatements(
     [
-      options.isUpdate ? ifMissing(name, creation) : creation,
+      hasUnmerged && writeNote(job, getText('SCRIPTS___UNMERGED_VALIDATOR', { name })),
+      oldName !== undefined && noteOldName(job, name, oldName),
+      // An empty collection in the place of the renamed one would hide that its documents are still in that.
+      oldName === undefined && (options.isUpdate ? ifMissing(name, creation) : creation),
       options.isUpdate &&
-        Object.values(changes).some((value) => value !== undefined) &&
+        (hasChanges || oldName !== undefined) &&
         statement('db.runCommand', { collMod: name, ...changes }),
       ...indexes.map((index) => writeIndex(name, index, options.isUpdate)),
       writeSharding(model, entity),
@@ -47,15 +56,36 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
     isItemActivated(entity),
   );
 };
+const writeNote = ({ warn }: ScriptJob, note: string): string => {
+  warn?.(note);
+  return commentLines(note);
+};
+
+const noteOldName = (job: ScriptJob, name: string, oldName: string): string => {
+  const renaming = statement(`${printCollection(oldName)}.renameCollection`, name);
+  return `${writeNote(job, getText('SCRIPTS___RENAMED_COLLECTION', { name, oldName }))}\n${commentLines(renaming)}`;
+};
+
+/** The name on the server of a collection that was renamed since it was read. A copy of it isn't that collection. */
+const findOldName = ({ collections = [] }: Model, entity: Entity): string | undefined => {
+  const oldName = getOnServer(entity)?.name;
+  if (oldName === undefined || oldName === getNameInDatabase(entity)) return undefined;
+
+  const claimants = collections.filter(({ bucketId }) => bucketId === entity.bucketId);
+  const owner =
+    claimants.find((each) => getNameInDatabase(each) === oldName) ??
+    claimants.find((each) => getOnServer(each)?.name === oldName);
+  return owner?.id === entity.id ? oldName : undefined;
+};
 
 /** The validator by itself, to be pasted where a tool asks for one. */
-export const getValidatorText = ({ target, model }: ScriptJob, entity: Entity): string => {
-  const validator = restoreServerValues(
-    writeJsonSchemaValidator(getSchema(target, model, entity), toVersionNumber(model.dbVersion) >= 4.2),
-    getOnServer(entity),
-  );
+export const getValidatorText = (job: ScriptJob, entity: Entity): string => {
+  const { target, model } = job;
+  const written = writeJsonSchemaValidator(getSchema(target, model, entity), toVersionNumber(model.dbVersion) >= 4.2);
+  const { validator, hasUnmerged } = mergeWithServer(written, getOnServer(entity));
+  const note = getText('SCRIPTS___UNMERGED_VALIDATOR', { name: getNameInDatabase(entity) });
 
-  return joinStatements([print(validator)], isItemActivated(entity));
+  return joinStatements([hasUnmerged && writeNote(job, note), print(validator)], isItemActivated(entity));
 };
 
 /** The options of `createCollection` for how a collection is stored. */
@@ -81,23 +111,33 @@ const writeUpdateOptions = (model: Model, entity: Entity): Values => {
   return { timeseries: granularity && { granularity }, expireAfterSeconds };
 };
 
-const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Values => {
+interface WrittenValidation {
+  readonly validation: Values;
+  readonly hasUnmerged?: boolean;
+}
+
+const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): WrittenValidation => {
   const version = toVersionNumber(model.dbVersion);
   const query = version > 3.4 ? undefined : writeQueryValidator(schema);
+  const merged = query
+    ? undefined
+    : mergeWithServer(writeJsonSchemaValidator(schema, version >= 4.2), getOnServer(entity));
   const validation = {
-    validator: query ?? restoreServerValues(writeJsonSchemaValidator(schema, version >= 4.2), getOnServer(entity)),
+    // An update without a validator would leave the old one in place.
+    validator: isOff(query) ? {} : (query ?? merged?.validator),
     validationLevel: getValidationLevel(entity),
     // Encrypted fields are refused unless the action is the server's own, "error".
     validationAction: isSchemaIncludeFle(schema)
       ? undefined
       : (textOf(entity.validationAction) || 'Warn').toLowerCase(),
   };
-  // An update without a validator would leave the old one in place.
-  if (isOff(query)) validation.validator = {};
 
   // The server refuses to create a time series with any of these three.
   const isRefused = getTimeSeries(model, entity) !== undefined;
-  return Object.fromEntries(Object.entries(validation).map(([key, value]) => [key, offWhen(isRefused, value)]));
+  return {
+    validation: Object.fromEntries(Object.entries(validation).map(([key, value]) => [key, offWhen(isRefused, value)])),
+    hasUnmerged: merged?.hasUnmerged === true,
+  };
 };
 
 const getValidationLevel = (entity: Entity): string => (textOf(entity.validationLevel) || 'Off').toLowerCase();

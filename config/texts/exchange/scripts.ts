@@ -72,6 +72,10 @@ export const scriptsTexts = {
   SCRIPTS___NAMED_VIEW_WITHOUT_QUERY: 'The model has no query for the view "${name}".',
   SCRIPTS___LOST_QUERY: 'The original one was left behind, so any conditions and grouping are missing.',
   SCRIPTS___OLD_NAMES: 'The query of the view "${name}" may have names in it from before a rename. Read it through.',
+  SCRIPTS___UNMERGED_VALIDATOR:
+    'Some edits of "${name}" aren’t in its validator, since they can’t be merged with the conditions on the server. These stay as they are. Change them there, then read the collection again.',
+  SCRIPTS___RENAMED_COLLECTION:
+    'When "${name}" was read, it was called "${oldName}" on the server. Move its documents before this script runs:',
   SCRIPTS___VIEW_WITHOUT_SOURCE: 'The view "${name}" was left out, since the collection that it reads is gone.',
   SCRIPTS___GUESSED_JOINS: 'Its joins are guessed from relationships.',
   SCRIPTS___GUESSED_CROSS_JOINS: 'Tables without a relationship get a CROSS JOIN.',

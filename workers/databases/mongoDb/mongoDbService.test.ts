@@ -4,6 +4,7 @@ import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
 import type { ConnectionInfo } from '../../../config/connections/connection.ts';
 import { findSchemaViolation } from '../../../formats/modelFile/findSchemaViolation.ts';
 import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { awkwardName, entity, field, modelOf } from '../../../testing/documentModels.ts';
@@ -147,6 +148,71 @@ test('what nobody has edited since it was read stays as it was on the server', a
       properties: { ...validator.$jsonSchema.properties, note: { bsonType: 'string', maxLength: 5 } },
     },
   });
+});
+
+const street = { properties: { street: { bsonType: 'string' } } };
+const note = { bsonType: 'string' };
+
+test.each([
+  [
+    { $jsonSchema: { bsonType: 'object', required: ['name'] } },
+    { $jsonSchema: { bsonType: 'object', required: ['name', 'note'], properties: { home: street, note } } },
+  ],
+  [
+    { $jsonSchema: { properties: { home: { bsonType: 'object', required: ['zip'] } } }, $expr: { $gt: ['$name', 1] } },
+    {
+      $jsonSchema: {
+        required: ['note'],
+        properties: { home: { bsonType: 'object', required: ['zip'], ...street }, note },
+      },
+      $expr: { $gt: ['$name', 1] },
+    },
+  ],
+  [
+    { $or: [{ phone: { $type: 'int' } }, { name: 'Ann' }] },
+    {
+      $or: [{ phone: { $type: 'int' } }, { name: 'Ann' }],
+      $jsonSchema: { required: ['note'], properties: { home: street, note } },
+    },
+  ],
+])('a live validator %j gets new fields, and nothing about others', async (validator, expected) => {
+  const documents = [{ _id: 1, name: 'Ann', phone: 123, home: { city: 'Ulm', zip: 3 } }];
+  await using server = await startMongoDb({ databases: { shop: { people: { documents, options: { validator } } } } });
+  await using database = await open(server);
+  const { model } = await database.readAll();
+  const edit = (change: (each: Field) => Field, others: Partial<Entity> = {}) =>
+    scriptOf({
+      target,
+      model: {
+        ...model,
+        dbVersion: 'v7.x',
+        collections: model.collections!.map((people) => ({
+          ...people,
+          ...others,
+          properties: [...people.properties!.map(change), field('note', 'string', { required: true })],
+        })),
+      },
+      kindKey: 'MongoDB Script',
+      options: { isUpdate: true },
+    });
+  const addStreet = (each: Field): Field =>
+    each.name === 'home' ? { ...each, properties: [...each.properties!, field('street', 'string')] } : each;
+  const script = await edit(addStreet);
+  await database.apply!({ script });
+
+  expect(script).not.toContain('//');
+  expect(server.databases['shop']!['people']!.options).toMatchObject({ validator: expected });
+
+  // A condition on a field would contradict another type, and go on applying.
+  const changed = await edit((each) => (each.name === 'phone' ? { ...each, mode: 'double' } : each));
+  expect(changed.includes('"double"')).toBe(!('$or' in validator));
+  expect(changed.includes('// Some edits of "people"')).toBe('$or' in validator);
+
+  // An empty collection under the new name would hide that the documents are still in the old one.
+  const renamed = await edit((each) => each, { collectionName: 'clients' });
+  expect(renamed).toContain('// db.getCollection("people").renameCollection("clients");');
+  await expect(database.apply!({ script: renamed })).rejects.toThrow('Updating "clients" failed: ns does not exist');
+  expect(Object.keys(server.databases['shop']!)).toEqual(['people']);
 });
 
 test('what was read can be applied to another server, and then updated', async () => {
