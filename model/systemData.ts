@@ -45,5 +45,7 @@ export interface SystemData {
   readonly mayBeNull?: boolean;
   /** On a model: what sources have said of its objects, by id, as digests. Merges with newer imports need it. */
   readonly sourceDigests?: Readonly<Record<Id, string>>;
+  /** On a model: what workbooks have said, by workbook. */
+  readonly importedWorkbooks?: Readonly<Record<string, unknown>>;
   readonly [key: string]: unknown;
 }

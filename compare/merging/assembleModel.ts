@@ -9,6 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 import { withChanges } from '../../model/objects.ts';
 import { joinSourceDigests, withSourceDigests } from '../../model/sourceDigest.ts';
+import { getWorkbookNotes, withWorkbookNotes } from '../../model/workbookNotes.ts';
 import type { GraphConnection } from '../../model/relationship.ts';
 import { collectItemIds } from '../../modelling/polyglot/separateObjects.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
@@ -63,7 +64,10 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   });
 
   return withDefined({
-    ...withSourceDigests(model, joinSourceDigests(left, right)),
+    ...withWorkbookNotes(withSourceDigests(model, joinSourceDigests(left, right)), {
+      ...getWorkbookNotes(left),
+      ...getWorkbookNotes(right),
+    }),
     graphConnections: mergeEdges(merging, { left, right, model }, rows),
     diagramViews: mergeMembers(merging, { left, right, model }, rows),
   });

@@ -22,7 +22,7 @@ interface Describing {
  */
 export const describeItem = ({ target, item, entries }: Describing): Readonly<Record<string, readonly string[]>> => {
   const valueKind = findKind(target, item);
-  const quorvelanMeta = omit(item.quorvelanMeta ?? {}, ['validationErrors', 'sourceDigests']);
+  const quorvelanMeta = omit(item.quorvelanMeta ?? {}, ['validationErrors', 'sourceDigests', 'importedWorkbooks']);
   const values: Readonly<Record<string, unknown>> = {
     ...item,
     ...describeType(target, item, valueKind),

@@ -3,6 +3,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { getWorkbookNotes, withWorkbookNotes } from '../../model/workbookNotes.ts';
 import type { Applying } from './applying.ts';
 import type { PlacedColumn, ReadingSource, ReadRow, SheetReader } from './readRows.ts';
 import { hashCells } from './rowMarks.ts';
@@ -37,7 +38,7 @@ export const markTypedRow = (sheet: string, names: readonly string[], repetition
   hashCells([sheet, ...names, repetition]);
 
 export const readLastImport = (model: Model, workbook: string | undefined): LastImport | undefined => {
-  const noted = workbook && recordOrEmpty(model.quorvelanMeta?.['workbooks'])[workbook];
+  const noted = workbook && getWorkbookNotes(model)[workbook];
   if (!noted) return undefined;
 
   const { cells, typedRows } = recordOrEmpty(noted);
@@ -90,16 +91,17 @@ export function* noteImport(
   const { workbook = '', writtenCells, model: before } = source;
   if (!workbook || !writtenCells) return after;
 
-  const { [workbook]: noted, ...others } = recordOrEmpty(after.quorvelanMeta?.['workbooks']);
+  const { [workbook]: noted, ...others } = getWorkbookNotes(after);
   const known = recordOrEmpty(noted);
   const cells = new Map(readRows(known['cells']));
   const typedRows: Record<string, unknown> = { ...recordOrEmpty(known['typedRows']) };
   for (const { reader, rows } of sheets) {
     const typed = rows.filter((row) => row.cells);
-    const describe = typed.length > 0 && createDescriber({ source, writtenCells, lastImport, reader, after });
-    for (const row of describe ? typed : []) {
+    if (typed.length === 0) continue;
+    const describe = createDescriber({ source, writtenCells, lastImport, reader, after });
+    for (const row of typed) {
       const id = row.existing?.item.id ?? row.newId ?? createdIds.get(row) ?? row.id;
-      if (!describe || !id) continue;
+      if (!id) continue;
       if (row.typedAs) typedRows[row.typedAs] = id;
       const place = { sheet: reader.sheet, id: row.id ?? id, ownerId: row.givenOwnerId };
       cells.set(toKey(place), describe(row, place, id));
@@ -109,8 +111,7 @@ export function* noteImport(
   for (const place of listRemovedMembers(before, after)) cells.set(toKey(place), withoutRow);
   const rows = [...cells].filter(([key]) => key).map((row) => row.join(':'));
   const recent = Object.fromEntries(Object.entries(others).slice(-mostWorkbooks));
-  const workbooks = { ...recent, [workbook]: { cells: rows.join('|'), typedRows } };
-  return { ...after, quorvelanMeta: { ...after.quorvelanMeta, workbooks } };
+  return withWorkbookNotes(after, { ...recent, [workbook]: { cells: rows.join('|'), typedRows } });
 }
 
 /** Of a workbook that was forgotten, what is typed is held against how it was written. */

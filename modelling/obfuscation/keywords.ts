@@ -31,7 +31,7 @@ export const valueKeys = setOf('sample default const examples enum');
  */
 export const droppedKeys = setOf(`
   error validationErrors sources fakerFunction idToNameHashTable modelSourceMeta directory validatorOnServer
-  sourceDigests`);
+  sourceDigests importedWorkbooks`);
 
 export const referenceWords = setOf(`
   model external vodaravo collection definitions defs properties patternproperties items file http https json`);

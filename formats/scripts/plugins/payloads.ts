@@ -13,6 +13,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { withSourceDigests } from '../../../model/sourceDigest.ts';
+import { withWorkbookNotes } from '../../../model/workbookNotes.ts';
 import { definitionBlocks, itemLists } from '../../../model/modelParts.ts';
 import { isRecord, omit, pick } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
@@ -149,7 +150,7 @@ const getSharedData = memoize((job: ScriptJob) => {
 
 /** The model without its origin and its layout, which don't matter for scripts. */
 const getModelData = (model: Model): object =>
-  omit(withSourceDigests(model), [
+  omit(withWorkbookNotes(withSourceDigests(model)), [
     ...itemLists,
     ...definitionBlocks,
     'settings',
