@@ -156,6 +156,8 @@ const LoginLine = (props: ConnectionFormProps & { readonly input: LoginInput; re
   const { input, connection, isEditing, isFirst, status, onChange } = props;
   const { name, label, isSecret, description } = input;
   const link = name === 'accessToken' ? findTokenLink(connection, status) : undefined;
+  // A token that ends soon is renewed before anybody changes the connection.
+  const isLinkShown = isEditing || link?.kind === 'refresh';
   return (
     <Line label={getText(label)} hint={description && getText(description)}>
       {(id) => (
@@ -168,7 +170,7 @@ const LoginLine = (props: ConnectionFormProps & { readonly input: LoginInput; re
             isInvalid={isSecret === true && (connection.error === true || loginFaults.includes(status?.code))}
             onChange={(typed) => onChange({ [name]: typed })}
           />
-          {link && isEditing && (
+          {link && isLinkShown && (
             <a
               className="button"
               href={link.address}

@@ -1,14 +1,18 @@
 import { useId, useState, type ReactNode } from 'react';
 import type { CredentialAnswer, CredentialQuestion } from '../../../common/git/channels.ts';
+import type { GitProviderConnection } from '../../../common/git/providers.ts';
+import { parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
 import { assertNever } from '../../../common/assertNever.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../../frame/dialogs/ModalButtons.tsx';
+import { useWindowState } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
 import { Icon } from '../../look/Icon.tsx';
 import { PasswordInput } from '../../look/PasswordInput.tsx';
 import { createConnection, findTokenLink, guessProvider } from '../../providers/connectionForm.ts';
+import { findRepositoryAccount } from '../repositoryAccount.ts';
 import './authModal.css';
 
 export const AuthModal = ({ request, onAnswer }: DialogProps<CredentialQuestion, CredentialAnswer>) => {
@@ -38,7 +42,7 @@ const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
   const [password, setPassword] = useState('');
   const [isNameKnown] = useState(username !== '');
   const isReady = username !== '' && password !== '';
-  const provider = guessProvider(url);
+  const connection = useServer(url);
   const logIn = () => {
     if (!isReady) return;
     lastUsername = username;
@@ -68,9 +72,13 @@ const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
           isFirst={isNameKnown}
           onChange={setPassword}
         />
-        {(password === '' || errorMessage) && <TokenLink url={url} />}
+        {connection && (password === '' || errorMessage) && <TokenLink connection={connection} />}
         <Refusal
-          message={provider?.startsWith('github') ? errorMessage?.replace(passwordRefusal, tokenRefusal) : errorMessage}
+          message={
+            connection?.provider.startsWith('github')
+              ? errorMessage?.replace(passwordRefusal, tokenRefusal)
+              : errorMessage
+          }
         />
       </div>
     </Modal>
@@ -81,10 +89,21 @@ const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
 const passwordRefusal = 'Invalid username or password.';
 const tokenRefusal = 'Invalid username or token.';
 
-/** Where the provider behind the address makes tokens, if it is known. */
-const TokenLink = ({ url }: { readonly url: string }) => {
+/** A new connection to the provider behind the address. The person's account says whose server it is; else its name does. */
+const useServer = (url: string): GitProviderConnection | undefined => {
+  const address = parseRemoteAddress(`${url}/`);
+  const account = useWindowState((state) => address && findRepositoryAccount(state, address));
+  if (account) {
+    const { provider, domain, organizationName } = account;
+    return { ...createConnection(provider, domain), ...(organizationName && { organizationName }) };
+  }
   const provider = guessProvider(url);
-  const link = provider && findTokenLink(createConnection(provider, url), undefined);
+  return provider && createConnection(provider, url);
+};
+
+/** Where the provider makes tokens. */
+const TokenLink = ({ connection }: { readonly connection: GitProviderConnection }) => {
+  const link = findTokenLink(connection, undefined);
   return (
     link?.address && (
       <a href={link.address} target="_blank" rel="noreferrer">

@@ -2,6 +2,7 @@ import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { FilePlace } from '../../../../common/git/providerOperations.ts';
 import type { ConnectionData } from '../../../../common/git/providers.ts';
 import { toBranchReference } from '../../../../common/git/references.ts';
+import { isResponseError } from '../../../http/responses.ts';
 import { toBranchName } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
@@ -49,14 +50,20 @@ export const createRepositories = (
   return {
     getRepositoryLocationHeadReference,
     getOrganizations: async ({ searchName }) => {
-      // A token belongs to one organization, and may not list others.
-      const readAll = async () => (await askProfile('GET /_apis/accounts', { query: { memberId: userId } })).body.value;
-      const accounts =
-        connectWith === 'token' && organizationName ? [{ accountName: organizationName }] : ((await readAll()) ?? []);
+      const own = connectWith === 'token' ? organizationName : undefined;
+      const { body } = await askProfile('GET /_apis/accounts', { query: { memberId: userId } }).catch(
+        (error: unknown) => {
+          // Most tokens are for one organization, and may not list any.
+          if (!own || !isResponseError(error)) throw error;
+          return { body: { value: [] } };
+        },
+      );
+      const names = (body.value ?? []).map(({ accountName = '' }) => accountName);
+      const isOwnMissing = own && !names.some((name) => name.toLowerCase() === own.toLowerCase());
       return {
-        list: accounts
-          .map(({ accountName: name = '' }) => ({ id: name, name }))
-          .filter(({ name }) => isFoundBy(searchName, name)),
+        list: [...(isOwnMissing ? [own] : []), ...names]
+          .filter((name) => isFoundBy(searchName, name))
+          .map((name) => ({ id: name, name })),
         paginationData: {},
       };
     },
