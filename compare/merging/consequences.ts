@@ -3,7 +3,8 @@ import { updatePipelineAfterEdit } from '../../formats/mongoDb/pipeline/updatePi
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { parseStages } from '../../formats/mongoDb/pipeline/shape.ts';
 import type { Id } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
+import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { View } from '../../model/view.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
@@ -56,12 +57,12 @@ const withoutLostFields = ({ left, right, properties }: ComparedRow): readonly P
 
 type IdTest = (id: Id) => boolean;
 
-/** The list has all entries of the whole one, but for those that name something lost. */
+/** The list has all entries of the whole one, but for those that name something lost. These may have left a trace. */
 export const lacksOnly = (isLost: IdTest, list: unknown, whole: unknown): boolean =>
   Array.isArray(whole) &&
   isAlike(
     whole.filter((entry) => !mentions(entry, isLost)),
-    list,
+    Array.isArray(list) ? without(list, isLostPart) : list,
   );
 
 export const mentions = (value: unknown, isLost: IdTest): boolean =>

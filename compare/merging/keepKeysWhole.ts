@@ -1,4 +1,5 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import { isRecordOrList } from '../../common/records.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -10,6 +11,7 @@ import { isGroup } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem, getShownItem } from '../../modelling/edits/shownItems.ts';
 import { mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
+import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
 
@@ -37,9 +39,8 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
     return changeShownItem(model, entity, (shown) => {
       const named = change(shown);
       const versions = formers.map(change);
-      const keys = Object.keys(named).filter(
-        (key) => !holdsFields.has(key) && !isWhole(getProperty(named, key), isThere),
-      );
+      const isBroken = (value: unknown): boolean => !isWhole(value, isThere) || hasLostPart(value);
+      const keys = Object.keys(named).filter((key) => !holdsFields.has(key) && isBroken(getProperty(named, key)));
       return withChanges(
         named,
         Object.fromEntries(
@@ -74,6 +75,10 @@ const isWhole = (value: unknown, isThere: IdTest): boolean => {
   );
 };
 
+/** Whether a key has lost a column already. */
+const hasLostPart = (value: unknown): boolean =>
+  isLostPart(value) || (isRecordOrList(value) && Object.values(value).some(hasLostPart));
+
 interface BrokenKeys {
   readonly value: unknown;
   /** What the sides have in its place. */
@@ -83,14 +88,17 @@ interface BrokenKeys {
 }
 
 const replaceBroken = ({ value, lists, isThere, limit }: BrokenKeys): unknown => {
-  const isKept = (each: unknown): boolean => each !== undefined && isWhole(each, isThere);
+  const choose = <Key>(versions: readonly Key[]): Key | undefined => {
+    const present = versions.filter((each) => each !== undefined && isWhole(each, isThere));
+    return present.find((each) => !hasLostPart(each)) ?? present[0];
+  };
   // The list may be the key itself.
-  if (!isGroup(value)) return lists.find(isKept) ?? (Array.isArray(value) ? [] : undefined);
+  if (!isGroup(value)) return choose([value, ...lists]) ?? (Array.isArray(value) ? [] : undefined);
 
   const versions = lists.map((list) => listRows(list));
   const rows = listRows(value).flatMap(
-    (row) => [row, ...versions.flatMap((list) => list.filter(({ id }) => id === row['id']))].find(isKept) ?? [],
+    (row) => choose([row, ...versions.flatMap((list) => list.filter(({ id }) => id === row['id']))]) ?? [],
   );
   // Where an entity can have only one such key, that of the other side had to make room for this one.
-  return rows.length === 0 && limit === 1 ? (versions.find((list) => list.length > 0 && isKept(list)) ?? []) : rows;
+  return rows.length === 0 && limit === 1 ? (choose(versions.filter((list) => list.length > 0)) ?? []) : rows;
 };

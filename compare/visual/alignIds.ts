@@ -32,7 +32,14 @@ export function* alignIds({ left, right, matching = 'id' }: Sides): Sliced<Docum
   const idMap: Record<Id, Id> = {};
   const displayName = matching === 'technicalName' ? 'technical' : 'business';
   if (matching === 'id') pairBlocks(left.model, right.model, idMap);
-  else yield* pairByNames(left.model, right.model, { idMap, displayName, ignoresCase: false, references: [] });
+  else
+    yield* pairByNames(left.model, right.model, {
+      idMap,
+      displayName,
+      ignoresCase: false,
+      ignoresIds: true,
+      references: [],
+    });
   yield;
   if (matching !== 'id') leaveTakenIds(left.model, right.model, idMap);
   yield;
@@ -58,7 +65,7 @@ const pairBlocks = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
 /** Some targets let a person choose one of the model's sources for a property, which then holds its id. */
 const pairSources = (left: Model, right: Model, idMap: Record<Id, Id>): void => {
   const sources = getModelSources(right);
-  const findOwn = createMatcher(getModelSources(left), sources, ({ sourceName }) => String(sourceName));
+  const findOwn = createMatcher(getModelSources(left), sources, ({ sourceName }) => String(sourceName), true);
   for (const source of sources) {
     const own = findOwn(source);
     if (own) idMap[source.id] = own.id;
@@ -83,7 +90,7 @@ function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sl
       (keyOf: KeyOf): KeyOf =>
       (item, idOf) =>
         `${users.get(item.id) ?? isUsed(item as Definition)} ${keyOf(item, idOf)}`;
-    for (const keyOf of [({ id }: TreeItem) => id, withUser(inFile), inFile, withUser(ofKind), ofKind]) {
+    for (const keyOf of [withUser(inFile), inFile, withUser(ofKind), ofKind]) {
       yield* pairList(own.properties, other.properties, { ...pairing, keyOf });
     }
   }
@@ -140,7 +147,8 @@ function* pairList(
     left.filter(({ id }) => !taken.has(id)),
     (item) => keyOf(item, textOrEmpty),
   );
-  const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
+  // What has no partner is nothing that the left model has, even under the same id.
+  const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? (id ? `right ${textOrEmpty(id)}` : '');
   for (const item of right) {
     const own = Object.hasOwn(idMap, item.id) ? undefined : free.get(keyOf(item, idOf))?.shift();
     if (own) pairIds(own, item, pairing);

@@ -135,6 +135,13 @@ test('matched by names, a script that was read twice gives the same model, and a
   ]);
 });
 
+test('matched by names, a field with another name is another one, also under the same id', () => {
+  const left = shop([field('city')]);
+  const right = shop([field('town', { id: 'city' }), field('city', { id: 'new' })]);
+  expect(compare(left, right).map(describe)).toEqual(['town modified name', 'city added']);
+  expect(compare(left, right, { matching: 'businessName' }).map(describe)).toEqual(['town added']);
+});
+
 test('matched by names, what a reference adds to its definition is found too', () => {
   const shopOf = (made: string): Model => {
     const address = field('address', { id: `address ${made}`, type: 'document', properties: [] });

@@ -7,20 +7,24 @@ export interface Naming {
   readonly displayName: NameKind;
   /** Whether `Orders` and `orders` are the same name. */
   readonly ignoresCase?: boolean;
+  /** Goes by names alone: what has the same id and another name is something else. */
+  readonly ignoresIds?: boolean;
 }
 
 /**
  * Finds the existing item for each incoming one: the one with the same id, even if it was renamed, or else one with the
  * same key. Items with the same key are matched in their order: routines may share a name, and alternatives have none.
+ * @param ignoresIds only the keys count
  */
 export const createMatcher = <Item extends { readonly id: Id }>(
   existing: readonly Item[],
   incoming: readonly Item[],
   keyOf: (item: Item) => string,
+  ignoresIds = false,
 ): ((item: Item) => Item | undefined) => {
   // Most of these lists are short and temporary: a cached index would cost more than the search.
-  const known = new Map(existing.toReversed().map((item) => [item.id, item]));
-  const incomingIds = new Set(incoming.map(({ id }) => id));
+  const known = new Map(ignoresIds ? [] : existing.toReversed().map((item) => [item.id, item]));
+  const incomingIds = new Set(ignoresIds ? [] : incoming.map(({ id }) => id));
   const free = Map.groupBy(
     existing.filter(({ id }) => !incomingIds.has(id)),
     keyOf,
@@ -34,8 +38,9 @@ export const pair = <Item extends { readonly id: Id }>(
   existing: readonly Item[] = [],
   incoming: readonly Item[] = [],
   keyOf: (item: Item) => string,
+  ignoresIds = false,
 ): readonly (readonly [existing: Item, incoming: Item])[] => {
-  const findOwn = createMatcher(existing, incoming, keyOf);
+  const findOwn = createMatcher(existing, incoming, keyOf, ignoresIds);
   return incoming.flatMap((item) => {
     const own = findOwn(item);
     return own ? [[own, item] as const] : [];
@@ -45,12 +50,12 @@ export const pair = <Item extends { readonly id: Id }>(
 export const pairFields = (
   existing: readonly TreeItem[] = [],
   incoming: readonly TreeItem[] = [],
-  { displayName, ignoresCase }: Naming,
+  { displayName, ignoresCase, ignoresIds }: Naming,
 ): ReturnType<typeof pair<TreeItem>> => {
   const nameOf = (item: TreeItem): string => getFieldKey(item as Field, displayName);
   const fold = ignoresCase ? foldCase(existing.map(nameOf), incoming.map(nameOf)) : (key: string) => key;
   const keys = keyAlternatives(existing as readonly Field[], incoming as readonly Field[], nameOf);
-  return pair(existing, incoming, (item) => keys.get(item.id) ?? fold(nameOf(item)));
+  return pair(existing, incoming, (item) => keys.get(item.id) ?? fold(nameOf(item)), ignoresIds);
 };
 
 /** The existing field for each incoming one, by the incoming one's id. */

@@ -29,10 +29,10 @@ export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing
   if (own && brought) pairing.idMap[brought] = own;
   const below = [
     ...pairFields(existing.properties, incoming.properties, pairing),
-    ...pair(getAlternatives(existing), getAlternatives(incoming), typeOf),
+    ...pair(getAlternatives(existing), getAlternatives(incoming), typeOf, pairing.ignoresIds),
   ];
   for (const [own, field] of below) pairIds(own, field, pairing);
-  const sources = pair(getFieldSources(existing), getFieldSources(incoming), printOrigin);
+  const sources = pair(getFieldSources(existing), getFieldSources(incoming), printOrigin, pairing.ignoresIds);
   for (const [own, source] of sources) pairing.idMap[source.id] = own.id;
   if (existing.definitions && incoming.definitions) pairIds(existing.definitions, incoming.definitions, pairing);
   pairAddedInReference(existing.referenceDiff, incoming.referenceDiff, pairing);
@@ -72,8 +72,12 @@ export const pairAddedInReference = (
 };
 
 /** Pairs only the item's blocks and the rows of its lists, at any depth. */
-export const pairRowIds = (existing: Values, incoming: Values, pairing: Pick<Pairing, 'idMap'>): void => {
-  const { idMap } = pairing;
+export const pairRowIds = (
+  existing: Values,
+  incoming: Values,
+  pairing: Pick<Pairing, 'idMap' | 'ignoresIds'>,
+): void => {
+  const { idMap, ignoresIds } = pairing;
   const keyOf = (row: Row): string => {
     const keyId = textOf(row['keyId']);
     return keyId ? (ownValue(idMap, keyId) ?? keyId) : (getRowName(row) ?? printContent(row, idMap));
@@ -82,7 +86,7 @@ export const pairRowIds = (existing: Values, incoming: Values, pairing: Pick<Pai
     if (typeof value !== 'object' || keysOfNoRows.has(keyword)) continue;
 
     const own = existing[keyword];
-    const rows = isRows(own) && isRows(value) ? pair(own, value, keyOf) : [];
+    const rows = isRows(own) && isRows(value) ? pair(own, value, keyOf, ignoresIds) : [];
     for (const [ownRow, row] of isRow(own) && isRow(value) ? [[own, value] as const] : rows) {
       idMap[row.id] = ownRow.id;
       pairRowIds(ownRow, row, pairing);
