@@ -9,6 +9,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution, withLeftOut } from '../visual/decisions.ts';
+import { keepDenormalizedMarks } from './keepDenormalizedMarks.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
 import { getOwnRows } from '../visual/rows.ts';
 import { makeConsistent } from './makeConsistent.ts';
@@ -31,10 +32,11 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
     ({ elsewhere, properties }) => elsewhere !== undefined || properties.some(({ key }) => contentKeys.has(key)),
   );
   const consistent = yield* makeConsistent({ target, model, gone, hasOtherPlaces, sides });
+  const marked = keepDenormalizedMarks(consistent, sides);
   yield;
   // References and queries repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
-  const named = renameInMergedQueries(renameInReferences(consistent, changed), sides);
+  const named = renameInMergedQueries(renameInReferences(marked, changed), sides);
   return yield* mergeLayouts(comparison, updateMergedViews({ target, model: named }, sides));
 }
 
