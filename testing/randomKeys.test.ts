@@ -20,9 +20,9 @@ import { writeAlter } from './writeAlter.ts';
 await startDatabase('redshift');
 
 const tables = [
-  'ward: id int | head int',
+  'ward: id int | name, head int',
   'bed: ward_id int, bed_no int | kind char',
-  'staff: id int | ward_id int, manager int',
+  'staff: id int | name, ward_id int, manager int',
   'stay: id bigint | ward_id int, bed_no int, staff_id int',
 ];
 const hospital: Model = {
@@ -123,7 +123,8 @@ test.each(listSeeds(6))(
       await database.clear();
       await database.run(await writeDdl(old, { format: 'redshift' }));
       const before = await listKeys(database);
-      await database.run(await writeAlter(old, model, { matching: 'id', format: 'redshift' }));
+      const script = await writeAlter(old, model, { matching: 'id', format: 'redshift' });
+      await database.run(script);
       const after = await listKeys(database);
 
       const broken = old.relationships!.filter(
@@ -132,7 +133,10 @@ test.each(listSeeds(6))(
       );
       // The same key may stand under another name, if a person has drawn it again.
       expect([...after.values()]).toEqual(expect.arrayContaining(broken.map((each) => before.get(getKeyName(each)))));
-      expect([...after.keys()]).toEqual(expect.arrayContaining([...listUnmarked(model, 'mssql')]));
+      // This database doesn't change the types of its columns.
+      const late = script.split('\n\n').filter((statement) => statement.includes('Once both ends have the same'));
+      const isThere = (name: string) => after.has(name) || late.some((each) => each.includes(` ${name} `));
+      expect(listUnmarked(model, 'mssql').filter((name) => !isThere(name))).toEqual([]);
     }
   },
 );

@@ -126,6 +126,7 @@ export const scriptsTexts = {
   SCRIPTS___INDEX_WITHOUT_CLUSTERED: 'The first index of a view has to be unique:',
   SCRIPTS___INDEX_OF_UNBOUND_VIEW: 'Only a view with SCHEMABINDING can have an index:',
   SCRIPTS___TABLE_WITHOUT_COLUMNS: 'The table ${table} has no columns yet, so no database takes it.',
+  SCRIPTS___KEY_OF_OLD_TYPES: 'The database doesn\'t change the types of columns that it has. Once both ends have the same, create this:',
   SCRIPTS___KEY_WITHOUT_PARENT: 'The table that this refers to doesn\'t have that key yet. Create it once it has:',
   SCRIPTS___UNALTERABLE_SEQUENCE: 'No statement lets a sequence that stands begin with another number: ${start}',
   SCRIPTS___UNALTERABLE_TABLE: 'No statement gives a table that stands all that it is to have:',

@@ -22,6 +22,7 @@ export interface DdlProvider extends Hydration, Creation, Alteration {
 
 export interface DdlJob extends ScriptJob {
   readonly provider: DdlProvider;
+  readonly dialect: string;
   /** Says why the database takes no foreign key for a relationship. Nothing if it does. */
   readonly findKeyFault: (relationship: RelationshipRecord) => string | undefined;
 }

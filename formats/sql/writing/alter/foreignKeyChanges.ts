@@ -22,7 +22,7 @@ export interface ForeignKeyChanges {
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
   const { old, standing, renamed, present } = jobs;
-  const { isKept, waits, isLate, needsHandwork, findReturning, describeDrop } = planForeignKeys(
+  const { isKept, waits, isLate, needsHandwork, keepsOtherType, findReturning, describeDrop } = planForeignKeys(
     jobs,
     delta,
     surroundings,
@@ -44,6 +44,7 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
   const addKey = (key: ForeignKey): readonly Change[] => {
     const added = add(present, key);
     if (needsHandwork(key)) return createComment('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
+    if (isActive(key) && keepsOtherType(key)) return createComment('SCRIPTS___KEY_OF_OLD_TYPES', added.statement);
     const old = findReturning(key.properties.id);
     return old ? [add(renamed, old), ...withDrops([...drop(old), added])] : withDrops([added], isLate(key));
   };

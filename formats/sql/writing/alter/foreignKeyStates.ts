@@ -1,13 +1,18 @@
 import { isEqual } from '../../../../common/records.ts';
 import type { Entity } from '../../../../model/entity.ts';
+import type { Field } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { canRefer } from '../../../../modelling/columnTypes/spellType.ts';
+import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
+import { isReference } from '../../../../modelling/navigation.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { describeForeignKey } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
-import type { DdlJob, ForeignKey, KeyPart, SchemaObject, Table } from '../provider.ts';
+import type { Column, DdlJob, ForeignKey, KeyPart, SchemaObject, Table } from '../provider.ts';
+import type { ChangedTable } from './changeTable.ts';
 import type { TablesInChange } from './changeTables.ts';
 import { toColumnsKey, type Wait } from './heldChanges.ts';
 import type { Jobs } from './jobs.ts';
@@ -69,8 +74,20 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
     return isAwaited ? renamed : undefined;
   };
 
+  /** Whether one end keeps its old type in the database, which the other one doesn't have. */
+  const keepsOtherType = (key: ForeignKey): boolean => {
+    const [parents = [], children = []] = endsOf(key).map(({ id, table, names }) =>
+      names.map((name) => findFutureColumn(jobs.present, surroundings.tables.changes.get(id), table, name)),
+    );
+    return children.some((child, place) => {
+      const parent = parents[place];
+      return child && parent && !canRefer(jobs.present.dialect, child, parent);
+    });
+  };
+
   return {
     findReturning,
+    keepsOtherType,
     isKept: (id: Id): boolean => {
       const key = findKey(jobs.present, id);
       return key !== undefined && findObstacle(key) === undefined && isSame(id);
@@ -95,6 +112,29 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
       };
     },
   };
+};
+
+/** A column as it is after the script. Some databases don't change the type of one that they have. */
+const findFutureColumn = (
+  { provider }: DdlJob,
+  changed: Pick<ChangedTable, 'renamed' | 'table'> | undefined,
+  { properties: { properties = [] } }: SchemaObject,
+  name: string,
+): Field | undefined => {
+  const isMeant = (column: Column): boolean => column.name.toLowerCase() === name;
+  const column = changed?.table.columns.find(isMeant);
+  if (!changed || !column) {
+    const field = properties.find((each) => getNameInDatabase(each).toLowerCase() === name);
+    return isReference(field) ? undefined : field;
+  }
+  const old = changed.renamed.columns.find(({ properties: { id } }) => id === column.properties.id);
+  const difference = old && isActive(old) && provider.hydrateAlterColumn({ old, new: column }, changed.table);
+  if (!difference || difference.types.old === difference.types.new) return column.properties;
+
+  const isChanged = provider
+    .alterColumn(difference, changed.table)
+    .some((change) => isActive(change) && change.statement.includes(difference.types.new));
+  return isChanged ? column.properties : old.properties;
 };
 
 /** Answers questions about the tables and columns at both ends of a key. */

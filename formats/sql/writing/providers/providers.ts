@@ -11,7 +11,8 @@ export const withProvider = (job: ScriptJob): DdlJob => {
   const ddlType = job.format?.ddlType ?? job.kind.ddlType ?? 'mssql';
   const dialect = ddlType.toLowerCase();
   const provider = ownValue(providers, dialect);
-  if (provider) return { ...job, provider, findKeyFault: (each) => findKeyFault({ ...job, dialect }, each)?.reason };
+  if (provider)
+    return { ...job, provider, dialect, findKeyFault: (each) => findKeyFault({ ...job, dialect }, each)?.reason };
 
   throw new Error(`DDL can't be written for "${ddlType}". The dialects are: ${Object.keys(providers).join(', ')}.`);
 };
