@@ -45,6 +45,12 @@ export const readDigest = (text = ''): Digest => {
   };
 };
 
+/** What was said in this place, to be compared with other digests and with `digestStatement`. */
+export const findStatement = (text: string, place: string): string | undefined => {
+  const wanted = digestPlace(place);
+  return splitDigest(text).find((entry) => getPlace(entry) === wanted);
+};
+
 /**
  * Adds what a source says now. It replaces what was said in the same places. All else stays, since a diagram says less
  * of a table than its database.
@@ -68,7 +74,7 @@ const getPlace = (entry: string): string => entry.slice(0, placeLength);
 
 const digestPlace = (place: string): string => digest(place, placeLength);
 
-const digestStatement = ({ place, value }: Statement): string =>
+export const digestStatement = ({ place, value }: Statement): string =>
   digestPlace(place) + digest(typeof value === 'object' ? printInOrder(value) : String(value), valueLength);
 
 /** Edits may have changed the order of a record's keys. */

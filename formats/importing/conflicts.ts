@@ -1,8 +1,9 @@
 import { createCancellation } from '../../common/cancellation.ts';
 import type { TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
-import { createNameFinder, withNamesOf } from './namesOfModel.ts';
+import { createNameFinder, createOriginFinder, withNamesOf } from './namesOfModel.ts';
 import { createMatcher } from './findPartners.ts';
 import type { Edit } from './keepValues.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
@@ -57,6 +58,8 @@ export interface Decision<Item> {
 }
 
 interface Level<Item> {
+  /** It knows what the objects are called in their sources. */
+  readonly model: Model;
   readonly existing: readonly Item[];
   readonly incoming: readonly Item[];
   readonly convention: NamingConvention;
@@ -68,10 +71,11 @@ interface Level<Item> {
  * compared by name. New objects get free names.
  */
 export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise<readonly Decision<Item>[]> => {
-  const { existing, incoming, convention, choose } = level;
+  const { model, existing, incoming, convention, choose } = level;
   const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, convention.displayName)}`;
   const findRenamed = createNameFinder(existing, getGroup);
-  const known = incoming.map((item) => withNamesOf(findRenamed(item), item));
+  const findOrigin = createOriginFinder(model, { existing, incoming, groupOf: getGroup });
+  const known = incoming.map((item) => withNamesOf(findRenamed(item) ?? findOrigin(item), item));
   const findRival = createMatcher(existing, known, keyOf);
   const makeUnique = createNamers(existing, convention);
 

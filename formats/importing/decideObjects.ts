@@ -30,6 +30,7 @@ export const decideContainers = async (
       item.bucketId === id && !listNames(item).some(isComing) ? getObjectName(item, displayName) : [],
     );
   const decisions = await decide({
+    model,
     existing: model.buckets ?? [],
     incoming: parts.buckets ?? [],
     convention,
@@ -72,6 +73,7 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
     incoming: readonly Item[] = [],
   ) => {
     const decisions = await decide({
+      model,
       existing,
       incoming,
       convention: joining.convention,

@@ -124,3 +124,20 @@ test('what a person has written below an object goes with it into the definition
   const fields = collections?.[0]?.definitions?.properties?.[0]?.properties;
   expect(fields?.map(({ description }) => description)).toEqual(['Or post code', undefined]);
 });
+
+test('a schema, a table, a key and a column are found again under the names that a person has given them', async () => {
+  const script = `CREATE SCHEMA shop; CREATE TABLE shop.a (id int PRIMARY KEY);
+    CREATE TABLE shop.b (a int REFERENCES shop.a (id), note text);`;
+  const { model } = await read(script);
+  const { buckets, collections } = model;
+  const edited = mapFields(
+    {
+      ...model,
+      buckets: buckets?.map((each) => ({ ...each, name: `My ${each.name}` })),
+      collections: collections?.map((each) => ({ ...each, collectionName: `My ${each.collectionName}` })),
+    },
+    (field) => ({ ...field, name: `My ${field.name}` }),
+  );
+
+  expect((await read(script, edited)).model).toEqual(edited);
+});

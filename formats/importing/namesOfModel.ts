@@ -4,10 +4,12 @@ import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { pick, withChanges } from '../../model/objects.ts';
+import { digestStatement, findStatement, getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
+import { describeName, describeOrigin, listPlaces, namePlace } from './statements.ts';
 
 // People give objects and fields better names than files have, and leave them their technical ones. What is read is
 // matched by technical names and gets the names of the model. Otherwise everything renamed would be there twice after
@@ -31,6 +33,32 @@ export const createNameFinder = <Item extends TreeItem>(
   };
 };
 
+/** Creates a function that finds the model's item that has the name from the source no more, nor any other one there. */
+export const createOriginFinder = <Item extends TreeItem>(
+  model: Model,
+  {
+    existing,
+    incoming,
+    groupOf,
+  }: Record<'existing' | 'incoming', readonly Item[]> & {
+    readonly groupOf: (item: Item) => string;
+  },
+): ((item: Item) => Item | undefined) => {
+  const namesIn = (items: readonly Item[]) => new Set(items.flatMap((item) => [getName(item), item.code ?? '']));
+  const [known, read] = [existing, incoming].map(namesIn);
+  const renamed = existing.flatMap((item) => {
+    const digest = read?.has(getName(item)) ? undefined : getSourceDigest(model, item.id);
+    const said = digest && findStatement(digest, namePlace);
+    return said ? [[`${groupOf(item)} ${said}`, item] as const] : [];
+  });
+  const bySource = new Map(renamed);
+
+  return (item) =>
+    bySource.size === 0 || known?.has(getName(item))
+      ? undefined
+      : bySource.get(`${groupOf(item)} ${digestStatement(describeName(item))}`);
+};
+
 export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item => {
   if (!own) return item;
 
@@ -40,25 +68,44 @@ export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, it
 };
 
 /** The read item with the model's names on all of its fields. */
-export const withFieldNamesOf = <Item extends TreeItem>(model: Model, own: TreeItem, read: Item): Item =>
+export const withFieldNamesOf = <Item extends TreeItem>(model: Model, own: TreeItem, read: Item): Item => {
+  const digest = readDigest(getSourceDigest(model, own.id));
+  const places = listPlaces(read);
+  const isOrigin: IsOrigin = ({ id }, field) => digest.hasSaid(describeOrigin(id, places.get(field.id)));
+  return renameBelow({ model, isOrigin }, own, read);
+};
+
+/** Whether the model's field was made of the read one, whatever it is called by now. */
+type IsOrigin = (own: Field, read: Field) => boolean;
+
+interface Renaming {
+  readonly model: Model;
+  readonly isOrigin: IsOrigin;
+}
+
+const renameBelow = <Item extends TreeItem>(renaming: Renaming, own: TreeItem, read: Item): Item =>
   withChanges<TreeItem>(read, {
-    ...(read.properties && { properties: renameFields(model, listNamed(model, own), read.properties) }),
+    ...(read.properties && { properties: renameFields(renaming, listNamed(renaming.model, own), read.properties) }),
     ...(read.definitions &&
-      own.definitions && { definitions: withFieldNamesOf(model, own.definitions, read.definitions) }),
+      own.definitions && { definitions: renameBelow(renaming, own.definitions, read.definitions) }),
   }) as Item;
 
-const renameFields = (model: Model, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
+const renameFields = (renaming: Renaming, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
+  const readNames = new Set(read.map(getName));
+  const findOrigin = (field: Field): Field | undefined =>
+    existing.find((own) => !readNames.has(getName(own)) && renaming.isOrigin(own, field));
   const findRenamed = createNameFinder(existing);
   const byName = new Map(existing.map((field) => [getName(field), field]));
 
   return mapList(read, (field) => {
     if (!isNamed(field))
       return field.properties
-        ? withChanges(field, { properties: renameFields(model, existing, field.properties) })
+        ? withChanges(field, { properties: renameFields(renaming, existing, field.properties) })
         : field;
-    const renamed = findRenamed(field);
-    const own = renamed ?? byName.get(getName(field));
-    return own ? withFieldNamesOf(model, own, withNamesOf(renamed, field)) : field;
+    const namesake = byName.get(getName(field));
+    const renamed = findRenamed(field) ?? (namesake ? undefined : findOrigin(field));
+    const own = renamed ?? namesake;
+    return own ? renameBelow(renaming, own, withNamesOf(renamed, field)) : field;
   });
 };
 

@@ -17,7 +17,14 @@ import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import type { AboutFile, Joining } from './joining.ts';
 
-import { describeForeignKey, listOwnStatements, listStatements } from './statements.ts';
+import {
+  describeForeignKey,
+  describeName,
+  describeOrigin,
+  listOwnStatements,
+  listPlaces,
+  listStatements,
+} from './statements.ts';
 
 /**
  * The relationships that a file has named before, between fields that the model has had since. If they aren't there, a
@@ -80,7 +87,7 @@ export const listLostRelationships = (
 export const noteStatements = async (
   model: Model,
   parts: ModelParts,
-  { target, idMap, breathe, sourceName }: Joining,
+  { target, idMap, breathe, sourceName, isOfDatabase }: Joining,
 ): Promise<Model> => {
   const digests = new Map(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
   const add = (id: Id, statements: readonly Statement[]): void => {
@@ -89,10 +96,18 @@ export const noteStatements = async (
   };
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
-    add(item.id, [...listStatements(target, item), ...(sourceName ? [describeSource(sourceName)] : [])]);
+    const fields = [...listPlaces(item)].filter(([, place]) => place);
+    add(item.id, [
+      describeName(item),
+      ...listStatements(target, item),
+      ...fields.map(([id, place]) => describeOrigin(ownValue(idMap, id) ?? id, place)),
+      ...(sourceName ? [describeSource(sourceName)] : []),
+    ]);
     await breathe();
   }
-  for (const item of parts.buckets ?? []) add(item.id, listOwnStatements(item));
+  // Documents and schemas have no containers: theirs are called after a file.
+  for (const item of parts.buckets ?? [])
+    add(item.id, [...(isOfDatabase ? [describeName(item)] : []), ...listOwnStatements(item)]);
   for (const item of parts.relationships ?? []) {
     add(item.id, listOwnStatements(item));
     add(item.childCollection ?? '', [describeForeignKey(item, indexById(parts.collections))]);

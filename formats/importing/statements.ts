@@ -77,6 +77,16 @@ const listRowStatements = (row: Row, list: string, places: Places): readonly Sta
 /** Says that there is something in this place, such as a row of a list. */
 export const existence = (place: string): Statement => ({ place, value: place });
 
+/** The name of an object in its source. */
+export const describeName = (item: TreeItem): Statement => ({
+  place: namePlace,
+  value: getObjectName(item, 'technical'),
+});
+export const namePlace = '/ name';
+
+/** Where a field of the model stands in its source, by which it is found again under any name. */
+export const describeOrigin = (id: Id, place: string | undefined): Statement => ({ place: `/ id ${id}`, value: place });
+
 /** A foreign key is known by the names of what it joins. */
 export const describeForeignKey = (
   { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
