@@ -5,14 +5,13 @@ import { readDdl } from '../formats/sql/readDdl.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
-import type { Field, TreeItem } from '../model/field.ts';
+import type { Field } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
 import { emptyLayout } from '../model/layout.ts';
 import { mapFields } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
-import { omit, pick } from '../model/objects.ts';
+import { omit } from '../model/objects.ts';
 import { changeField, getChildren } from '../modelling/edits/fieldTree.ts';
-import { indexFields } from '../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { isReference } from '../modelling/navigation.ts';
 import { canDerive, listObjectIds } from '../modelling/polyglot/links.ts';
@@ -219,21 +218,6 @@ const withoutNotes = (model: Model): Model => {
 
 const notes = ['quorvelanMeta', 'error', 'definitionRefs'];
 
-/**
- * People who rename something leave it a technical name, by which it is found again. Edits in the pane don't. The keys
- * of containers have names, too.
- */
-const withNamesOf = (before: Model, edited: Model): Model => {
-  const listNamed = ({ collections = [], definitions }: Model): readonly TreeItem[] =>
-    [...collections, definitions ?? { id: '' }].flatMap((item) => [
-      item,
-      ...[...indexFields(item).values()].map(({ field }) => field),
-    ]);
-  const names = new Map(listNamed(before).map((item) => [item.id, pick(item, ['name', 'collectionName', 'code'])]));
-  const name = <Item extends TreeItem>(item: Item): Item => ({ ...item, ...names.get(item.id) });
-  return mapFields({ ...edited, buckets: before.buckets, collections: edited.collections?.map(name) }, name);
-};
-
 const readAgain = [...targets.values()].flatMap((target) =>
   seeds.map((seed) => ({ link: target.target.link, target, seed })),
 );
@@ -242,14 +226,14 @@ test.each(readAgain)(
   'what a person has made of a $link model outlasts reading its source again (seed $seed)',
   async ({ target, seed }) => {
     for (const source of ['script', 'schema']) {
-      const picker = createPicker(seed);
+      const pick = createPicker(seed);
       const read = async (model: Model): Promise<Model> => {
         if (source === 'schema') return mergeOrder(target, model, orderSchema);
         const result = await readText(readDdl, { text: shopScript, target, options: { dialect: 'postgres' } });
         return mergeFile(target, model, { path: 'shop.sql', format: 'ddl', result });
       };
       const first = await read(getEmptyModel(target));
-      const edited = withNamesOf(first, editRandomly(first, { target, pick: picker, names: editsInPlace, steps: 20 }));
+      const edited = editRandomly(first, { target, pick, names: editsInPlace, steps: 20 });
       expect(withoutNotes(await read(edited)), source).toEqual(withoutNotes(edited));
     }
   },
