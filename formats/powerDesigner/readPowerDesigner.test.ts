@@ -264,7 +264,7 @@ test('a physical model keeps what its database has', async () => {
     views: [{ name: 'texts', properties: [{ name: 't', refIdPath: [lines?.id, l3?.id] }] }],
     relationships: [{ name: 'fk', code: 'FK_NOTES', customProperties: { relationshipOnDelete: 'CASCADE' } }],
   });
-  expect(warnings).toMatchObject([
+  expect(warnings?.slice(0, 2)).toMatchObject([
     { message: expect.stringContaining('"away" was left out'), skipped: 'relationship' },
   ]);
 });
@@ -325,10 +325,13 @@ test('a control character in a text is no fault, nor is an empty line in front',
   expect(parts.collections).toHaveLength(1);
 });
 
-test('indexes stay behind in another database', async () => {
+test('in another database, indexes stay behind, and the person learns whose types they were', async () => {
   const { warnings } = await read(physical, 'pdm', mongoDbTarget);
 
-  expect(warnings?.[0]).toMatchObject({ feature: 'Incompatible Indexes' });
+  expect(warnings?.slice(0, 2)).toMatchObject([
+    { feature: 'Incompatible Indexes' },
+    { message: expect.stringContaining('Microsoft SQL Server 2008') as string },
+  ]);
 });
 
 test.each([

@@ -4,14 +4,14 @@ import { ownValue } from '../../model/objects.ts';
 import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { createRelationships } from '../erDiagrams/createRelationships.ts';
 import { createReadFailure, type ReadFailure } from '../reading/readFailure.ts';
-import type { ModelParts, Reader, ReadRequest } from '../reading/reader.ts';
+import type { ModelParts, Reader, ReadRequest, ReadWarning } from '../reading/reader.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 import { findDialectIn, findDialectOf } from '../sql/dialectNames.ts';
 import { convertTableDataToModel } from '../sql/toModel/convertTableDataToModel.ts';
 import { describeFeature, listLeftBehind, listUnsupportedFeatures } from './leftBehind.ts';
 import { describeOwnProperties, nameItems } from './nameItems.ts';
 import { parseFile, type PdFile, type PdObject } from './parseFile.ts';
-import { codeOf, listOf, nameOf, type PdReading, readNotes, startReading } from './pdReading.ts';
+import { codeOf, listOf, nameOf, readNotes, startReading } from './pdReading.ts';
 import { nestSubtypes, placeInContainers } from './placeEntities.ts';
 import { readDiagrams } from './readDiagrams.ts';
 import { readLines } from './readLines.ts';
@@ -33,7 +33,8 @@ export const readPowerDesigner: Reader = async (request) => {
       entityName: nameOf(parsed.model),
     }),
   );
-  const hasIndexes = isPolyglotTarget(target) || isForDatabase(target, reading, parsed.model);
+  const [database] = parsed.model.lists.get('DBMS') ?? [];
+  const hasIndexes = isPolyglotTarget(target) || (database !== undefined && isForDatabase(target, database));
   const tables = readTables(reading, { hasIndexes });
   const hasUnknownTypes = warnings.length > 0;
   const dialect = { key: 'powerDesigner', title: 'PowerDesigner', antlr: true };
@@ -56,7 +57,11 @@ export const readPowerDesigner: Reader = async (request) => {
     ...(hasUnknownTypes ? [describeFeature(target, ...dataTypeTexts)] : []),
     ...(losesIndexes ? [describeFeature(target, ...indexTexts)] : []),
   ];
-  return { parts, warnings: [...features, ...warnings, ...(converted.warnings ?? []), ...listLeftBehind(reading)] };
+  const otherDatabase = !hasIndexes && database ? [describeOtherDatabase(target, nameOf(database))] : [];
+  return {
+    parts,
+    warnings: [...features, ...otherDatabase, ...warnings, ...(converted.warnings ?? []), ...listLeftBehind(reading)],
+  };
 };
 
 const dataTypeTexts = [
@@ -99,14 +104,17 @@ const openFile = async ({ file, target }: ReadRequest): Promise<PdFile> => {
 const warn = (title: string, message: string): ReadFailure =>
   Object.assign(createReadFailure(message, { title }), { type: 'warning' });
 
-/** Whether the tables were designed for the target's database. */
-const isForDatabase = (target: TargetConfigs, reading: PdReading, model: PdObject): boolean => {
-  const [database] = model.lists.get('DBMS') ?? [];
-  const names = database ? [nameOf(database), codeOf(database)] : [];
+/** Whether the file's database is the target's. */
+const isForDatabase = (target: TargetConfigs, database: PdObject): boolean => {
   const dialect = findDialectOf(target);
-
-  return names.some((name) => name === target.target.name || (dialect && findDialectIn(name) === dialect));
+  return [nameOf(database), codeOf(database)].some(
+    (name) => name === target.target.name || (dialect && findDialectIn(name) === dialect),
+  );
 };
+
+const describeOtherDatabase = ({ target }: TargetConfigs, database: string): ReadWarning => ({
+  message: getText('POWER_DESIGNER___OTHER_DATABASE', { database, target: target.title ?? target.name }),
+});
 
 const readModelProperties = ({ name: fileName }: SourceFile, model: PdObject): Readonly<Record<string, unknown>> => {
   const { texts } = model;

@@ -3,6 +3,7 @@ export const powerDesignerTexts = {
   POWER_DESIGNER___ASSOCIATIONS: 'Associations',
   POWER_DESIGNER___ASSOCIATIONS_LEFT_OUT: 'they are currently not reverse-engineered, while Relationships are',
   POWER_DESIGNER___INCOMPATIBLE_DATABASE: 'The PowerDesigner file is associated with logical model which is not supported by Quorvelan Studio and cannot be reverse-engineered directly into a physical target. To avoid this issue, please reverse-engineer the PowerDesigner file into a Vodaravo Model as an alternative solution.',
+  POWER_DESIGNER___OTHER_DATABASE: 'The PowerDesigner file is associated with database ${database}, so its data types were mapped to those of ${target}. For the most accurate mapping, reverse-engineer it into a new model with a compatible target.',
   POWER_DESIGNER___OTHER_FILE: 'The relationship "${name}" was left out: it leads to an object that is not in the file.',
   POWER_DESIGNER___PACKAGES: 'Embedded Packages',
   POWER_DESIGNER___PACKAGES_LEFT_OUT: 'The content of packages embedded in a package are not reverse-engineered.',
