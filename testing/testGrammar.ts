@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { parseDb2Ddl } from '../formats/sql/grammar/db2/parseDb2Ddl.ts';
 import type { GetCommands } from '../formats/sql/loadParser.ts';
+import { parseDdl } from '../formats/sql/parseDdl.ts';
 import { parseOracleDdl } from '../formats/sql/grammar/oracle/parseOracleDdl.ts';
 import { parsePostgresDdl } from '../formats/sql/grammar/postgres/parsePostgresDdl.ts';
 
@@ -32,7 +33,7 @@ export const isRead = (ddl: string, typeOfDb: string): boolean => {
   }
 };
 
-/** Defines the two tests that every dialect has. */
+/** Defines the tests that every dialect has. */
 export const testGrammar = ({ typeOfDb, folder, separator = '\n' }: Grammar): void => {
   const readScripts = (file: string): readonly string[] =>
     readFileSync(join(folder, file), 'utf8')
@@ -47,5 +48,14 @@ export const testGrammar = ({ typeOfDb, folder, separator = '\n' }: Grammar): vo
 
   test('what is no statement of the language is refused', () => {
     expect(readScripts('refused.sql').filter((script) => isRead(script, typeOfDb))).toEqual([]);
+  });
+
+  test('what is refused costs no table behind it', async () => {
+    const statements = readScripts('refused.sql').map(
+      (script, place) => `${script}\nCREATE TABLE table_${place} (a int);`,
+    );
+    const { tableList } = await parseDdl({ ddl: statements.join('\n'), typeOfDb });
+    const names = new Set(tableList.map(({ tableName }) => tableName));
+    expect(statements.filter((_, place) => !names.has(`table_${place}`))).toEqual([]);
   });
 };
