@@ -183,7 +183,7 @@ const readScript = async (
   const isChosen = choice.options.dialect !== undefined;
   const likeliest = getDialect(ddl, choice);
   // Nothing speaks for the dialect of a target without tables. Others may read what seems to be a wrong clause.
-  const isAnyGuess = !findDialectOf(choice.target) && !countSigns(ddl).get(likeliest.key);
+  const isAnyGuess = !isChosen && !findDialectOf(choice.target) && !countSigns(ddl).get(likeliest.key);
   const tryAs = async (dialect: SqlDialect): Promise<Attempt> => {
     try {
       const script = await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers });

@@ -1,4 +1,4 @@
-import type { ParserRuleContext } from 'antlr4ng';
+import type { ParserRuleContext, Token } from 'antlr4ng';
 import type { DdlRequest } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import { DdlParsingError } from '../ddlParsingError.ts';
@@ -46,13 +46,13 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     if (path) search(path);
     // There is no token between two semicolons in a row.
     else if (start && stop && start.tokenIndex <= stop.tokenIndex) {
-      const inside = readInside(request.ddl.slice(start.start, stop.stop + 1), start.line);
+      const inside = readInside(request.ddl.slice(start.start, stop.stop + 1), start);
       for (const command of inside) commands.push(command);
       if (inside.length === 0) skip?.(start.start);
     }
     return found;
   };
-  const readInside = (statement: string, line: number): readonly DdlCommand[] => {
+  const readInside = (statement: string, first: Token): readonly DdlCommand[] => {
     const ddl = readBlock(statement);
     if (!ddl) return [];
     const here = { ...request, defaultSchemaName: settings.currentSchema, ddl };
@@ -60,7 +60,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     try {
       const inside = parse(here, (offset, unread) => skipped.push({ offset, unread }));
       const warnings = describeSkipped(listSkipped(ddl, skipped));
-      return [...inside, ...warnings.map((data) => ({ type: 'warn', data: { ...data, place: { line } } }) as const)];
+      return [...inside, ...warnings.map((data) => ({ type: 'warn', data: { ...data, place: { line: first.line } } }) as const)];
     } catch (error) {
       if (error instanceof DdlParsingError) return [];
       throw error;
