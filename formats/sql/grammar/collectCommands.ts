@@ -60,7 +60,10 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     try {
       const inside = parse(here, (offset, unread) => skipped.push({ offset, unread }));
       const warnings = describeSkipped(listSkipped(ddl, skipped));
-      return [...inside, ...warnings.map((data) => ({ type: 'warn', data: { ...data, place: { line: first.line } } }) as const)];
+      return [
+        ...inside,
+        ...warnings.map((data) => ({ type: 'warn', data: { ...data, place: { line: first.line } } }) as const),
+      ];
     } catch (error) {
       if (error instanceof DdlParsingError) return [];
       throw error;
