@@ -8,6 +8,7 @@ export const viewOfBoth = [{ $unionWith: 'employees' }, { $match: { age: { $gt: 
 /** Views as people write them, by the collection that they read. */
 export const viewQueries: Readonly<Record<string, readonly Stages[]>> = {
   customers: [
+    [],
     [{ $match: { active: true } }],
     [{ $match: { active: true } }, { $sort: { name: 1 } }, { $skip: 1 }, { $limit: 5 }],
     [{ $match: { $or: [{ 'address.city': 'Ghent' }, { email: { $regex: '^a' } }] } }],

@@ -1,5 +1,8 @@
 import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
+import type { Model } from '../../model/model.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { View } from '../../model/view.ts';
@@ -11,6 +14,7 @@ import { joinStatements, statement } from '../writing/javaScript.ts';
 import { createDocuments } from '../writing/sampleWriters.ts';
 import type { ChosenContainer, Script, ScriptJob, ScriptWriter } from '../writing/writer.ts';
 import { writeCollation } from './collation.ts';
+import { createUnjoinedTest } from './pipeline/lookups.ts';
 import { writeScriptStages } from './pipeline/writePipeline.ts';
 import { printCollection, toShellDocument, toShellValue } from './shellValues.ts';
 import { ifMissing, updateIndexFunction } from './updating.ts';
@@ -116,14 +120,28 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
     : [creation];
   const isActivated = isItemActivated(view) && isItemActivated(source);
   const script = joinStatements(written, isActivated);
+  const notes = isActivated ? listNotes(model, view, stages.length) : [];
+  for (const note of notes) warn?.(note);
+  return [...notes.map((note) => commentLines(note)), script].join('\n');
+};
+
+const listNotes = (model: Model, view: View, countOfStages: number): readonly string[] => {
+  const name = getNameInDatabase(view);
   const { hasLostQuery, hasOldNames } = view.quorvelanMeta ?? {};
   // Any stage before the closing $project is one that a person has written since.
-  const isWithoutQuery = hasLostQuery && stages.length < 2;
-  if (!isActivated || !(isWithoutQuery || hasOldNames)) return script;
+  const isWithoutQuery = hasLostQuery && countOfStages < 2;
+  const isUnjoined = createUnjoinedTest({ model, view });
+  const unjoined = [...indexFields(view).values()].flatMap(({ field }) =>
+    isUnjoined(field) ? `"${getNameInDatabase(field)}"` : [],
+  );
 
-  const note = isWithoutQuery
-    ? `${getText('SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name })} ${getText('SCRIPTS___LOST_QUERY')}`
-    : getText('SCRIPTS___OLD_NAMES', { name });
-  warn?.(note);
-  return `${commentLines(note)}\n${script}`;
+  return [
+    ...(isWithoutQuery
+      ? [`${getText('SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name })} ${getText('SCRIPTS___LOST_QUERY')}`]
+      : []),
+    ...(hasOldNames && !isWithoutQuery ? [getText('SCRIPTS___OLD_NAMES', { name })] : []),
+    ...(unjoined.length > 0
+      ? [getText('SCRIPTS___UNJOINED_FIELDS', { name, fields: shortenList(unjoined).join(', ') })]
+      : []),
+  ];
 };

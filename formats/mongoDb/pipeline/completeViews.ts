@@ -1,14 +1,17 @@
 import { mapSliced, type Sliced } from '../../../common/breathe.ts';
+import { printMarkedJson } from '../../../common/bson/longNumbers.ts';
 import { isEqual } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
 import { getAssociatedId, type Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit, pick, withChanges } from '../../../model/objects.ts';
+import { omit, pick, recordOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
+import { createUnjoinedTest } from './lookups.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
-import { findMember, leftOut, parseStages, type Shape, type Surroundings } from './shape.ts';
+import { findMember, isExclusion, leftOut, parseStages, type Shape, type Surroundings } from './shape.ts';
 import { splitStages } from './selectingStages.ts';
 import { writePipeline } from './writePipeline.ts';
 
@@ -20,10 +23,37 @@ export function* completeViews({ target, model }: Surroundings): Sliced<Model> {
   if (!model.views) return model;
 
   const views = yield* mapSliced(model.views, (view) =>
-    view.properties?.length ? completeView({ target, model, view }, markAsLeftOut) : view,
+    view.properties?.length
+      ? completeView({ target, model, view: withoutFalseLinks(model, view) }, markAsLeftOut)
+      : view,
   );
   return views.some((view, place) => view !== model.views?.[place]) ? { ...model, views } : model;
 }
+
+/**
+ * Earlier versions wrote an expression for fields of collections that no stage joins. It shows a field of the same name,
+ * but of the view's own collection.
+ */
+const withoutFalseLinks = (model: Model, view: View): View => {
+  const stages = parseStages(view.pipeline) ?? [];
+  const { isProjected, before } = splitStages(stages);
+  if (!isProjected) return view;
+
+  const isUnjoined = createUnjoinedTest({ model, view });
+  const links = new Map(
+    view.properties?.flatMap((field) =>
+      field.refIdPath && isUnjoined(field)
+        ? [[getNameInDatabase(field), `$${getDocumentPath(model, field.refIdPath)?.names.join('.') ?? ''}`] as const]
+        : [],
+    ),
+  );
+  const projection = recordOrEmpty(stages[before.length]?.['$project']);
+  const right = Object.fromEntries(Object.entries(projection).filter(([name, value]) => value !== links.get(name)));
+  if (Object.keys(right).length === Object.keys(projection).length) return view;
+
+  const $project = isExclusion(right) ? { _id: 1 } : right;
+  return { ...view, pipeline: printMarkedJson(stages.with(before.length, { $project })) };
+};
 
 type ListOthers = (fields: Shape, isProjected: boolean) => Shape;
 
@@ -42,10 +72,15 @@ const removeLostFields: ListOthers = (fields) =>
 export const completeView = (request: PipelineOfView, listOthers = removeLostFields): View => {
   const { view } = request;
   const stages = parseStages(view.pipeline);
-  if (!stages?.length || isEqual(writePipeline(request), stages)) return view;
+  if (!stages || !view.pipeline?.trim() || isEqual(writePipeline(request), stages)) return view;
 
   const { isProjected } = splitStages(stages);
-  const completion = { listOthers: (fields: Shape) => listOthers(fields, isProjected), getId: createIds(view) };
+  const isUnjoined = createUnjoinedTest(request);
+  const completion = {
+    listOthers: (fields: Shape) =>
+      fields.flatMap((field) => (isUnjoined(field) ? field : listOthers([field], isProjected))),
+    getId: createIds(view),
+  };
   const properties = completeFields(completion, view.properties, readPipeline(request, stages));
   return isEqual(properties, view.properties ?? []) ? view : { ...view, properties };
 };

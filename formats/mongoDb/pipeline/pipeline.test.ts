@@ -1,10 +1,13 @@
 import { describe, expect, it } from 'vitest';
+import { atOnce } from '../../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
 import type { Field } from '../../../model/field.ts';
 import type { View } from '../../../model/view.ts';
 import { changeField } from '../../../modelling/edits/fieldTree.ts';
 import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
 import { print } from '../../writing/javaScript.ts';
+import { completeViews } from './completeViews.ts';
+import { createLookup } from './readPipeline.ts';
 import { updatePipelinesAfterEdit } from './updatePipelinesAfterEdit.ts';
 import { generateViewFromPipeline, updateView } from './updateView.ts';
 import { writeScriptStages } from './writePipeline.ts';
@@ -214,6 +217,58 @@ it('looks nothing up in a deactivated collection', () => {
   const text = print(writeScriptStages({ target, model: { ...model, collections }, view }));
 
   expect(JSON.parse(text.replace(/\/\/.*/g, ''))).toEqual([{ $project: { _id: 1 } }]);
+});
+
+it.each([[[]], [[{ $match: { paid: true } }]], [[{ $project: { to: 0 } }]]])(
+  '%j goes on letting through all that the model doesn’t know',
+  (stages) => {
+    const view = read(stages);
+    const editSource = (change: (fields: readonly Field[]) => readonly Field[]) => {
+      const [orders, ...others] = model.collections!;
+      const collections = [{ ...orders!, properties: change(orders!.properties!) }, ...others];
+      const before = { ...model, views: [view] };
+      const after = updatePipelinesAfterEdit({ target, model: { ...before, collections }, before });
+      return writeScriptStages({ target, model: after, view: after.views![0]! });
+    };
+    const turnOff = (one: Field): Field => (one.name === 'at' ? { ...one, isActivated: false } : one);
+
+    expect(editSource((fields) => [...fields, field('note', 'string')])).toEqual(stages);
+    expect(editSource((fields) => fields.map(turnOff))).toEqual(stages);
+    const properties = view.properties!.map(turnOff);
+    expect(writeScriptStages({ target, model, view: { ...view, properties } })).toEqual([
+      ...stages.filter((stage) => !('$project' in stage)),
+      { $project: { ...('$project' in (stages[0] ?? {}) && { to: 0 }), at: 0 } },
+    ]);
+  },
+);
+
+it('shows a field of another collection only once that is looked up', () => {
+  const [at] = read([{ $project: { _id: 0, at: 1 } }]).properties!;
+  const who = field('who', 'reference', { refIdPath: ['buyers', 'name'] });
+  const imported = { id: 'view', name: 'view', viewOn: 'orders', properties: [at!, who] };
+  const view = updateView({ target, model, view: imported });
+  const falseLink = '[{"$project":{"at":1,"who":"$name","_id":0}}]';
+  const [opened] = atOnce(
+    completeViews({ target, model: { ...model, views: [{ ...view, pipeline: falseLink }] } }),
+  ).views!;
+
+  expect(view.pipeline).toBe('[{"$project":{"at":1,"_id":0}}]');
+  expect(opened).toEqual(view);
+  expect(print(writeScriptStages({ target, model, view }))).toContain('// "who": "$name"');
+
+  const before = { ...model, views: [view] };
+  const after = changeField(before, ['orders', 'at'], (one) => ({ ...one, name: 'day' }));
+  const [renamedView] = updatePipelinesAfterEdit({ target, model: after, before }).views!;
+  expect(renamedView).toMatchObject({
+    pipeline: '[{"$project":{"day":1,"_id":0}}]',
+    properties: [{ name: 'day' }, who],
+  });
+
+  const joined = edit(view, [...view.properties!, createLookup({ target, model, view }, { ...$lookup, as: 'buyer' })]);
+  expect(JSON.parse(joined.pipeline!)).toEqual([
+    { $lookup },
+    { $project: { at: 1, who: '$buyer.name', buyer: expect.anything(), _id: 0 } },
+  ]);
 });
 
 it('projects no pattern, which the server would read as a path', () => {

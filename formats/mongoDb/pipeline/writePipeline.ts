@@ -1,8 +1,6 @@
 import { parseMarkedJson } from '../../../common/bson/longNumbers.ts';
-import { pickBy } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
@@ -11,6 +9,7 @@ import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { isOff, offWhen, print } from '../../writing/javaScript.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
+import { createUnjoinedTest, dropUnusedLookups, withLookups } from './lookups.ts';
 import { appendFieldChanges, reuseExpressions } from './keepStoredText.ts';
 import { projectAround, splitStages } from './selectingStages.ts';
 import {
@@ -44,7 +43,7 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
   const shape = readPipeline(request, head);
   const projection = isProjected ? recordOrEmpty(stored[before.length]?.['$project']) : undefined;
   const present = readPipeline(request, stored);
-  if (stored.length > 0 && !request.isForScript && (!projection || isExclusion(projection))) {
+  if (pipeline?.trim() && !request.isForScript && (!projection || isExclusion(projection))) {
     const changed = writeWithoutProjection(request, { head, closing: stored.slice(before.length), given: present });
     if (changed) return print(changed) === print(stored) ? stored : changed;
   }
@@ -89,56 +88,30 @@ const writeWithoutProjection = (
   return appendFieldChanges(fields, { stages, exclusion, given, shape, write });
 };
 
-/** The stages as a script has them: the stored ones, unless something that they show is deactivated. */
+/** The stages as a script has them: the stored ones, unless the view has fields that it can't or shouldn't show. */
 export const writeScriptStages = (request: PipelineOfView): readonly unknown[] | undefined => {
-  const stored = parseStages(request.view.pipeline);
-  return stored?.length && !showsDeactivated(request, splitStages(stored).isProjected)
-    ? stored
-    : writePipeline({ ...request, isForScript: true });
+  const { model, view } = request;
+  const stored = parseStages(view.pipeline);
+  if (!stored || !view.pipeline?.trim()) return writePipeline({ ...request, isForScript: true });
+
+  const { isProjected, before } = splitStages(stored);
+  const listsFields = isProjected && !isExclusion(recordOrEmpty(stored[before.length]?.['$project']));
+  const fields = [...indexFields(view).values()].map(({ field }) => field);
+  const isOffInView = ({ refIdPath, isActivated }: Field): boolean =>
+    isActivated === false && !isShownOff(model, refIdPath);
+  if (!listsFields) {
+    // Stages that let through whole documents have no place where a field could be a comment.
+    const properties = view.properties?.filter((field) => !isOffInView(field));
+    return fields.some(isOffInView) ? writePipeline({ ...request, view: { ...view, properties } }) : stored;
+  }
+  const isUnjoined = createUnjoinedTest(request);
+  const isComment = (field: Field): boolean =>
+    isOffInView(field) || isShownOff(model, field.refIdPath) || isUnjoined(field);
+  return fields.some(isComment) ? writePipeline({ ...request, isForScript: true }) : stored;
 };
 
-/**
- * Whether the view shows fields that are deactivated. A stage that lets through whole documents has no place where such
- * a field could be a comment.
- */
-const showsDeactivated = ({ model, view }: PipelineOfView, isProjected: boolean): boolean =>
-  [...indexFields(view).values()].some(({ field: { refIdPath, isActivated } }) => {
-    const isShownOff = refIdPath !== undefined && getDocumentPath(model, refIdPath)?.isActivated === false;
-    return isShownOff ? isProjected : isActivated === false;
-  });
-
-/** Adds a stage for each lookup that the view has and the pipeline lacks. */
-const withLookups = ({ model, view }: PipelineRequest, stages: readonly Stage[]): readonly Stage[] =>
-  (view.properties ?? []).reduce((result, field) => {
-    const { stage, properties, localFieldPath, foreignFieldPath }: Partial<Field> = findLookupDocument(field) ?? {};
-    if (!isRecord(stage) || result.some(({ $lookup }) => isRecord($lookup) && $lookup['as'] === stage['as']))
-      return result;
-
-    const entity = indexById(model.collections).get(
-      properties?.find(({ refIdPath }) => refIdPath)?.refIdPath?.[0] ?? '',
-    );
-    const nameOf = (path: unknown) => (Array.isArray(path) ? getDocumentPath(model, path)?.names.join('.') : undefined);
-    const names = pickBy(
-      {
-        from: entity && getNameInDatabase(entity),
-        localField: nameOf(localFieldPath),
-        foreignField: nameOf(foreignFieldPath),
-      },
-      Boolean,
-    );
-    return [...result, { $lookup: { ...stage, ...names } }];
-  }, stages);
-
-/** Removes lookups that no field needs. Those that only deactivated fields need become comments. */
-const dropUnusedLookups = (stages: readonly Stage[]): readonly unknown[] =>
-  stages.flatMap((stage) => {
-    const [name] = (isRecord(stage['$lookup']) && textOf(stage['$lookup']['as'])?.split('.')) || [];
-    if (name === undefined) return stage;
-
-    const others = print(stages.filter((each) => each !== stage));
-    const isUsedIn = (text: string) => text.includes(JSON.stringify(name).slice(1, -1)) || text.includes('$$ROOT');
-    return isUsedIn(others) ? offWhen(!isUsedIn(others.replace(/^ *\/\/.*/gm, '')), stage) : [];
-  });
+const isShownOff = (model: Model, refIdPath: IdPath | undefined): boolean =>
+  refIdPath !== undefined && getDocumentPath(model, refIdPath)?.isActivated === false;
 
 interface Scope extends PipelineRequest {
   /** The fields of the documents that come into the stage. */
@@ -166,7 +139,8 @@ const writeMembers = (scope: Scope, fields: Shape, beside: Shape): Stage =>
     fields.flatMap((field) => {
       const name = getNameInDatabase(field);
       const isNamed = field.pipeline !== leftOut && !showsPattern(scope.model, field);
-      return isNamed ? [[name, writeField(scope, field, findMember(beside, name))]] : [];
+      const value = isNamed ? writeField(scope, field, findMember(beside, name)) : undefined;
+      return value === undefined || (isOff(value) && !scope.isForScript) ? [] : [[name, value]];
     }),
   );
 
@@ -176,9 +150,9 @@ const showsPattern = (model: Model, { refIdPath }: Field): boolean =>
 
 const writeField = (scope: Scope, field: Field, present?: Field): unknown => {
   const { model, isForScript = false } = scope;
-  const isShownOff = field.refIdPath !== undefined && getDocumentPath(model, field.refIdPath)?.isActivated === false;
+  const isDeactivated = field.isActivated === false || isShownOff(model, field.refIdPath);
 
-  return offWhen(isForScript && (field.isActivated === false || isShownOff), writeValue(scope, field, present));
+  return offWhen(isForScript && isDeactivated, writeValue(scope, field, present));
 };
 
 const writeValue = (scope: Scope, field: Field, present: Field | undefined): unknown => {
@@ -199,8 +173,9 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
   const inDocument = locate(scope, shape, refIdPath);
   if (inItem) return `$$item.${inItem.join('.')}`;
   if (inDocument) return `$${inDocument.join('.')}`;
-  // No stage brings the field: it belongs to another collection, which takes a lookup.
-  return offWhen(scope.isForScript === true, `$${getDocumentPath(model, refIdPath)?.names.join('.') ?? ''}`);
+  // No stage brings the field: it belongs to another collection, which takes a lookup. This one may have a field of the
+  // same name.
+  return scope.isForScript ? offWhen(true, `$${getDocumentPath(model, refIdPath)?.names.join('.') ?? ''}`) : undefined;
 };
 
 const writeContainer = (scope: Scope, field: Field, present: Field | undefined): unknown => {
@@ -219,7 +194,7 @@ const writeContainer = (scope: Scope, field: Field, present: Field | undefined):
   const members = properties.length === 1 && only?.type === 'document' ? (only.properties ?? []) : undefined;
   const own = present && isPresentArray ? { array: present, link } : undefined;
   const source = members && (findLookedUp(scope, field) ?? own ?? findSource(scope, members));
-  if (!members || !source) return properties.map((each) => writeField(scope, each));
+  if (!members || !source) return properties.flatMap((each) => writeField(scope, each) ?? []);
 
   const beside = getMembers(model, source.array);
   const isTakenOver = (value: unknown): boolean =>

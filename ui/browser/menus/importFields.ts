@@ -1,6 +1,8 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
+import { createJoinTest } from '../../../formats/mongoDb/pipeline/lookups.ts';
+import { hasPipelines } from '../../../formats/mongoDb/pipeline/updateView.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
@@ -89,14 +91,19 @@ const importFieldsIntoView = ({ path, placing }: FieldRequest): Thunk<Promise<vo
     }
   };
 
-/** The entity that the view is on comes first: nearly all of its fields come from there. */
+/**
+ * The entity that the view is on comes first: nearly all of its fields come from there. A pipeline can only show others
+ * if it looks them up.
+ */
 const getSources = (target: TargetConfigs, model: Model, viewId: Id): readonly Id[] => {
   const { collections = [], views = [], graphConnections = [] } = model;
-  const viewOn = indexById(views).get(viewId)?.viewOn;
+  const view = indexById(views).get(viewId);
+  const viewOn = view?.viewOn;
+  const isShowable = view && viewOn && hasPipelines(target) ? createJoinTest({ model, view }) : () => true;
   const others = [
     ...collections,
     ...(checkFeature(target, 'views.includeViews') ? views : []),
     ...(checkFeature(target, 'views.includeGraphConnections') ? graphConnections : []),
   ].map(({ id }) => id);
-  return [...(viewOn ? [viewOn] : []), ...others.filter((id) => id !== viewOn && id !== viewId)];
+  return [...(viewOn ? [viewOn] : []), ...others.filter((id) => id !== viewOn && id !== viewId && isShowable(id))];
 };

@@ -1,0 +1,77 @@
+import { pickBy } from '../../../common/records.ts';
+import type { Field } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { isRecord, textOf } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
+import { offWhen, print } from '../../writing/javaScript.ts';
+import { findLookupDocument, parseStages, type Stage } from './shape.ts';
+
+// Other collections whose documents come into a pipeline.
+
+interface ViewOfModel {
+  readonly model: Model;
+  readonly view: View;
+}
+
+/** Adds a stage for each lookup that the view has and the pipeline lacks. */
+export const withLookups = ({ model, view }: ViewOfModel, stages: readonly Stage[]): readonly Stage[] =>
+  (view.properties ?? []).reduce((result, field) => {
+    const { stage, properties, localFieldPath, foreignFieldPath }: Partial<Field> = findLookupDocument(field) ?? {};
+    if (!isRecord(stage) || result.some(({ $lookup }) => isRecord($lookup) && $lookup['as'] === stage['as']))
+      return result;
+
+    const entity = indexById(model.collections).get(
+      properties?.find(({ refIdPath }) => refIdPath)?.refIdPath?.[0] ?? '',
+    );
+    const nameOf = (path: unknown) => (Array.isArray(path) ? getDocumentPath(model, path)?.names.join('.') : undefined);
+    const names = pickBy(
+      {
+        from: entity && getNameInDatabase(entity),
+        localField: nameOf(localFieldPath),
+        foreignField: nameOf(foreignFieldPath),
+      },
+      Boolean,
+    );
+    return [...result, { $lookup: { ...stage, ...names } }];
+  }, stages);
+
+/** Removes lookups that no field needs. Those that only deactivated fields need become comments. */
+export const dropUnusedLookups = (stages: readonly Stage[]): readonly unknown[] =>
+  stages.flatMap((stage) => {
+    const [name] = (isRecord(stage['$lookup']) && textOf(stage['$lookup']['as'])?.split('.')) || [];
+    if (name === undefined) return stage;
+
+    const others = print(stages.filter((each) => each !== stage));
+    const isUsedIn = (text: string) => text.includes(JSON.stringify(name).slice(1, -1)) || text.includes('$$ROOT');
+    return isUsedIn(others) ? offWhen(!isUsedIn(others.replace(/^ *\/\/.*/gm, '')), stage) : [];
+  });
+
+/** Creates a test for the collections whose documents come into the pipeline of a view. */
+export const createJoinTest = (request: ViewOfModel): ((id: Id) => boolean) => {
+  const { model, view } = request;
+  const entities = indexById(model.collections);
+  const text = JSON.stringify(withLookups(request, parseStages(view.pipeline) ?? []));
+
+  return (id) => {
+    const entity = entities.get(id);
+    const name = entity && JSON.stringify(getNameInDatabase(entity));
+    return id === view.viewOn || ['from', 'coll', '$unionWith'].some((key) => text.includes(`"${key}":${name}`));
+  };
+};
+
+/**
+ * Creates a test for fields of collections that no stage joins. Views from SQL have such. No expression can show them,
+ * until somebody adds a lookup.
+ */
+export const createUnjoinedTest = (request: ViewOfModel): ((field: Field) => boolean) => {
+  const { model, view } = request;
+  const entities = indexById(model.collections);
+  const isJoined = createJoinTest(request);
+
+  return ({ refIdPath: [id = ''] = [], pipeline }) =>
+    pipeline === undefined && entities.has(id) && entities.has(view.viewOn ?? '') && !isJoined(id);
+};
