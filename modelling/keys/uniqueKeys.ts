@@ -44,6 +44,20 @@ export const listUniqueKeys = memoize((table: TreeItem): readonly UniqueKey[] =>
 export const findPrimaryKey = (table: TreeItem): readonly Field[] =>
   listUniqueKeys(table).find(({ kind }) => kind === 'primary')?.columns ?? [];
 
+/**
+ * The places of these columns in the order of the key that they are. SQL Server refuses a foreign key that names them in
+ * another one.
+ */
+export const orderLikeKey = (table: TreeItem, columnIds: readonly string[]): readonly number[] => {
+  const places = [...columnIds.keys()];
+  if (places.length < 2) return places;
+
+  const key = listUniqueKeys(table).find(
+    ({ columns }) => columns.length === places.length && columns.every(({ id }) => columnIds.includes(id)),
+  );
+  return key ? key.columns.map(({ id }) => columnIds.indexOf(id)) : places;
+};
+
 /** The columns that a key lists. Nothing if one is missing: a shorter key would refuse rows that are right. */
 const findWhole = (table: TreeItem, list: unknown): readonly Field[] => {
   const columns = listRows(list).map((part) => indexById(table.properties).get(textOrEmpty(part['keyId'])));

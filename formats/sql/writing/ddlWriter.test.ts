@@ -118,6 +118,12 @@ test('a key or an index that names a field inside of a column is left out, and n
   expect(script).toContain(`\n-- ${reason}\n-- CREATE UNIQUE`);
 });
 
+test('a foreign key names its columns in the order of the key that it refers to', async () => {
+  const model = await modelOfDdl(`CREATE TABLE p (a int, b int, PRIMARY KEY (a, b));
+    CREATE TABLE c (x int, y int, CONSTRAINT fk FOREIGN KEY (y, x) REFERENCES p (b, a));`);
+  expect(await writeDdl(model)).toContain('FOREIGN KEY ([x], [y]) REFERENCES [dbo].[p] ([a], [b])');
+});
+
 describe('read again', () => {
   test.each(['inline', 'separate'] as const)('SQL Server with %s constraints gives the same model', async (choice) => {
     const choices = { primaryKeys: choice, uniqueKeys: choice, foreignKeys: choice, checkConstraints: choice };

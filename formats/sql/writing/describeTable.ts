@@ -1,7 +1,7 @@
 import { memoize } from '../../../common/memoize.ts';
 import { sha1 } from '../../../common/sha1.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
-import type { Id } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, listRows, omit, recordOrEmpty, textOf } from '../../../model/objects.ts';
@@ -10,6 +10,7 @@ import { convertReferenceToAttributeByDefinition } from '../../../modelling/conv
 import { findFieldById } from '../../../modelling/fieldIndex.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { orderLikeKey } from '../../../modelling/keys/uniqueKeys.ts';
 import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { isDefaultRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
@@ -339,11 +340,22 @@ export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord
   const child = entities.get(childCollection);
   if (!parent || !child || relationshipType === relationshipTypes.foreignMaster) return undefined;
 
-  const findParts = (owner: TreeItem, end: typeof parentField) =>
-    getFieldPaths(end).map((path) => findKeyPart(owner, path.at(-1)));
-  const primaryKey = findParts(parent, parentField);
-  const columns = findParts(child, childField);
-  if (primaryKey.length === 0 || primaryKey.length !== columns.length) return undefined;
+  const [parentPaths, childPaths] = [parentField, childField].map(getFieldPaths) as [
+    readonly IdPath[],
+    readonly IdPath[],
+  ];
+  if (parentPaths.length === 0 || parentPaths.length !== childPaths.length) return undefined;
+  // A delta doesn't know the keys of tables that stay as they are.
+  const places = parent.compMod
+    ? [...parentPaths.keys()]
+    : orderLikeKey(
+        parent,
+        parentPaths.map((path) => path.at(-1) ?? ''),
+      );
+  const findParts = (owner: TreeItem, paths: readonly IdPath[]) =>
+    places.map((place) => findKeyPart(owner, paths[place]?.at(-1)));
+  const primaryKey = findParts(parent, parentPaths);
+  const columns = findParts(child, childPaths);
   if (!primaryKey.every((part) => part !== undefined) || !columns.every((part) => part !== undefined)) return undefined;
 
   // If a column is deactivated in the parent's key, its partner is left out, too. If only the child's column is

@@ -2,9 +2,10 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
-import { getFieldPaths } from '../../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
+import { orderLikeKey } from '../../../modelling/keys/uniqueKeys.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getPathOfRootReference } from '../../../modelling/structure.ts';
@@ -118,10 +119,24 @@ const addFields = (end: 'parentField' | 'childField', { relationshipId, paths }:
         );
         // Imported diagrams join whole entities, until somebody says which fields are meant.
         const joining = hasLevels ? relationship : omit(relationship, ['level']);
-        return { ...joining, [end]: [...present, ...added], [otherEnd]: partners };
+        return sortLikeKey(model, { ...joining, [end]: [...present, ...added], [otherEnd]: partners });
       }),
     );
   };
+
+/** The pairs in the order of the parent's key, once they are complete. */
+const sortLikeKey = (model: Model, relationship: RelationshipRecord): RelationshipRecord => {
+  const [parents = [], children = []] = [relationship.parentField, relationship.childField].map(getFieldPaths);
+  const table = getItemByPath(model, parents[0]?.slice(0, -1) ?? []);
+  if (!table || parents.length !== children.length) return relationship;
+
+  const places = orderLikeKey(
+    table,
+    parents.map((path) => path.at(-1) ?? ''),
+  );
+  const sort = (paths: readonly IdPath[]): readonly IdPath[] => places.map((place) => paths[place] ?? []);
+  return { ...relationship, parentField: sort(parents), childField: sort(children) };
+};
 
 /**
  * The other end with the field of the same name at the place of a new one, if that field has no partner yet. Otherwise a

@@ -77,7 +77,11 @@ test('columns that are chosen one after the other find their namesakes', async (
   for (const isTogether of [true, false]) {
     for (const addsParentsFirst of [true, false]) {
       const [parents, children] = namesOf(['line_no', 'order_no'], isTogether, addsParentsFirst);
-      expect(children).toEqual(parents);
+      // SQL Server wants the order of the key.
+      expect([parents, children]).toEqual([
+        ['order_no', 'line_no'],
+        ['order_no', 'line_no'],
+      ]);
     }
   }
 });
