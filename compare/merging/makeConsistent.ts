@@ -56,7 +56,9 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides }: 
   const [, right = reduced] = sides;
   const correct = hasOtherPlaces ? correctPaths : (model: Model): Model => model;
   const corrected = correct(reduced);
+  yield;
   const joined = restoreLostEnds(corrected, sides);
+  yield;
   const separated = yield* separateObjects(
     joined === corrected ? corrected : correct(joined),
     listEntitiesAndViews(right),

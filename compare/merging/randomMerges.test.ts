@@ -8,9 +8,12 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
+import { isReference, isThere } from '../../modelling/navigation.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { createChance, createPicker, NothingToPick } from '../../testing/edits/chance.ts';
 import { beginning, listRandomCases, targetsOfRandomModels as targets } from '../../testing/edits/createRandomModel.ts';
@@ -186,7 +189,8 @@ test.each(everyTarget)(
       const merged = merge('both have changed', comparison, decisions);
       // A note that no diagram shows any longer is gone.
       const { diagramViews = [], decorativeSymbols = [] } = shown.model;
-      expectSame('rebuilt', merged, { ...rebuilt, model: { ...rebuilt.model, diagramViews, decorativeSymbols } });
+      const expected = sides.left === rebuilt ? rebuilt : comparison.right;
+      expectSame('rebuilt', merged, { ...expected, model: { ...expected.model, diagramViews, decorativeSymbols } });
     }
   },
 );
@@ -236,6 +240,7 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     changes.differences.flatMap((row) => (row.types.includes('added') ? `${row.path[0]} ${identify(row)}` : [])),
   );
   return after.differences.filter((row) => {
+    if (isTidied(after, row)) return false;
     const { types, path, category, properties } = row;
     const change = changed.get(identify(row));
     const isNew = path.some((id) => added.has(`${path[0]} ${id}`));
@@ -246,6 +251,16 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     const changedEnds = new Set(change?.properties.flatMap(listEnds));
     return ends.some((key) => isNew || changedEnds.has(key));
   });
+};
+
+/** What no merge keeps as it was: copies of external definitions that nothing uses, and references that lead nowhere. */
+const isTidied = ({ left, right }: Comparison, { path, right: present }: ComparedRow): boolean => {
+  const blocks = [left, right].map(({ model }) => model.externalDefinitions);
+  const copies = blocks.flatMap((block) =>
+    block?.id === path[1] ? (indexById(block?.properties).get(path[2] ?? '') ?? []) : [],
+  );
+  const isLeftOver = copies.length > 0 && copies.every((definition) => !isUsed(definition));
+  return isLeftOver || (isReference(present) && !isThere(right.model, present?.refIdPath ?? []));
 };
 
 /** Texts that somebody has written, and nobody has replaced by others. */
@@ -270,8 +285,11 @@ const createTrial = (target: TargetConfigs) => {
   const compare = (left: Document, right: Document): Comparison => atOnce(compareModelObjects({ target, left, right }));
   return {
     compare,
-    expectSame: (name: string, left: Document, right: Document): void =>
-      expect(listDifferences(compare(left, right)), name).toEqual([]),
+    expectSame: (name: string, left: Document, right: Document): void => {
+      const comparison = compare(left, right);
+      const differences = comparison.differences.filter((row) => !isTidied(comparison, row));
+      expect(listDifferences({ differences }), name).toEqual([]);
+    },
     /** Whatever was decided, the model must be sound, and open as it is. */
     merge: (name: string, comparison: Comparison, decisions: Decisions): Document => {
       const merged = atOnce(mergeModels(comparison, decisions));
