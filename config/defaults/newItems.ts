@@ -46,7 +46,7 @@ export const mongoDbNewItems = {
     indexes: [],
     collation: {},
     // The text "null" is one of the choices for the collation.
-    sharding: { unique: true, collation: 'null' },
+    sharding: { collation: 'null' },
   },
   view: {},
 } satisfies NewItems;

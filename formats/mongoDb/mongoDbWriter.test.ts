@@ -363,7 +363,7 @@ it('tells of each view whose query may be out of date', async () => {
 
 it('tells what a server would refuse', async () => {
   const secret = field('secret', 'string', { encrypt: true });
-  const indexes = [{ ...byCity, key: [{ keyId: 'count', type: 'hashed' }] }];
+  const indexes = [{ ...byCity, hashed: true, key: [{ keyId: 'count' }] }];
   const model = modelOf([
     entity('orders', [...fields, secret], { indexes, bucketId: undefined }),
     entity('log', [], { timeseries: true }),
@@ -371,9 +371,9 @@ it('tells what a server would refuse', async () => {
 
   expect(validateMongoDbScript(await write(model)).map(({ title }) => title)).toEqual([
     expect.stringContaining('No database is chosen'),
-    "A hashed or wildcard index can't be unique.",
     'The encrypted field "secret" needs a key id and an algorithm.',
     'The time series "log" needs a time field.',
+    'Currently hashed indexes cannot guarantee uniqueness',
   ]);
   expect(validateMongoDbScript('db.createCollection(')).toMatchObject([{ type: 'error' }]);
 });

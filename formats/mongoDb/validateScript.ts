@@ -1,12 +1,23 @@
 import { type Expression, parse, type SpreadElement, type Statement } from 'acorn';
 import { isRecord, recordOrEmpty } from '../../model/objects.ts';
+import { findIndexFaults } from '../../config/values/checks/indexKeys.ts';
 import type { ScriptMessage } from '../writing/writer.ts';
+import { refusedIndex } from './writeIndexes.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
 /** Reports what a server would refuse in a script, or understand differently. The script is only read, never run. */
-export const validateMongoDbScript = (script: string): readonly ScriptMessage[] =>
-  runChecks(script, [checkDatabase, checkIndex, checkEncryption, checkTimeSeries]);
+export const validateMongoDbScript = (script: string): readonly ScriptMessage[] => [
+  ...runChecks(script, [checkDatabase, checkIndex, checkEncryption, checkTimeSeries]),
+  ...listRefusedIndexes(script),
+];
+
+/** Indexes that were left out as comments. */
+const listRefusedIndexes = (script: string): readonly ScriptMessage[] =>
+  script.split('\n').flatMap((line, place) => {
+    const [, fault] = line.split(`// ${refusedIndex}`);
+    return fault ? [{ type: 'error', title: fault, label: `Line ${place + 1}` } as const] : [];
+  });
 
 /** Checks a script of plain validators. Only their own braces begin a line. */
 export const validateValidators = (script: string): readonly ScriptMessage[] =>
@@ -76,18 +87,16 @@ const checkIndex: Check = ({ method, parameters }) => {
   if (method !== 'createIndex' && method !== 'updateIndex') return [];
 
   const [keys, options] = parameters.slice(-2);
-  const paths = Object.keys(recordOrEmpty(keys));
-  const kinds = Object.values(recordOrEmpty(keys));
   const { unique, sparse, partialFilterExpression, expireAfterSeconds } = recordOrEmpty(options);
-  const isWildcard = paths.some((path) => path.endsWith('$**'));
-  return [
-    unique === true && (isWildcard || kinds.includes('hashed')) && "A hashed or wildcard index can't be unique.",
-    kinds.filter((kind) => kind === 'hashed').length > 1 && 'An index can have only one hashed field.',
-    sparse === true && partialFilterExpression !== undefined && "A partial index can't be sparse.",
-    expireAfterSeconds !== undefined &&
-      (isWildcard || paths.length > 1) &&
-      'Only an index of one field can expire documents.',
-  ];
+  const faults = findIndexFaults({
+    kinds: Object.values(recordOrEmpty(keys)),
+    isWildcard: Object.keys(recordOrEmpty(keys)).some((path) => path.endsWith('$**')),
+    isUnique: unique === true,
+    isSparse: sparse === true,
+    isPartial: partialFilterExpression !== undefined,
+    expires: expireAfterSeconds !== undefined,
+  });
+  return Object.values(faults).filter((fault) => fault !== undefined);
 };
 
 const checkEncryption: Check = ({ method, parameters }) => {

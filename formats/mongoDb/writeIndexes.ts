@@ -1,5 +1,6 @@
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
+import { findFaultsOfRow } from '../../config/values/checks/indexKeys.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord, ownValue } from '../../model/objects.ts';
@@ -38,9 +39,12 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
       keys,
       options: { ...writeOptions(index, new Set(parts.map(({ type }) => type))), wildcardProjection },
       isActivated: index.isActivated !== false && (isOnAll || parts.some(({ isActivated }) => isActivated)),
-      fault: unreadable && `The ${unreadable} of this index is no JSON object.`,
+      fault: unreadable ? `Its ${unreadable} is no JSON object.` : Object.values(findFaultsOfRow(index))[0],
     };
   });
+
+/** What a comment says before the reason why a server would refuse an index. */
+export const refusedIndex = 'The server would refuse this index: ';
 
 export const writeIndex = (
   collectionName: string,
@@ -51,7 +55,7 @@ export const writeIndex = (
     ? statement('updateIndex', collectionName, keys, options)
     : statement(`${printCollection(collectionName)}.createIndex`, keys, options);
 
-  return (fault ? `${commentLines(fault)}\n` : '') + joinStatements([written], isActivated && !fault);
+  return (fault ? `${commentLines(refusedIndex + fault)}\n` : '') + joinStatements([written], isActivated && !fault);
 };
 
 interface KeyPart extends DocumentPath {

@@ -267,7 +267,7 @@ test('an index says which types of keys can’t stand together', () => {
     return getProblem({ target: getTarget(store.getState()), model, owner: row, descriptor, value })?.message;
   };
 
-  expect([complaint('hashed'), complaint('ascending', 'hashed'), complaint('geoHaystack')]).toEqual([
+  expect([complaint('hashed'), complaint('hashed', 'hashed'), complaint('geoHaystack')]).toEqual([
     undefined,
     'Currently only single hashed index supported',
     'No non-geo fields specified',

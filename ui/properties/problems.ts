@@ -2,7 +2,7 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getTargetText, type TextKey } from '../../config/texts/getText.ts';
 import { breaksExpression } from '../../config/values/checks/expressions.ts';
-import { checkIndexKey } from '../../config/values/checks/indexKeys.ts';
+import { checkIndexKey, findFaultsOfRow } from '../../config/values/checks/indexKeys.ts';
 import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
@@ -54,6 +54,9 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
   }
 
   const { fieldKeyword: keyword = '' } = question.descriptor;
+  const faultOfIndex = findFaultsOfRow({ ...question.owner.values, [keyword]: question.value })[keyword];
+  if (faultOfIndex) return { message: faultOfIndex };
+
   const marks = lacksKeyBeside(question) ? {} : checkValue(question);
   if (isMissingKey(question)) return { message: getTargetText(question.target, 'PROPERTIES_PANE___NO_KEY_ERROR') };
   const entries = [marks['enums'], marks['exampleItems']].find((list) => Array.isArray(list))?.map(Boolean);
@@ -195,11 +198,6 @@ const getStoredMark = ({ owner, descriptor, value }: PropertyQuestion): Mark | t
 const getMessageKeyword = (question: PropertyQuestion, mark: unknown): string => {
   const { target, owner, descriptor, value } = question;
   const { fieldKeyword = '', fieldType } = descriptor;
-  if (fieldKeyword === 'key' && Array.isArray(value)) {
-    // Some kinds of keys can't stand together in an index.
-    const types = value.map((key: unknown) => (isRecord(key) ? key['type'] : undefined));
-    return ['hashed', 'geoHaystack'].find((type) => types.includes(type)) ?? fieldKeyword;
-  }
   if (owner.path.length === 0 && (fieldKeyword === 'code' || fieldKeyword === 'name')) return getNameKeyword(question);
   if (fieldType !== 'dynamicField') return fieldKeyword;
 

@@ -1,5 +1,6 @@
+import { pickBy } from '../../../common/records.ts';
 import type { DescriptorValidation } from '../../descriptors/propertyDescriptor.ts';
-import { isRecord } from '../../../model/objects.ts';
+import { isBlank, isRecord } from '../../../model/objects.ts';
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
 
 /** Whether an index violates a condition that one of its properties has for its keys or for another property. */
@@ -15,16 +16,61 @@ export const checkIndexKey = (
   return lacksKeys || (isSet(indexKey) && enableForIndexKeys.some(isSet));
 };
 
-/** Whether the keys of an index can't be combined. */
-export const checkIndexesByKey = (
-  keys: unknown,
-  { maxLength = Infinity }: DescriptorValidation & { readonly maxLength?: number },
-): boolean => {
-  if (!Array.isArray(keys)) return false;
-  const types = keys.map((key: unknown) => (isRecord(key) ? key['type'] : undefined));
+/** What decides whether a server accepts an index of MongoDB. */
+export interface IndexShape {
+  /** The kind of each key, as a model or a script names it: "hashed", "2D". */
+  readonly kinds: readonly unknown[];
+  readonly isWildcard: boolean;
+  readonly isUnique: boolean;
+  readonly isSparse: boolean;
+  readonly isPartial: boolean;
+  readonly expires: boolean;
+}
 
-  const isHashedWithOthers = types.includes('hashed') && types.length > 1;
-  const haystacks = types.filter((type) => type === 'geoHaystack').length;
-  const isHaystackAlone = haystacks > 0 && (types.length === 1 || haystacks > 1);
-  return isHashedWithOthers || isHaystackAlone || types.lastIndexOf('2D') > 0 || types.length > maxLength;
+/** Why a server refuses an index, by the property that says so. The pane, scripts and their validation all ask this. */
+export const findIndexFaults = ({
+  kinds,
+  isWildcard,
+  isUnique,
+  isSparse,
+  isPartial,
+  expires,
+}: IndexShape): Readonly<Partial<Record<string, string>>> => {
+  const names = kinds.map((kind) => String(kind).toLowerCase());
+  const count = (wanted: string): number => names.filter((name) => name === wanted).length;
+  const isHaystackAlone = count('geohaystack') > 0 && (names.length === 1 || count('geohaystack') > 1);
+
+  return pickBy(
+    {
+      key:
+        (count('hashed') > 1 && 'Currently only single hashed index supported') ||
+        (isHaystackAlone && 'No non-geo fields specified') ||
+        (names.lastIndexOf('2d') > 0 && 'A 2D field must be the first of its index'),
+      unique:
+        isUnique &&
+        ((count('hashed') > 0 && 'Currently hashed indexes cannot guarantee uniqueness') ||
+          (isWildcard && "A wildcard index can't be unique")),
+      sparse: isSparse && isPartial && "A partial index can't be sparse",
+      expireAfterSeconds:
+        expires && (isWildcard || names.length > 1) && 'Only an index of one field can expire documents',
+    },
+    Boolean,
+  ) as Readonly<Partial<Record<string, string>>>;
+};
+
+/** The faults of an index in a model. Other records with such properties have none. */
+export const findFaultsOfRow = (index: PropertyRecord): ReturnType<typeof findIndexFaults> => {
+  const { key } = index;
+  if (!Array.isArray(key)) return {};
+
+  const types = key.map((part: unknown) => (isRecord(part) ? part['type'] : undefined));
+  return findIndexFaults({
+    // The first key becomes the hashed one if only the check box says so.
+    kinds: index['hashed'] === true && !types.includes('hashed') ? ['hashed', ...types.slice(1)] : types,
+    isWildcard: index['wildcard'] === true,
+    isUnique: index['unique'] === true,
+    isSparse: index['sparse'] === true,
+    isPartial: !isBlank(index['partialFilterExpression']),
+    expires: !isBlank(index['expireAfterSeconds']),
+  });
 };

@@ -1,7 +1,7 @@
 import { checkFeature } from '../../features/features.ts';
 import { listOrEmpty } from '../../../model/objects.ts';
 import { breaksExpression, isExpression } from './expressions.ts';
-import { checkIndexesByKey } from './indexKeys.ts';
+import { findFaultsOfRow } from './indexKeys.ts';
 import { checkBusinessNameAgain, checkName, isJsonText } from './names.ts';
 import {
   type CheckingTarget,
@@ -46,10 +46,15 @@ export const checkByKeyword = (check: PropertyCheck, mark: Mark): Marks => {
         ...only(mark),
         exampleItems: checkValues({ target, field: data, values: listOrEmpty(value) }, descriptor),
       };
-    case 'key':
-      return only(checkIndexesByKey(value, descriptor.validation ?? {}));
+    case 'key': {
+      const { maxLength = Infinity }: { readonly maxLength?: number } = descriptor.validation ?? {};
+      const isTooLong = Array.isArray(value) && value.length > maxLength;
+      return only(isTooLong || findFaultsOfRow({ ...data, key: value })['key'] !== undefined);
+    }
     case 'unique':
-      return only(value === true && hasHashedKey(data['key']));
+    case 'sparse':
+    case 'expireAfterSeconds':
+      return only(mark || findFaultsOfRow({ ...data, [keyword]: value })[keyword] !== undefined);
     case 'bucketSize':
       return only(!(Number(value) > 0));
     case 'multipleOf':
@@ -91,9 +96,6 @@ const singleMark = (mark: Marks[string] | undefined): Mark =>
 
 const breaksTableExpression = ({ target, descriptor, value }: PropertyCheck): boolean =>
   breaksExpression(target.validationConfigJSON.validationRegularExpressions?.[descriptor.fieldKeyword ?? ''], value);
-
-const hasHashedKey = (keys: unknown): boolean =>
-  Array.isArray(keys) && keys.some((key: { readonly type?: unknown }) => key.type === 'hashed');
 
 const opposites: Readonly<Record<string, string>> = {
   minimum: 'maximum',

@@ -171,7 +171,8 @@ test('each entry of an enumeration has a mark, and one wrong entry marks the who
 
 test.each<[keyTypes: readonly string[], isWrong: boolean]>([
   [['hashed'], false],
-  [['hashed', 'ascending'], true],
+  [['hashed', 'ascending'], false],
+  [['hashed', 'ascending', 'hashed'], true],
   [['geoHaystack'], true],
   [['geoHaystack', 'ascending'], false],
   [['2D', 'ascending'], false],
@@ -179,6 +180,11 @@ test.each<[keyTypes: readonly string[], isWrong: boolean]>([
 ])('an index with keys of type %j', (keyTypes, isWrong) => {
   expect(markOf('key', { data: { key: keyTypes.map((type) => ({ type })) } })).toBe(isWrong);
 });
+
+test.each([{ key: [{ type: 'hashed' }] }, { key: [{ type: 'ascending' }], hashed: true }])(
+  'an index can’t be unique if %j says that it is hashed',
+  (data) => expect(markOf('unique', { data: { ...data, unique: true }, value: true })).toBe(true),
+);
 
 test.each<[validation: DescriptorValidation, data: PropertyCheck['data'], isWrong: boolean]>([
   [{ minLength: 2 }, { value: ' a ' }, true],
