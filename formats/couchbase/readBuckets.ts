@@ -18,9 +18,15 @@ export interface FoundBucket {
   readonly settings?: Values | undefined;
   /** The field with the names of the entities. */
   readonly kindField?: string;
-  /** Each entity with the key of one of its documents. */
-  readonly entities: readonly (EntityDraft & { readonly sampleKey?: string | undefined })[];
+  readonly entities: readonly FoundEntity[];
   readonly indexes: readonly IndexRecord[];
+}
+
+interface FoundEntity extends EntityDraft {
+  /** The key of one of its documents. */
+  readonly sampleKey?: string | undefined;
+  /** Whether these are the documents whose `kindField` tells no kind. */
+  readonly isOfNoKind?: boolean | undefined;
 }
 
 /** A container for each bucket, with its indexes and its kinds of documents. */
@@ -50,11 +56,11 @@ export const readBuckets = (
 
     const built = buildParts(request, { entities });
     const collections = (built.parts.collections ?? []).map((entity, place) => {
-      const sample = entities[place]?.sampleKey;
+      const { sampleKey: sample, isOfNoKind } = entities[place] ?? {};
       const { properties } = addContainerKeysToEntity({ target, entity, container: bucket });
       const marked = properties?.map((field) => {
         if (field.containerLevelKey) return sample ? { ...field, sample } : field;
-        return kindField && field.name === kindField ? { ...field, documentKind: true } : field;
+        return kindField && field.name === kindField && !isOfNoKind ? { ...field, documentKind: true } : field;
       });
       return { ...entity, bucketId: bucket.id, properties: marked };
     });
@@ -97,9 +103,9 @@ interface KindWithFields extends DocumentKind {
   readonly find: (names: readonly string[]) => { readonly id: Id } | undefined;
 }
 
-const toKind = (entity: EntityDraft, kindField: string | undefined): KindWithFields => {
+const toKind = (entity: FoundEntity, kindField: string | undefined): KindWithFields => {
   const fields = listNamedFields(entity);
-  return { values: [entity.name], kindField, find: (names) => findByNames(fields, names) };
+  return { values: entity.isOfNoKind ? [] : [entity.name], kindField, find: (names) => findByNames(fields, names) };
 };
 
 /** The kinds of documents in the model, since a script may name fields of a bucket that is there already. */

@@ -83,7 +83,8 @@ const createRestAnswers = (buckets: Buckets, failingKeys: number) => {
 };
 
 const query = (buckets: Buckets, statement: string, value: unknown): object => {
-  const [, name, quoted] = /^SELECT .*FROM `(.+?)` AS d(?: WHERE d\.`((?:[^`]|``)+)`)?/.exec(statement) ?? [];
+  const [, name, quoted] =
+    /^SELECT .*FROM `(.+?)` AS d(?: WHERE (?:TYPE\()?d\.`((?:[^`]|``)+)`)?/.exec(statement) ?? [];
   if (!name) return { results: [] };
 
   const field = quoted?.replaceAll('``', '`') ?? '';
@@ -94,6 +95,8 @@ const query = (buckets: Buckets, statement: string, value: unknown): object => {
   }
 
   const [limit, offset] = /LIMIT (\d+) OFFSET (\d+)/.exec(statement)!.slice(1).map(Number);
-  const rows = documents.map((d, place) => ({ d, docid: `k${place}` })).filter(({ d }) => !field || d[field] === value);
+  const isOfNoKind = (kind: unknown): boolean => kind === undefined || kind === '' || typeof kind === 'object';
+  const isMeant = statement.includes(' WHERE TYPE(') ? isOfNoKind : (kind: unknown) => kind === value;
+  const rows = documents.map((d, place) => ({ d, docid: `k${place}` })).filter(({ d }) => !field || isMeant(d[field]));
   return { results: rows.slice(offset, offset! + limit!) };
 };

@@ -67,6 +67,28 @@ test.each([
   );
 });
 
+test.each([[[primary]], [[]]])('documents without a kind are one of their own (indexes: %j)', async (indexes) => {
+  const documents = [{ type: 'beer', vol: 5 }, { land: 'be' }, { type: null, town: 'Ghent' }];
+  await using server = await startCouchbase({ beers: { documents, indexes } });
+  await using database = await open(server);
+  const read = async (documentKindName: string) => {
+    const { model } = await database.readAll({ documentKinds: { beers: { documentKindName } } });
+    return model.collections?.map(({ collectionName, properties = [] }) => [
+      collectionName,
+      ...properties
+        .slice(1)
+        .map(({ name, documentKind }) => (documentKind ? `${name}!` : name))
+        .toSorted(),
+    ]);
+  };
+
+  expect(await read('type')).toEqual([
+    ['beer', 'type!', 'vol'],
+    ['beers', 'land', 'town', 'type'],
+  ]);
+  expect(await read('Type')).toEqual([['beers', 'land', 'town', 'type', 'vol']]);
+});
+
 test('a sixth document that can’t be fetched ends the sample, and a bucket that is named must exist', async () => {
   await using server = await startCouchbase({ beers: { documents: createDocuments(1200) } }, { failingKeys: 7 });
   await using database = await open(server);

@@ -15,7 +15,7 @@ import { createServerRequests } from '../serverRequests.ts';
 import { getMessage } from '../serviceFailures.ts';
 import { applyScript } from './applyScript.ts';
 import { type BucketSettings, type Cluster, connectCluster, hasCode } from './cluster.ts';
-import { listKindValues, suggestKinds } from './listKinds.ts';
+import { listKinds, suggestKinds } from './listKinds.ts';
 import { createRestApi } from './restApi.ts';
 import { type CouchbaseServer, sampleBucket } from './sampleBucket.ts';
 
@@ -75,7 +75,7 @@ const getKindField = ({ documentKinds = {} }: Choices, bucket: string): string =
 const listBucket = async (server: CouchbaseServer, dbName: string, choices: Choices): Promise<ContainerListing> => {
   const field = getKindField(choices, dbName);
 
-  return { dbName, dbCollections: field ? [...(await listKindValues(server, dbName, field)).keys()] : [dbName] };
+  return { dbName, dbCollections: field ? [...(await listKinds(server, dbName, field)).keys()] : [dbName] };
 };
 
 const read = async (
@@ -85,8 +85,8 @@ const read = async (
 ): Promise<ReadResult> => {
   const sources = await mapAtOnce(selection.containers, async ({ name: container, entities }) => {
     const field = getKindField(selection, container);
-    const values = field ? await listKindValues(server, container, field) : undefined;
-    const getKind = (name: string) => values && { field, value: values.get(name) ?? name };
+    const kinds = field ? await listKinds(server, container, field) : undefined;
+    const getKind = (name: string) => kinds && (kinds.get(name) ?? { field, value: name });
     return entities.map((name) => {
       let firstKey: string | undefined;
       const documents = async function* () {
@@ -100,7 +100,8 @@ const read = async (
           throw createRefusal(`"${name}" can’t be read: ${getMessage(error)}`, error);
         }
       };
-      return { container, name, documents, getKey: () => firstKey };
+      const kind = getKind(name);
+      return { container, name, documents, getKey: () => firstKey, isOfNoKind: kind && kind.value === undefined };
     });
   });
   const { entities, warnings } = await sampleEntities({ sources: sources.flat(), request, report: server.report });
@@ -115,7 +116,11 @@ const read = async (
     name,
     settings: server.buckets.find((each) => each.name === name),
     kindField: getKindField(selection, name),
-    entities: own.map(({ draft, source }) => ({ ...draft, sampleKey: source.getKey() })),
+    entities: own.map(({ draft, source }) => ({
+      ...draft,
+      sampleKey: source.getKey(),
+      isOfNoKind: source.isOfNoKind,
+    })),
     indexes: indexes.filter(({ bucketName }) => bucketName === name),
   }));
   return readBuckets(request, buckets, warnings);

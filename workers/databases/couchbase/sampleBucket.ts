@@ -1,4 +1,5 @@
 import { quoteName } from '../../../formats/couchbase/writeIndexes.ts';
+import type { Values } from '../../../formats/drafts/draft.ts';
 import type { ServiceContext } from '../../../formats/databases/service.ts';
 import { getSampleDocSize } from '../../../formats/documents/sampling.ts';
 import { isRecord } from '../../../model/objects.ts';
@@ -17,11 +18,21 @@ export interface CouchbaseServer extends ServiceContext {
   readonly fetched: Map<string, Promise<readonly KeyedDocument[]>>;
 }
 
-/** A kind of document, by the value of the field that tells it. */
+/** A kind of document, by the value of the field that tells it. Without a value, all whose field tells no kind. */
 export interface Kind {
   readonly field: string;
-  readonly value: unknown;
+  readonly value?: unknown;
 }
+
+export const tellsKind = (value: unknown): boolean => value !== undefined && value !== '' && typeof value !== 'object';
+
+export const writeCondition = ({ field, value }: Kind): string => {
+  const path = `d.${quoteName(field)}`;
+  return value === undefined ? `TYPE(${path}) NOT IN ["string", "number", "boolean"] OR ${path} = ""` : `${path} = $1`;
+};
+
+const isOfKind = (document: Values, { field, value }: Kind): boolean =>
+  value === undefined ? !tellsKind(document[field]) : document[field] === value;
 
 /** Reads a sample by a query, or by random keys if the bucket has no index for one. */
 export async function* sampleBucket(
@@ -30,8 +41,8 @@ export async function* sampleBucket(
   kind?: Kind,
 ): AsyncIterable<KeyedDocument> {
   const { cluster, settings, log, report } = server;
-  const source = `FROM ${quoteName(bucket)} AS d${kind ? ` WHERE d.${quoteName(kind.field)} = $1` : ''}`;
-  const parameters = kind ? [kind.value] : [];
+  const source = `FROM ${quoteName(bucket)} AS d${kind ? ` WHERE ${writeCondition(kind)}` : ''}`;
+  const parameters = kind?.value === undefined ? [] : [kind.value];
   try {
     const size = await getSize(server, async () =>
       Number((await cluster.query(`SELECT COUNT(*) AS total ${source}`, parameters))[0]?.['total']),
@@ -51,7 +62,7 @@ export async function* sampleBucket(
   } catch (error) {
     if (!hasCode(error, queryCodes.noPrimaryIndex)) throw error;
     log('info', `[${bucket}] Getting documents`, "Primary index doesn't exist. Trying get documents via REST API");
-    yield* (await fetchDocuments(server, bucket)).filter(({ content }) => !kind || content[kind.field] === kind.value);
+    yield* (await fetchDocuments(server, bucket)).filter(({ content }) => !kind || isOfKind(content, kind));
   }
 }
 
