@@ -1,4 +1,5 @@
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, ownValue } from '../../model/objects.ts';
+import { schemaListKeywords, schemaMapKeywords } from '../jsonSchema/keywords.ts';
 
 /** Whether data describes documents, rather than being one. Documents may also have a `$schema` and a `type`. */
 export const isJsonSchema = (content: unknown): boolean => {
@@ -17,6 +18,29 @@ export const isJsonSchema = (content: unknown): boolean => {
       below.some((each) => hasKeyword(each, type !== undefined)) &&
       below.every((each) => mayBeSchema(each) && (type !== undefined || !hasOtherType(each))),
   );
+};
+
+/**
+ * Whether anything in data that are said to be a schema is the keyword of one. Without any, they are a document:
+ * whoever took it for a schema would have an entity without fields.
+ */
+export const hasSchemaKeyword = (content: unknown): boolean =>
+  isRecord(content) && Object.entries(content).some(([keyword, value]) => ownValue(checks, keyword)?.(value) ?? false);
+
+const isText = (value: unknown): boolean => typeof value === 'string';
+const isMap = (value: unknown): boolean => isRecord(value) && Object.values(value).every(mayBeSchema);
+const isListOfSchemas = (value: unknown): boolean => [value].flat().some(hasSchemaKeyword);
+
+/** Documents have members of these names, too, but with other values: the items of an order, the type of a shoe. */
+const checks: Readonly<Record<string, (value: unknown) => boolean>> = {
+  $schema: isText,
+  $ref: isText,
+  type: (value) => value === 'document' || [value].flat().every((name) => types.has(name)),
+  enum: Array.isArray,
+  required: (value) => Array.isArray(value) && value.every(isText),
+  additionalProperties: (value) => mayBeSchema(value),
+  ...Object.fromEntries(schemaMapKeywords.map((keyword) => [keyword, isMap])),
+  ...Object.fromEntries(schemaListKeywords.map((keyword) => [keyword, isListOfSchemas])),
 };
 
 const types: ReadonlySet<unknown> = new Set(['object', 'array', 'string', 'number', 'integer', 'boolean', 'null']);

@@ -5,11 +5,11 @@ import { isRecord } from '../../model/objects.ts';
 import { type AvroTypes, collectAvroTypes, convertAvroSchema, isAvroSchema } from '../avro/avroSchema.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import type { Reader, ReadRequest, ReadResult } from '../reading/reader.ts';
-import { isReadFailure, type ReadFailure } from '../reading/readFailure.ts';
+import { createReadFailure, isReadFailure, type ReadFailure } from '../reading/readFailure.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 import { isValidatorFile, readValidator } from '../mongoDb/readValidator.ts';
 import type { DocumentSource } from './inferShape.ts';
-import { isJsonSchema } from './isJsonSchema.ts';
+import { hasSchemaKeyword, isJsonSchema } from './isJsonSchema.ts';
 import { getNotation, hasDocumentsInLines, loadContent, type Notation } from './loadContent.ts';
 import { readDocuments } from './readDocuments.ts';
 
@@ -69,6 +69,8 @@ const readAsSchema = async (request: ReadRequest, content: unknown): Promise<Rea
   if (isValidatorFile(content)) return readValidator(request, content);
   if (isAvroSchema(content)) return readAsSchema(request, await convertAvro(request, content));
   if (!isRecord(content) || !(request.options.isSchema || isJsonSchema(content))) return undefined;
+  if (Object.keys(content).length > 0 && !hasSchemaKeyword(content))
+    throw createReadFailure(getTargetText(request.target, 'READING___NO_SCHEMA'));
 
   return (await import('./readSchemaFile.ts')).readSchemaFile(request, content);
 };

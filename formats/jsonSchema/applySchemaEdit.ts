@@ -66,7 +66,9 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
   const read = readTyped(withoutPlaces(withIds, before), warn);
   // Keys name their fields. A key that nobody edited mustn't lose a field that was renamed.
   const untouched = Object.keys(before).filter((key) => !childKeys.includes(key) && isAlike(before[key], edited[key]));
-  const wanted = { ...read, ...pick(base, untouched) };
+  // A pasted schema may have no name. That is no wish for another one.
+  const isNamed = ['title', 'collectionName', 'code'].some((key) => key in edited);
+  const wanted = { ...read, ...pick(base, untouched), ...(!isNamed && pick(base, ['collectionName', 'code'])) };
   if (isAlike(base, wanted)) return given;
 
   const unused = listReferences(model).reduce(removeReferencePathFromDefinition, model);

@@ -1,6 +1,7 @@
 import { useMemo, useRef, type ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
 import CodeView, { type CodeControl, type CodeViewProps } from '../frame/code/CodeView.tsx';
+import { useRunCommand } from '../frame/commands/useRunCommand.tsx';
 import { saveText } from '../frame/dialogs/files/saveText.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
@@ -23,6 +24,7 @@ const mostMessages = 100;
 export const TextHalf = ({ messages, name, children, ...code }: TextHalfProps) => {
   const control = useRef<CodeControl>(null);
   const dispatch = useWindowDispatch();
+  const run = useRunCommand();
   const title = getText('CENTRAL_PANE___JSON_PREVIEW_TOOLTIP', { target: code.label });
   const extension = code.mode === 'yaml' ? 'yaml' : 'json';
   const fileName = `${toFileName(`${name} ${code.label}`)}.${extension}`;
@@ -44,8 +46,13 @@ export const TextHalf = ({ messages, name, children, ...code }: TextHalfProps) =
       {/* What is still being typed belongs to the text that was there, and not to the next one. */}
       <CodeView key={code.id} {...code} wrongLines={wrongLines} ref={control} />
       <div className="preview-messages" role="log">
-        {messages?.slice(0, mostMessages).map(({ title, label, context, place, isWarning }, index) => (
-          <button key={index} type="button" className="list-row" onClick={() => place && control.current?.goTo(place)}>
+        {messages?.slice(0, mostMessages).map(({ title, label, context, place, command, isWarning }, index) => (
+          <button
+            key={index}
+            type="button"
+            className="list-row"
+            onClick={() => (command ? run(command) : place && control.current?.goTo(place))}
+          >
             <Icon
               name={isWarning ? 'triangleAlert' : 'circleX'}
               className={isWarning ? 'icon warning' : 'icon error'}

@@ -1,5 +1,6 @@
 import { getTargetText } from '../../config/texts/getText.ts';
 import { applySchemaEdit } from '../../formats/jsonSchema/applySchemaEdit.ts';
+import { hasSchemaKeyword } from '../../formats/documents/isJsonSchema.ts';
 import { findStructureFaults, type StructureFault } from '../../formats/jsonSchema/checkStructure.ts';
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import { withoutLaterKeywords } from '../../formats/jsonSchema/laterKeywords.ts';
@@ -8,12 +9,16 @@ import { restoreReferences } from '../../formats/jsonSchema/restoreReferences.ts
 import { toPlainValues } from '../../formats/jsonSchema/texts.ts';
 import type { DefinitionsRender } from '../../formats/jsonSchema/writing.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord } from '../../model/objects.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { traceRename } from '../../modelling/lineage/traceEdits.ts';
 import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
 import { asPreviewOfValidator, readTypedValidator } from './typedValidator.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { checkNamesOf } from '../editing/names/renameItem.ts';
+import { renameUsesOfFields } from '../editing/names/renameUsesOfFields.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { inLastStep, type Thunk } from '../store/store.ts';
 import { type PreviewMessage, previewSchemaEdited } from './jsonPreview.ts';
@@ -66,10 +71,15 @@ const readSchema = async (text: string, preview: Preview) => {
   const validator = await readTypedValidator(parsed.value, preview);
   if (validator) return { schema: validator, messages: [], isValidator: true };
 
+  if (!hasSchemaKeyword(parsed.value)) {
+    const context = getTargetText(target, 'PREVIEW___NO_SCHEMA');
+    return { messages: [{ title, context, command: 'reverseEngineer:jsonDocument' }] };
+  }
+
   // What the model itself has wrong must not stand in the way of an edit elsewhere.
   const describe = ({ errorMessage, namePath }: StructureFault): string => `${namePath} ${errorMessage}`;
   const known = new Set(findStructureFaults({ target, schema: getSchema(preview) }).map(describe));
-  const warnings: string[] = [];
+  const warnings: string[] = parsed.hasComments ? [getTargetText(target, 'PREVIEW___COMMENTS')] : [];
   const schema = isRecord(parsed.value)
     ? withoutLaterKeywords(parsed.value, (warning) => void warnings.push(warning))
     : null;
@@ -85,6 +95,7 @@ const readSchema = async (text: string, preview: Preview) => {
 export const editEntityBySchema = (preview: Preview, typed: JsonSchema, warnings: readonly string[] = []): Thunk =>
   function editEntityBySchemaAction(dispatch, getState) {
     const { id, target, model, mode } = preview;
+    const { openFile } = getState();
     const messages: PreviewMessage[] = [];
     const warn = (context: string) =>
       void messages.push({ title: getTargetText(target, 'PREVIEW___WARNING'), context, isWarning: true });
@@ -98,7 +109,8 @@ export const editEntityBySchema = (preview: Preview, typed: JsonSchema, warnings
       preview.definitionsRender === 'referenced'
         ? typed
         : restoreReferences({ shown: write(preview.definitionsRender), referenced: before, edited: typed, warn });
-    const changed = applySchemaEdit({ target, model, collectionId: id, before, edited, warn });
+    const applied = applySchemaEdit({ target, model, collectionId: id, before, edited, warn });
+    const changed = renameUses(applied, { model, id, modelPath: openFile.path });
 
     dispatch(previewSchemaEdited({ id, ...(messages.length > 0 && { edit: { messages } }) }));
     if (changed === getState().mainModel) return;
@@ -107,3 +119,23 @@ export const editEntityBySchema = (preview: Preview, typed: JsonSchema, warnings
     dispatch(autoExpandEntities([id]));
     dispatch(selectWhatIsLeft);
   };
+
+interface Renaming {
+  readonly model: Model;
+  readonly id: Id;
+  readonly modelPath: string | undefined;
+}
+
+/** Renames fields and tables wherever the model has them by name, as it is done when they are renamed elsewhere. */
+const renameUses = (edited: Model, { model, id, modelPath }: Renaming): Model => {
+  const [before, after] = [model, edited].map(({ collections }) => indexById(collections).get(id));
+  if (!before || !after || before === after) return edited;
+
+  const known = indexFields(before);
+  const renamed = [...indexFields(after).values()].flatMap(({ field, path }) => {
+    const old = known.get(field.id)?.field;
+    return old && (old.name !== field.name || old.code !== field.code) ? [path] : [];
+  });
+  const named = renameUsesOfFields(edited, model, renamed);
+  return renamed.length > 0 ? traceRename(named, { category: 'field', paths: renamed }, modelPath) : named;
+};

@@ -3,6 +3,7 @@ import type { TextMode, TextPlace } from '../../formats/jsonSchema/parseText.ts'
 import type { QuotingType } from '../../formats/jsonSchema/texts.ts';
 import type { Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
+import type { CommandId } from '../frame/commands/commandId.ts';
 import { createSlice } from '../store/slice.ts';
 
 export interface PreviewMessage {
@@ -11,6 +12,8 @@ export interface PreviewMessage {
   /** Names the subject of the message, where the text has no place for it. */
   readonly label?: string;
   readonly place?: TextPlace;
+  /** What a person may have meant. A press on the message runs it. */
+  readonly command?: CommandId;
   /** The text is in use all the same. */
   readonly isWarning?: boolean;
 }

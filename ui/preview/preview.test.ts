@@ -184,6 +184,16 @@ test.each([
   },
 );
 
+test('a pasted schema without a name leaves the name of the entity', async () => {
+  const { type, getState } = await open({ schemaType: 'full' });
+
+  await type('{ "properties": { "note": { "type": "string" } } }');
+  expect(getState().mainModel.collections![0]).toMatchObject({
+    collectionName: 'customers',
+    properties: [{ name: 'note' }],
+  });
+});
+
 test('a pasted schema brings no ids of other items', async () => {
   const { shown: ofOrders } = await open({ schemaType: 'extended' }, 'orders');
   const { type, getFields, getFaults } = await open({ schemaType: 'extended' });
@@ -196,8 +206,10 @@ test.each([
   ['json', '{\n  "type": "object",\n  "properties": {,}\n}', 'JSON Schema error', 3],
   ['json', '{\n  "properties": {\n    "a": {\n      "type": "text"\n    }\n  }\n}', 'JSON Schema error', 4],
   ['json', '', 'JSON Schema error', 1],
+  ['json', '{\n  "type": "object",\n  "properties": { "a": {},\n    "a": {} }\n}', 'JSON Schema error', 4],
   ['yaml', 'type: object\nproperties: [\n', 'YAML Schema Error', 3],
   ['yaml', 'properties:\n  a:\n    type: string\n    minLength: few', 'YAML Schema Error', 4],
+  ['yaml', 'type: object\nproperties:\n  a: {}\n  a: {}', 'YAML Schema Error', 4],
 ] as const)('a wrong text changes nothing, and says where it is wrong: %s %j', async (mode, text, title, line) => {
   const { shown, type, getState } = await open({ schemaType: 'extended', mode });
 
@@ -212,6 +224,54 @@ test.each([
   await type(shown);
   expect(getState().jsonPreview.schemaEdits).toEqual({});
   expect(unappliedSchemas.mayBeThere(getState())).toBe(false);
+});
+
+test.each([
+  '{ "id": 1, "title": "Dune", "type": "novel", "items": [{ "type": "page" }], "required": true }',
+  '{}',
+  '[{ "type": "object" }]',
+  '5',
+])('a document in place of the schema changes nothing, and leads to the import of documents: %s', async (text) => {
+  const { type, getState } = await open({ schemaType: 'full' });
+
+  await type(text);
+  expect(getState().mainModel).toBe(shopModel);
+  expect(getState().jsonPreview.schemaEdits['customers']).toMatchObject({
+    text,
+    messages: [{ command: 'reverseEngineer:jsonDocument' }],
+  });
+});
+
+test('a renamed field is renamed in queries and in keys, and keeps its relationship while its name is typed', async () => {
+  const view = { id: 'openOrders', name: 'v', selectStatement: 'SELECT customerId FROM sales.customers' };
+  const [customers, ...others] = shopModel.collections!;
+  const { shown, type, getState, getFaults } = await open({ schemaType: 'full' }, 'customers', {
+    ...shopModel,
+    collections: [{ ...customers!, sharding: { key: 'customerId' } }, ...others],
+    views: [view],
+  });
+  const before = getState().mainModel;
+  const stay = {};
+
+  await type(shown.replace('"customerId":', '"address":'), stay);
+  expect(getState().mainModel).toBe(before);
+  await type(shown.replace('"customerId":', '"addressee":'), stay);
+
+  const { views, collections, relationships } = getState().mainModel;
+  expect(views).toEqual([{ ...view, selectStatement: 'SELECT addressee FROM sales.customers' }]);
+  expect(collections![0]).toMatchObject({ sharding: { key: 'addressee' }, properties: [{ id: 'customerId' }, {}] });
+  expect([relationships, getFaults()]).toEqual([shopModel.relationships, []]);
+});
+
+test.each([
+  ['json', '// Ask Ann.\n'],
+  ['yaml', '# Ask Ann.\n'],
+] as const)('a person is told that comments in %s are not kept', async (mode, comment) => {
+  const { shown, type, getState } = await open({ schemaType: 'full', mode });
+
+  await type(comment + shown);
+  expect(getState().mainModel).toBe(shopModel);
+  expect(getState().jsonPreview.schemaEdits['customers']).toMatchObject({ messages: [{ isWarning: true }] });
 });
 
 test.each([

@@ -8,6 +8,7 @@ export const readingTexts = {
   READING___DEFAULT_LEFT_OUT: 'The default ${value} was left out: it is not of the type "${type}", as its field is.',
   READING___EMPTY_FILE: 'File is empty, no entity can be reversed',
   READING___NO_INDEXES: 'The script creates no index. Nothing else of it can become part of a model.',
+  READING___NO_SCHEMA: 'This is no schema, since it has no keyword of one, such as "type" or "properties". If it is a document, import it by “JSON or YAML file...”.',
   READING___N1QL_FAILURE: 'Error reading N1QL file',
   READING___N1QL_TITLE: 'Reverse-Engineer N1QL Indexes',
   READING___PARQUET_FILE: 'The file holds data in the Parquet format. Save some of its rows as JSON, and import these.',

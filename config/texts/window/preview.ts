@@ -1,5 +1,7 @@
 /** The JSON and YAML preview of an entity. */
 export const previewTexts = {
+  PREVIEW___COMMENTS:
+    'Comments are not kept, since a schema is written anew from the model. Write them as "$comment" or "description".',
   PREVIEW___DATA_FORM: 'Form of the sample',
   PREVIEW___DISCARD: 'Discard edit',
   PREVIEW___EDITS_APPLY: 'Edits change the model',
@@ -8,6 +10,8 @@ export const previewTexts = {
   PREVIEW___LANGUAGE: 'Language',
   PREVIEW___MATCHES: 'Matches the schema',
   PREVIEW___NEW_SAMPLE: 'New sample',
+  PREVIEW___NO_SCHEMA:
+    'This is no schema, since it has no keyword of one, such as "type" or "properties". The model stays as it is. To get the fields of a document, import it as a file: press here.',
   PREVIEW___NOT_CHECKED: 'The document can’t be checked',
   PREVIEW___NOT_SAVED: 'Saved without the edited schema: the model can’t take it yet.',
   PREVIEW___PLACE: 'Line ${line}',

@@ -19,7 +19,8 @@ export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onEdit, o
 
   useEffect(() => {
     const shown = editor.current;
-    shown?.setOptions({ readOnly: !isEditable, highlightGutterLine: false });
+    // Documents are often pasted as one line. Its end would be all that is in view.
+    shown?.setOptions({ readOnly: !isEditable, highlightGutterLine: false, wrap: isEditable });
     if (!shown || !isEditable) return undefined;
 
     let pending: { readonly text: string; readonly timer: number } | undefined;
