@@ -328,6 +328,10 @@ test.each(['postgres', 'oracle', 'db2'])('%s: a clause in a column costs nothing
   expect(warnings.map(({ message }) => message)).toEqual(
     names.map((name) => `The clause ${name} can't be read, and is left out.`),
   );
+
+  const columns = Array.from({ length: 20 }, (_, place) => `c${place} int SOMEHOW ODD`);
+  const wide = await parse(dialect, `CREATE TABLE t (${columns.join(', ')});`);
+  expect(wide.tableList[0]?.tableContent.rows).toHaveLength(20);
 });
 
 test.each([

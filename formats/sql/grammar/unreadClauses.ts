@@ -98,4 +98,4 @@ const otherThanClause = new RegExp(
 const marks = /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[()]|\bpartition\s+by\b/gi;
 /** Some databases allow a comma behind the last column, and people forget one there. */
 const commaAtEnd = /,(?:\s|--.*\n|\/\*[^]*?\*\/)*$/;
-const mostClauses = 5;
+const mostClauses = 30;
