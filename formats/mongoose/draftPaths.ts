@@ -56,6 +56,11 @@ export const warnOfUnread = ({ target, warn }: Drafting, value: Value, skipped: 
 const quote = ({ module, node }: Value): string =>
   module.text.slice(node.start, Math.min(node.end, node.start + 80)).replace(/\s+/g, ' ');
 
+const quoteMember = (record: Value, name: string): string => {
+  const member = memberOf(record, name);
+  return member ? quote(member) : '';
+};
+
 const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft => {
   drafting.budget.fields -= 1;
   const { typeKey = 'type' } = drafting;
@@ -73,6 +78,10 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
   const children = of && [withValues({ ...draftPath(drafting, of, name), name: '^.+$' }, { isPatternField: true })];
   const values: Values = {
     ...readOptions(draft, options),
+    // A text that may be empty is written as required only where it is missing.
+    ...(/^function \(\) \{ return this\.get\(\w+\) == null; \}$/.test(quoteMember(value, 'required')) && {
+      required: true,
+    }),
     ...(preset && /^(Date\.now\b|new Date(\(\))?$)/.test(quote(preset)) && { now: true }),
   };
   // In an array of plain values, options about values apply to the items.

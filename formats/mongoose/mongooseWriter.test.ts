@@ -64,6 +64,9 @@ it('loads in Mongoose, takes the sample document and refuses a wrong one', async
     'lines.0.to.city',
     'type',
   ]);
+  const [line] = (sample as { readonly lines: readonly object[] }).lines;
+  expect(await findFaults({ ...sample, lines: [{ ...line, article: '' }] })).toEqual([]);
+  expect(await findFaults({ ...sample, type: '' })).toEqual(['type']);
   expect(Order.collection.name).toBe('open orders');
   expect(Order.schema.indexes()).toMatchObject([[{ type: -1 }, { name: 'byType', unique: true }]]);
 });
@@ -114,6 +117,7 @@ it('is read again with the same fields', async () => {
   const kept = orders.properties!.slice(0, -1).map(({ name, type }) => ({ name, type }));
 
   expect(warnings).toEqual([]);
+  expect(JSON.stringify(parts)).toContain('"name":"article","required":true');
   expect(parts.collections).toMatchObject([{ properties: kept, indexes: [{ name: 'byType', unique: true }] }]);
 });
 

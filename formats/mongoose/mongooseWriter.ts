@@ -1,3 +1,4 @@
+import { compileExpression } from '../../common/compileExpression.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -10,9 +11,11 @@ import { toPlainValues } from '../jsonSchema/texts.ts';
 import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
 import { writeCreateOptions } from '../mongoDb/writeCollection.ts';
 import { describeIndexes } from '../mongoDb/writeIndexes.ts';
-import { code, joinStatements, print, statement } from '../writing/javaScript.ts';
+import { call, code, joinStatements, print, statement } from '../writing/javaScript.ts';
 import type { ScriptWriter } from '../writing/writer.ts';
 import { toValueOfType, writePattern, writeSchemas } from './writeSchemas.ts';
+
+type Values = Readonly<Record<string, unknown>>;
 
 /** Writes a module for each collection, which exports its model. */
 export const mongooseWriter: ScriptWriter = {
@@ -20,6 +23,7 @@ export const mongooseWriter: ScriptWriter = {
     const collection = getNameInDatabase(entity);
     const dialect = {
       describeScalar: (field: TreeItem, jsonType: string | undefined) => describeScalar(job.model, field, jsonType),
+      writeRequired,
       unfitName: /\.|^(?:|__proto__|constructor|prototype|_doc)$/,
       innerOptions: { _id: false },
     };
@@ -31,6 +35,7 @@ export const mongooseWriter: ScriptWriter = {
     return joinStatements([
       'const mongoose = require("mongoose");\nconst { Schema } = mongoose;',
       statements.some((text) => text.includes('"set": fromTimestamp')) && fromTimestamp,
+      statements.some((text) => text.includes('"required": isMissing(')) && isMissing,
       ...statements,
       // A filter may contain values that only the shell knows by these names.
       indexing.some((text) => /\b(?:ObjectId|ISODate|Int32|Long|Double|Decimal128)\(/.test(text)) && shellNames,
@@ -59,6 +64,18 @@ const fromTimestamp = `const fromTimestamp = (value) => {
     const seconds = value?.t ?? /^(\\d+),\\d+$/.exec(value)?.[1];
     return seconds === undefined ? value : new Date(seconds * 1000);
 };`;
+
+/** A plain `required` also refuses empty texts, which a database takes. */
+const isMissing = `const isMissing = (name) => function () {
+    return this.get(name) == null;
+};`;
+
+const writeRequired = (field: TreeItem, { type, match }: Values): unknown => {
+  const isText = type !== undefined && print(type) === 'String';
+  // Mongoose doesn't match empty texts with a pattern.
+  const refusesEmpty = match !== undefined && compileExpression(textOf(field.pattern) ?? '', 'u')?.test('') === false;
+  return isText && !refusesEmpty ? call('isMissing', getNameInDatabase(field)) : true;
+};
 
 const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefined) => {
   const type = ownValue(typeNames, field.mode === 'decimal128' ? 'decimal128' : (field.type ?? ''));

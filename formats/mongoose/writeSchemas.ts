@@ -18,6 +18,8 @@ type Values = Readonly<Record<string, unknown>>;
 export interface SchemaDialect {
   /** The library's type for a field without children, with its options. Nothing for "any". */
   readonly describeScalar: (field: TreeItem, jsonType: string | undefined) => Values | undefined;
+  /** How a field is required, if the library would refuse more than a missing value otherwise. */
+  readonly writeRequired?: (field: TreeItem, values: Values) => unknown;
   /** Names with another meaning in the library. Such a field becomes a comment, and isn't validated. */
   readonly unfitName?: RegExp;
   /** The options of a schema inside of another. */
@@ -111,7 +113,8 @@ const writePath = (writing: Writing, field: TreeItem): unknown => {
   // The library counts null as missing.
   const isRequired = field.required === true && !field.arrayItem && !mayBeNull(field);
   const ownDefault = isReference(field) && !isBlank(field.default) && { default: field.default };
-  return { type: schema, ...values, ...ownDefault, required: isRequired || undefined };
+  const required = isRequired ? (writing.dialect.writeRequired?.(field, values) ?? true) : undefined;
+  return { type: schema, ...values, ...ownDefault, required };
 };
 
 const mayBeNull = (field: TreeItem): boolean =>
