@@ -14,6 +14,8 @@ import { createInference, type Shape } from './shapes.ts';
 
 export interface DocumentSource {
   readonly file: SourceFile;
+  /** What the documents are called in the file, if that says it. */
+  readonly name?: string;
   /** A document or a list of them. Nothing for a file with one document per line, which is never held as a whole. */
   readonly content?: unknown;
 }

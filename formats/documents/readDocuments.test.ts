@@ -89,6 +89,16 @@ test.each([
   ]);
 });
 
+test('a batch of DynamoDB for two tables becomes two tables', async () => {
+  const put = (name: string) => ({ PutRequest: { Item: { [name]: { S: '1' } } } });
+  const batch = { Products: [put('sku'), put('sku')], Buyers: [put('mail')], Old: [{ DeleteRequest: { Key: {} } }] };
+
+  expect(await outline(JSON.stringify(batch), { target: dynamoDbTarget })).toEqual([
+    'Products { sku! string }',
+    'Buyers { mail! string }',
+  ]);
+});
+
 test('an export of DynamoDB has an item a line, and what only looks like one stays as it is', async () => {
   expect(await outline(lines({ Item: item }, { Item: { id: { S: '2' } } }), { target: dynamoDbTarget })).toEqual([
     expect.stringContaining('{ id! string, price number,'),

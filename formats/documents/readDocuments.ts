@@ -15,10 +15,10 @@ import { defaultPatternOptions, optimizePatternFields, type PatternExample } fro
 import type { Shape } from './shapes.ts';
 import { detectTypeOfJsonData } from '../modelFile/modelKinds.ts';
 
-/** One entity for the documents of all sources, named after the first file. */
+/** One entity for the documents of all sources, named after the first one. */
 export const readDocuments = async (request: ReadRequest, sources: readonly DocumentSource[]): Promise<ReadResult> => {
   const { target, earlier, report } = request;
-  const name = getNameWithoutExtension(sources[0]?.file.name ?? '');
+  const name = sources[0]?.name ?? getNameWithoutExtension(sources[0]?.file.name ?? '');
 
   report(getTargetText(target, 'JSON_RE_LOG___CONVERT_DOCUMENTS_TO_JSON_SCHEMA'));
   const inferred = await inferShape(request, sources);

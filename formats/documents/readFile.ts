@@ -7,6 +7,7 @@ import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import type { Reader, ReadRequest, ReadResult } from '../reading/reader.ts';
 import { createReadFailure, isReadFailure, type ReadFailure } from '../reading/readFailure.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
+import { splitBatch } from '../dynamoDb/typedItems.ts';
 import { isValidatorFile, readValidator } from '../mongoDb/readValidator.ts';
 import type { DocumentSource } from './inferShape.ts';
 import { hasSchemaKeyword, isJsonSchema } from './isJsonSchema.ts';
@@ -37,7 +38,15 @@ const readFile = async (request: ReadRequest, notation: Notation): Promise<ReadR
     }
   }
   if (failures[0] && sources.length + results.length === 0) throw failures[0];
-  if (sources.length > 0) results.push(await readDocuments(request, sources));
+  // Other documents are combined, but a batch names the table of each.
+  const batches = sources.flatMap(({ file: from, content }) =>
+    splitBatch(content).map(([name, batch]): DocumentSource => ({ file: from, name, content: batch })),
+  );
+  const others = sources.filter((source) => !batches.some((batch) => batch.file === source.file));
+  for (const each of [...batches.map((batch) => [batch]), ...(others.length > 0 ? [others] : [])]) {
+    const earlier = [...request.earlier, ...results.map(({ parts }) => parts)];
+    results.push(await readDocuments({ ...request, earlier }, each));
+  }
 
   const result = results.reduce(joinResults);
   if (failures.length === 0) return result;
