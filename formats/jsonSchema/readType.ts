@@ -36,12 +36,20 @@ export const getTypeNames = (
 
   const implied = inherited.length === 1 ? [] : getImpliedTypes(schema, reading, new Set());
   const hasBranches = [...choiceKeywords, 'if', 'then'].some((keyword) => keyword in schema);
-  const found = [implied, inherited, getLimitedTypes(schema)].find((types) => types.length > 0);
+  const found = [implied, inherited, getLimitedTypes(schema), getExcludedTypes(schema)].find(
+    (types) => types.length > 0,
+  );
   return found ?? (hasBranches ? ['object'] : untoldTypes);
 };
 
 /** The type of a schema without any hint of one, for a target without the type "any". */
 export const untoldTypes: readonly string[] = ['string'];
+
+/** A schema that only excludes some values is about values of their types. */
+const getExcludedTypes = ({ not }: JsonSchema): readonly string[] => {
+  const types = listSchemas(not).flatMap(getAllowedValues).map(getKindOfValue);
+  return [...new Set(types)].filter((type) => type !== 'null');
+};
 
 /** The types that the schema's limits are for, or those of its alternatives. */
 const getLimitedTypes = (schema: JsonSchema): readonly string[] => {

@@ -18,6 +18,7 @@ import { readQueryValidator } from './readQueryValidator.ts';
 import { draftValidator } from './readValidator.ts';
 import { withSampledFields } from './sampledFields.ts';
 import { compareWithServer, isQueryValidator } from './validatorOnServer.ts';
+import { bucketOptions } from './writeCollection.ts';
 import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
 
 /** A database as it was read from the server. All values are relaxed Extended JSON. */
@@ -177,7 +178,8 @@ const readTimeSeries = ({ timeseries, expireAfterSeconds }: Values, fields: read
     id: getNewGuid(),
     timeField: listKey('timeField'),
     metaField: listKey('metaField'),
-    ...pick(timeseries, ['granularity']),
+    // The pane has no words for buckets of one's own, but without them a script would create others.
+    ...pick(timeseries, timeseries['granularity'] === undefined ? bucketOptions : ['granularity']),
     ...(typeof expireAfterSeconds === 'number' && { expireAfterSeconds }),
   };
   return { timeseries: true, timeseriesOptions: [row] };

@@ -3,7 +3,7 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getFirstRow, textOf } from '../../model/objects.ts';
+import { getFirstRow, isBlank, pick, textOf } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
@@ -22,6 +22,9 @@ import { type ValidatorOnServer, mergeWithServer } from './validatorOnServer.ts'
 import { getSchema, isSchemaIncludeFle, writeJsonSchemaValidator } from './writeValidator.ts';
 
 type Values = Readonly<Record<string, unknown>>;
+
+/** How a time series is stored, instead of a granularity. */
+export const bucketOptions = ['bucketMaxSpanSeconds', 'bucketRoundingSeconds'];
 
 /** All statements of a collection except the one that chooses its database. An update also creates what is missing. */
 export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
@@ -149,7 +152,8 @@ const getTimeSeries = (model: Model, entity: Entity) => {
   if (toVersionNumber(model.dbVersion) < firstWithTimeSeries) return undefined;
   if (entity.timeseries !== true || entity.capped === true) return undefined;
 
-  const { timeField, metaField, granularity, expireAfterSeconds } = getFirstRow(entity.timeseriesOptions);
+  const row = getFirstRow(entity.timeseriesOptions);
+  const { timeField, metaField, granularity, expireAfterSeconds } = row;
   const writeField = (keys: unknown): unknown => {
     const path = findDocumentPath(model, entity, String(getFirstRow(keys)['keyId']));
     return path && offWhen(!path.isActivated, path.names.join('.'));
@@ -159,6 +163,7 @@ const getTimeSeries = (model: Model, entity: Entity) => {
       timeField: writeField(timeField),
       metaField: writeField(metaField),
       granularity: textOf(granularity) || undefined,
+      ...(isBlank(granularity) && pick(row, bucketOptions)),
     },
     expireAfterSeconds: toNumber(expireAfterSeconds),
   };

@@ -35,6 +35,15 @@ test('a validator demands no type that nobody has told', async () => {
   expect(listTypes(edited)).toMatchObject({ any: 'string' });
 });
 
+test('what a schema excludes is excluded, and nothing else', async () => {
+  const model = await read(getEmptyModel(target), { status: { not: { enum: ['bad'] } } });
+
+  expect(listProperties(model)['status']).toMatchObject({
+    bsonType: undefined,
+    not: { bsonType: 'string', enum: ['bad'] },
+  });
+});
+
 test('what is derived for MongoDB takes what the schema allowed, though a polyglot model has fewer types', async () => {
   const text = { type: 'string' };
   const person = { $ref: '#/definitions/person' };

@@ -408,6 +408,7 @@ test('indexes and a time series stay as they are, also where no document shows w
       options: { timeseries: { timeField: 'at', metaField: 'sensor', granularity: 'seconds' }, expireAfterSeconds: 60 },
       indexes: [{ name: 'sensors', key: { 'sensor.id': 1, at: 1 } }],
     },
+    days: { options: { timeseries: { timeField: 'at', bucketMaxSpanSeconds: 86_400, bucketRoundingSeconds: 86_400 } } },
   };
   await using server = await startMongoDb({ databases: { shop: { ...shop, people: { ...shop.people, documents } } } });
   await using source = await open(server);
