@@ -169,10 +169,17 @@ const findMissingColumns = (
 /** Keys and indexes that neither side has so. */
 const findShortened = (target: TargetConfigs, sides: readonly Model[], merged: Model): readonly string[] =>
   (merged.collections ?? []).flatMap((entity) => {
-    const listKeys = (model: Model): ReadonlyMap<string, string> => {
+    const listLinks = (model: Model) => {
       const item = indexById(model.collections).get(entity.id);
-      const links = item ? [...getKeyLinksOf(target, getShownItem(model, item))] : [];
-      const parts = links.flatMap(([fieldId, places]) =>
+      return item ? [...getKeyLinksOf(target, getShownItem(model, item))] : [];
+    };
+    // Copies have ids of their own, each by the entity or the definition that it is in.
+    const holders = ['', entity.id, ...(merged.vodaravoDefinitions?.properties?.map(({ id }) => id) ?? [])];
+    const originals = new Map(
+      sides.flatMap(listLinks).flatMap(([id]) => holders.map((holder) => [getCopyId(id, holder), id] as const)),
+    );
+    const listKeys = (model: Model): ReadonlyMap<string, string> => {
+      const parts = listLinks(model).flatMap(([fieldId, places]) =>
         places
           .filter(({ path, logicType }) => path.length === 1 && logicType !== 'propertySourceInput')
           .map(({ parentFieldKeyword, groupItemId = '', fieldKeyword = '' }) => ({
@@ -184,7 +191,7 @@ const findShortened = (target: TargetConfigs, sides: readonly Model[], merged: M
         [...Map.groupBy(parts, ({ key }) => key)].map(([key, rows]) => [
           key,
           rows
-            .map(({ fieldId }) => fieldId)
+            .map(({ fieldId }) => originals.get(fieldId) ?? fieldId)
             .toSorted()
             .join(),
         ]),
