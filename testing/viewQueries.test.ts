@@ -6,6 +6,7 @@ import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { atOnce } from '../common/breathe.ts';
 import { compareWithBase } from '../compare/merging/compareWithBase.ts';
+import { compareVersions } from '../compare/merging/compareVersions.ts';
 import { mergeModels } from '../compare/merging/mergeModels.ts';
 import { isEqual } from '../common/records.ts';
 import { mapFieldsBelow } from '../model/mapFields.ts';
@@ -209,6 +210,15 @@ test('a merge changes no query, but for the names that either person has changed
     expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
     expect(listPipelines(merged)).toEqual(listPipelines(edit((dispatch) => both.forEach(dispatch))));
   }
+});
+
+test('nor does a merge of two versions without a common one', () => {
+  const path = ['customers', 'customers name'];
+  const right = { model: edit(changeFieldBusinessName({ path, value: 'nameNow' })), layout: emptyLayout };
+  const left = { model: typed, layout: emptyLayout };
+  const comparison = atOnce(compareVersions({ target, left, right, options: { matching: 'id' } }));
+
+  expect(listPipelines(atOnce(mergeModels(comparison, new Map())).model)).toEqual(listPipelines(right.model));
 });
 
 test('names follow in stages that only a server runs', () => {

@@ -74,6 +74,9 @@ export const updateMergedViews = ({ target, model }: ModelOfTarget, versions: re
   if (!model.views || !hasPipelines(target)) return model;
 
   const updateMerged = (view: View): View => {
+    const query = findSameQuery({ target, model }, versions, view);
+    if (query)
+      return completeView({ target, model, view: markOldNames({ ...view, ...query.view }, query.hasOldNames) });
     for (const before of versions) {
       const old = indexById(before.views).get(view.id);
       if (!old || old.pipeline !== view.pipeline) continue;
@@ -85,6 +88,22 @@ export const updateMergedViews = ({ target, model }: ModelOfTarget, versions: re
     return view;
   };
   return withChanges(model, { views: mapList(model.views, updateMerged) });
+};
+
+/**
+ * The pipeline of a view in which all versions say the same. Nobody has edited it, so it stays, though the merged fields
+ * may be those of both.
+ */
+const findSameQuery = ({ model }: ModelOfTarget, versions: readonly Model[], view: View) => {
+  const known = versions.flatMap((before) => {
+    const old = indexById(before.views).get(view.id);
+    return old ? [{ old, renamed: renameInPipeline({ model, before }, old) }] : [];
+  });
+  const texts = new Set(known.map(({ old, renamed }) => renamed?.pipeline ?? old.pipeline));
+  const [pipeline] = texts;
+  if (known.length < 2 || texts.size > 1 || !pipeline?.trim() || isReference(view)) return undefined;
+  if (known.some(({ old }) => old.viewOn !== view.viewOn)) return undefined;
+  return { view: { pipeline }, hasOldNames: known.some(({ renamed }) => !renamed) };
 };
 
 export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: View, view: View): View => {
