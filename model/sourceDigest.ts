@@ -26,6 +26,7 @@ export const joinSourceDigests = (one: Model, other: Model): Readonly<Record<Id,
 export interface Statement {
   /** The place of the value in the object, as its source names it: "field note description". */
   readonly place: string;
+  /** Undefined takes back what was said there. */
   readonly value: unknown;
 }
 
@@ -54,11 +55,19 @@ export const findStatement = (text: string, place: string): string | undefined =
 /**
  * Adds what a source says now. It replaces what was said in the same places. All else stays, since a diagram says less
  * of a table than its database.
+ * @param listHeld the places that the model has a value for, if the source tells everything. What neither of them has any
+ *   more is forgotten, since it would be news again.
  */
-export const extendDigest = (text = '', statements: readonly Statement[]): string => {
-  const entries = new Set(statements.map(digestStatement));
-  const places = new Set([...entries].map(getPlace));
-  return [...splitDigest(text).filter((entry) => !places.has(getPlace(entry))), ...entries].join('');
+export const extendDigest = (
+  text = '',
+  statements: readonly Statement[],
+  listHeld?: () => readonly string[],
+): string => {
+  const entries = new Set(statements.filter(({ value }) => value !== undefined).map(digestStatement));
+  const places = new Set(statements.map(({ place }) => digestPlace(place)));
+  const others = splitDigest(text).filter((entry) => !places.has(getPlace(entry)));
+  const held = others.length > 0 && listHeld ? new Set(listHeld().map(digestPlace)) : undefined;
+  return [...others.filter((entry) => held?.has(getPlace(entry)) ?? true), ...entries].join('');
 };
 
 const joinDigests = (one: string, other: string): string =>

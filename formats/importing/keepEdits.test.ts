@@ -87,6 +87,33 @@ test('an index and a foreign key that a person has removed stay away, and come b
   expect([without.relationships, getProperty(without.collections?.[1], 'Indxs')]).toMatchObject([[{}], [{}]]);
 });
 
+test('what a database has dropped is news when it has that again, also where a person has dropped it as well', async () => {
+  const script = (column: string, rest = ''): string =>
+    `CREATE TABLE p (id int PRIMARY KEY); CREATE TABLE a (n int ${column}); ${rest}`;
+  const whole = script(
+    'NOT NULL DEFAULT 5 REFERENCES p (id)',
+    'ALTER TABLE a ADD CONSTRAINT positive CHECK (n > 0); CREATE INDEX by_n ON a (n);',
+  );
+  const { model } = await read(whole);
+  const without = await read(script(''), model);
+  const [parent, child] = without.model.collections ?? [];
+  const followed = {
+    ...without.model,
+    relationships: [],
+    collections: [parent!, { ...child!, Indxs: [], chkConstr: [] }],
+  };
+  const dropped = await read(script(''), followed);
+  expect(getProperty(dropped.model.collections?.[1]?.properties?.[0], 'default')).toBeUndefined();
+
+  const { relationships, collections } = (await read(whole, dropped.model)).model;
+  expect(relationships).toHaveLength(1);
+  expect(collections?.[1]).toMatchObject({
+    properties: [{ required: true, default: 5 }],
+    Indxs: [{ indxName: 'by_n' }],
+    chkConstr: [{ chkConstrName: 'positive' }],
+  });
+});
+
 test.each([
   [exampleTarget, `varchar(50) DEFAULT 'x'`, 'text', { hasMaxLength: true }],
   [mongoDbTarget, `varchar(50) DEFAULT 'x'`, 'text', {}],

@@ -15,6 +15,7 @@ import {
 import { getName } from '../../modelling/items/idToNames.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
+import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
 
 import {
@@ -84,34 +85,35 @@ export const listLostRelationships = (
 };
 
 /** Notes what a file says of its objects, which are in the model by now. Those of deleted objects are forgotten. */
-export const noteStatements = async (
-  model: Model,
-  parts: ModelParts,
-  { target, idMap, breathe, sourceName, isOfDatabase }: Joining,
-): Promise<Model> => {
+export const noteStatements = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
+  const { target, idMap, breathe, sourceName, isOfDatabase } = joining;
   const digests = new Map(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
-  const add = (id: Id, statements: readonly Statement[]): void => {
+  const add = (id: Id, statements: readonly Statement[], listHeld?: () => readonly string[]): void => {
     const own = ownValue(idMap, id) ?? id;
-    digests.set(own, extendDigest(digests.get(own), statements));
+    digests.set(own, extendDigest(digests.get(own), statements, isOfDatabase ? listHeld : undefined));
   };
+  const foreignKeys = Map.groupBy(parts.relationships ?? [], ({ childCollection = '' }) => childCollection);
+  const describeForeignKeys = (id: Id): readonly Statement[] =>
+    (foreignKeys.get(id) ?? []).map((key) => describeForeignKey(key, indexById(parts.collections)));
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
-    add(item.id, [
+    const statements = [
       describeName(item),
       ...listStatements(target, item),
       ...fields.map(([id, place]) => describeOrigin(ownValue(idMap, id) ?? id, place)),
       ...(sourceName ? [describeSource(sourceName)] : []),
-    ]);
+      ...describeForeignKeys(item.id),
+    ];
+    add(item.id, statements, () => listHeldPlaces(model, item, joining));
+    foreignKeys.delete(item.id);
     await breathe();
   }
+  for (const id of foreignKeys.keys()) add(id, describeForeignKeys(id));
   // Documents and schemas have no containers: theirs are called after a file.
   for (const item of parts.buckets ?? [])
     add(item.id, [...(isOfDatabase ? [describeName(item)] : []), ...listOwnStatements(item)]);
-  for (const item of parts.relationships ?? []) {
-    add(item.id, listOwnStatements(item));
-    add(item.childCollection ?? '', [describeForeignKey(item, indexById(parts.collections))]);
-  }
+  for (const item of parts.relationships ?? []) add(item.id, listOwnStatements(item));
   if (!isBlank(parts.modelProperties)) add(model.id, listOwnStatements(parts.modelProperties ?? {}));
 
   const isThere = (id: Id): boolean =>
@@ -119,4 +121,23 @@ export const noteStatements = async (
     indexById(model.definitions?.properties).has(id) ||
     itemLists.some((list) => indexById(model[list] as readonly TreeItem[]).has(id));
   return withSourceDigests(model, Object.fromEntries([...digests].filter(([id, digest]) => digest && isThere(id))));
+};
+
+/** Where the model has something to say of an object, as its source names the places. */
+const listHeldPlaces = (model: Model, read: TreeItem, { target, idMap }: Joining): readonly string[] => {
+  const id = ownValue(idMap, read.id) ?? read.id;
+  const lists = [model.collections, model.views, model.definitions?.properties, model.graphConnections];
+  const item = lists.flatMap((list) => indexById<TreeItem>(list).get(id) ?? [])[0];
+  if (!item) return [];
+
+  const own = getShownContent(model, item);
+  const inSource = [...listPlaces(read)].map(([field, place]) => [ownValue(idMap, field) ?? field, place] as const);
+  const places = new Map([...listPlaces(own), ...inSource]);
+  const foreignKeys = (model.relationships ?? []).filter(({ childCollection }) => childCollection === id);
+  return [
+    ...listStatements(target, own, places),
+    ...[...places.keys()].map((field) => describeOrigin(field, '')),
+    ...foreignKeys.map((key) => describeForeignKey(key, indexById(model.collections))),
+    describeSource(''),
+  ].flatMap(({ place, value }) => (value === undefined ? [] : place));
 };

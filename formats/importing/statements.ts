@@ -38,8 +38,11 @@ export const listPlaces = memoize((item: TreeItem): Places => {
 });
 
 /** All that a source says of an item and its fields. */
-export const listStatements = (target: TargetConfigs, item: TreeItem): readonly Statement[] => {
-  const places = listPlaces(item);
+export const listStatements = (
+  target: TargetConfigs,
+  item: TreeItem,
+  places: Places = listPlaces(item),
+): readonly Statement[] => {
   const list = (below: TreeItem): readonly Statement[] => {
     const place = places.get(below.id) ?? '';
     const isTyped = below.type !== 'definitions';
@@ -60,17 +63,21 @@ export const listOwnStatements = (record: object, place = '', places: Places = n
     if (!isStated(keyword, record)) return [];
     const at = joinPlace(place, keyword);
     if (isRows(value)) return value.flatMap((row) => listRowStatements(row, at, places));
-    return isSilent(keyword, value) ? [] : [{ place: at, value: withoutIds(value, places) }];
+    return state(at, keyword, withoutIds(value, places));
   });
+
+/** A column that isn't required any more takes back that it was. */
+const state = (place: string, keyword: string, value: unknown): readonly Statement[] => {
+  if (isBlank(value)) return [];
+  return [{ place, value: isSilent(keyword, value) ? undefined : value }];
+};
 
 const listRowStatements = (row: Row, list: string, places: Places): readonly Statement[] => {
   const place = getRowPlace(row, list, places);
   const values = getRowName(row) === undefined ? [] : Object.entries(omit(row, ['id']));
   return [
     existence(place),
-    ...values.flatMap(([keyword, value]) =>
-      isSilent(keyword, value) ? [] : [{ place: joinPlace(place, keyword), value: withoutIds(value, places) }],
-    ),
+    ...values.flatMap(([keyword, value]) => state(joinPlace(place, keyword), keyword, withoutIds(value, places))),
   ];
 };
 
