@@ -405,3 +405,16 @@ test('samples take no type away, and a validator beside them says what its own d
   const modes = collections?.map(({ properties }) => properties?.find(({ name }) => name === 'total')?.mode);
   expect(modes).toEqual(['double', 'integer32']);
 });
+
+test('documents and schemas don’t switch off how a database validates them', async () => {
+  const target = mongoDbTarget;
+  const validator = { options: { validator: { $jsonSchema: schema({ a: {} }) } } };
+  const levelAfter = async (content: object) => {
+    const model = await mergeOrder(target, await mergeOrder(target, getEmptyModel(target), validator), content);
+    return model.collections?.map(({ validationLevel }) => validationLevel);
+  };
+
+  expect(await levelAfter({ a: 1, b: 2 })).toEqual(['Strict']);
+  expect(await levelAfter(schema({ b: {} }))).toEqual(['Strict']);
+  expect(await levelAfter({ options: { ...validator.options, validationLevel: 'off' } })).toEqual(['Off']);
+});

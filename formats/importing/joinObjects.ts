@@ -1,4 +1,6 @@
-import { getProperty } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { inSlices } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import type { Container } from '../../model/container.ts';
@@ -40,9 +42,11 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
     for (const { item: read, existing, arranged = existing, strategy, ...decision } of list) {
       await breathe();
       const isRecordMerged = category === 'bucket' && existing && strategy === 'merge';
-      const { read: item, edits = [] } = isRecordMerged
+      const { read: told, edits = [] } = isRecordMerged
         ? keepEditsOfRecord(model, { own: existing, read: replaceIds(read) })
         : { read: replaceIds(read), ...decision };
+      const isAdding = category === 'collection' && strategy === 'merge' && !describesStorage(joining, read);
+      const item = existing && isAdding ? withoutPresets(target, existing, told) : told;
       if (!existing || !arranged || !strategy) {
         added.push(item);
         continue;
@@ -85,6 +89,21 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
     removeLinksToLostFields(replaceMovedPaths(target, joined, moves), { target, before: model, lost }),
     breathe,
   );
+};
+
+/** Whether the source knows how the database stores the entity, as opposed to files with documents or schemas. */
+const describesStorage = ({ isOfDatabase, describedIds }: Joining, { id }: TreeItem): boolean =>
+  isOfDatabase === true || describedIds?.includes(id) === true;
+
+/** The read entity without what each new one has, such as the validation that is off: its source said none of that. */
+const withoutPresets = <Item extends TreeItem>(target: TargetConfigs, existing: TreeItem, read: Item): Item => {
+  const presets = Object.entries(getEntityModelConfig(target, 'collection') ?? {});
+  const isPreset = ([keyword, value]: readonly [string, unknown]): boolean =>
+    getProperty(existing, keyword) !== undefined && isEqual(getProperty(read, keyword), value);
+  return omit<object>(
+    read,
+    presets.filter(isPreset).map(([keyword]) => keyword),
+  ) as Item;
 };
 
 interface Succession extends Required<Decision<TreeItem>> {

@@ -54,7 +54,7 @@ export const readValidator = (request: ReadRequest, given: Values): ReadResult =
     (index): index is IndexRecord => isRecord(index['key']) && index['name'] !== '_id_',
   );
   const indexed = withIndexes(entity, { target, indexes, warn: (warning) => warnings.push(warning) });
-  return buildParts(request, { entities: [indexed] }, warnings);
+  return { ...buildParts(request, { entities: [indexed] }, warnings), describedIds: [entity.id] };
 };
 
 /** Reads the fields and the properties of a collection from its `$jsonSchema` and the options around it. */
