@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { type Dialect, startDatabase } from '../../testing/standInDatabase.ts';
@@ -111,11 +112,14 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
     const [items] = old.collections!;
     const withoutPrice = { ...items!, properties: items!.properties!.filter(({ name }) => name !== 'price') };
     const handedOn = { ...old, collections: [withoutPrice, old.collections![1]!] };
+    const exchanged = rename(['items', '#'], ['parts', 'items'], ['#', 'parts']);
+    const withoutLast = (entity: Entity): Entity => ({ ...entity, properties: entity.properties!.slice(0, -1) });
     const database = await startDatabase(format);
     for (const present of [
       JSON.parse(JSON.stringify(handedOn).replaceAll('"price_new"', '"price"')) as Model,
       rename(['price', '#'], ['price_new', 'price'], ['#', 'price_new']),
-      rename(['items', '#'], ['parts', 'items'], ['#', 'parts']),
+      exchanged,
+      { ...exchanged, collections: exchanged.collections!.map(withoutLast) },
     ]) {
       await database.run(await writeDdl(old, { format }));
       await database.fill();

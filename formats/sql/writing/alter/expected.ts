@@ -26,7 +26,11 @@ export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[]): re
     .filter(({ id, properties = [] }) => ids.has(id) || properties.some((field) => ids.has(field.id)))
     .map(({ id }) => ({ old: describeOne(jobs.old, id), new: findPresent(jobs, id) }));
   const tables = changed.filter(({ old }) => ids.has(old.id));
-  const columns = [...changed.flatMap((table) => expectColumns(table, ids)), ...distinguishTables(tables)];
+  const used = changed.flatMap((table) => expectColumns(table, ids));
+  const isUsed = ({ table, name }: ExpectedColumn): boolean =>
+    used.some((each) => each.table.id === table.id && each.name === name);
+  // A column that is counted twice would never be found often enough.
+  const columns = [...used, ...distinguishTables(tables).filter((column) => !isUsed(column))];
 
   const schemasByDatabase = Map.groupBy(
     [...schemas, ...tables.map(({ old }) => old.schema), ...columns.map(({ table }) => table.schema)],
