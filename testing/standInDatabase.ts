@@ -43,7 +43,10 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
         isSkipping &&= isInBlock || (dialect === 'mssql' && !statement.includes('SET NOEXEC OFF'));
         if (isSkipping) continue;
         const translated = translations[dialect].reduce((text, [from, to]) => text.replace(from, to), statement);
-        await runAlone(database, translated).catch((error: unknown) => {
+        const finished = runAlone(database, translated).then(() =>
+          dialect === 'mssql' ? database.exec('CALL public.refuse_twins()') : [],
+        );
+        await finished.catch((error: unknown) => {
           // A batch that refers to missing objects fails before it can be skipped.
           isSkipping = isInBlock || (statement.includes('SET NOEXEC ON') && String(error).includes('division by zero'));
           if (goesOn) return;
@@ -221,6 +224,11 @@ const procedures = `
   BEGIN
     EXECUTE format('ALTER TABLE %s RENAME CONSTRAINT %s TO %s', (SELECT conrelid::regclass FROM pg_constraint
       WHERE conname = old AND connamespace = home::regnamespace), old, name);
+  END $$;
+  CREATE PROCEDURE public.refuse_twins() LANGUAGE plpgsql AS $$
+  BEGIN
+    IF EXISTS (SELECT FROM pg_constraint WHERE connamespace > 16000 AND contype <> 'n'
+      GROUP BY connamespace, conname HAVING count(*) > 1) THEN RAISE 'Two constraints have one name'; END IF;
   END $$;
   CREATE PROCEDURE public.refuse_transaction() LANGUAGE plpgsql AS $$ BEGIN COMMIT; END $$;
   CREATE PROCEDURE public.drop_view(name text) LANGUAGE plpgsql AS $$

@@ -79,6 +79,24 @@ test.each(dialects)(
   600_000,
 );
 
+test('a mssql database keeps all values when keys and checks take the names of others, too', async () => {
+  const database = await startDatabase('mssql');
+  for (const seed of seeds) {
+    const old = nameKeys(createModel(createPicker(seed)), createPicker(seed));
+    const changed = changeModel(old, createPicker(seed + 1000), 'mssql');
+    const present = nameKeys(changed, createPicker(seed + 3000));
+    for (const applyDropStatements of [false, true]) {
+      await database.run(await writeDdl(old));
+      const script = await writeAlter(old, present, { matching: 'id', applyDropStatements });
+      const before = await fillFor(script, database);
+      await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
+      const after = await database.readValues();
+      if (!applyDropStatements) expect(withPlaces(after), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before));
+      await database.clear();
+    }
+  }
+}, 600_000);
+
 test.each(dialects)(
   'a %s database keeps the values, keys and foreign keys that both scripts have, however either spells their names',
   async (format) => {
@@ -285,6 +303,31 @@ const respell = (model: Model, pick: Pick): Model => {
       keywords.has(keyword) && typeof value === 'string' && pick([true, false]) ? value.toUpperCase() : value,
     ),
   ) as Model;
+};
+
+/** Gives each table a check, and hands round the names of all keys and checks. */
+const nameKeys = (model: Model, pick: Pick): Model => {
+  const free = new Set('klmnopqrstuvw');
+  const takeName = (): string => {
+    const name = pick([...free]);
+    free.delete(name);
+    return name;
+  };
+  return {
+    ...model,
+    collections: (model.collections ?? []).map((entity) => ({
+      ...entity,
+      primaryKey: [{ ...(entity['primaryKey'] as [object])[0], constraintName: takeName() }],
+      chkConstr: [
+        {
+          id: `${entity.id}c`,
+          chkConstrName: takeName(),
+          constrExpression: `${entity.properties?.[0]?.name} <> 'none'`,
+        },
+      ],
+    })),
+    relationships: (model.relationships ?? []).map((each) => ({ ...each, name: takeName() })),
+  };
 };
 
 const deactivateSome = (model: Model, pick: Pick): Model => {

@@ -1,4 +1,3 @@
-import { getWriterKey } from '../../formats/scripts/kinds.ts';
 import type { ScriptMessage, ScriptPart } from '../../formats/writing/writer.ts';
 import {
   startWriting,
@@ -19,16 +18,13 @@ export interface PanelScript {
 
 export const writePanelScript = (panel: Panel, signal: AbortSignal): Thunk<Promise<PanelScript>> =>
   runScripts(getPanelChoice(panel), { signal }, async (request) => {
-    const warnings: string[] = [];
-    // Scripts of all other kinds have the warnings as comments, too.
-    const isMute = ['TargetScript', 'JSON Schema', 'YAML Schema'].includes(getWriterKey(request));
-    const warn = isMute ? (text: string) => void warnings.push(text) : undefined;
-    const writing = await startWriting({ ...request, warn });
+    const warnings = new Set<string>();
+    const writing = await startWriting({ ...request, warn: (text) => void warnings.add(text) });
 
     return {
       parts: await writeSubject(writing, getPanelSubject(panel)),
       canValidate: writing.writer.validate !== undefined,
-      warnings,
+      warnings: [...warnings],
     };
   });
 

@@ -1,4 +1,4 @@
-import type { DdlProperties } from '../parsedDdl.ts';
+import type { DdlProperties, ParsedDdl } from '../parsedDdl.ts';
 import type { Container } from '../../../model/container.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { listRows, omit } from '../../../model/objects.ts';
@@ -63,7 +63,25 @@ export const convertSchemas = (
     const names = ownName && { name: ownName, code: ownName };
     return [getNewContainer({ target, id, data: { ...values, ...names }, model: conversion.model })];
   });
-  return { buckets, findId: (schemaName) => schemas.get(nameOf(schemaName).toLowerCase())?.id };
+  const lostFunctions = findLostFunctions(parsed, descriptors).map(
+    ({ schemaName, name }) => `${nameOf(schemaName)}.${String(name)}`,
+  );
+  const note = (bucket: Container): Container => ({
+    ...bucket,
+    quorvelanMeta: { ...bucket.quorvelanMeta, lostFunctions: [...new Set(lostFunctions)] },
+  });
+  return {
+    buckets: lostFunctions.length > 0 ? buckets.map((each, place) => (place === 0 ? note(each) : each)) : buckets,
+    findId: (schemaName) => schemas.get(nameOf(schemaName).toLowerCase())?.id,
+  };
+};
+
+/** Functions that tables or views call, and that the target has no place for. Scripts of the model don't create them. */
+const findLostFunctions = ({ functions, tableList, views }: ParsedDdl, descriptors: Descriptors) => {
+  if (functions.length === 0 || findGroupOf('functions', descriptors)) return [];
+  const calls = JSON.stringify([tableList, views]).matchAll(/([\w$]+)[\\"`\]]* ?\(/g);
+  const called = new Set([...calls].map(([, name = '']) => name.toLowerCase()));
+  return functions.filter(({ name }) => called.has(String(name).toLowerCase()));
 };
 
 /** Tablespaces and users, which belong to no schema. */
@@ -75,14 +93,18 @@ export const getModelProperties = (conversion: Conversion): DdlProperties => {
 
 const placeLists = (conversion: Conversion, data: DdlProperties, descriptors: Descriptors): DdlProperties => {
   const lists: Record<string, unknown> = {};
-  for (const [keyword, [what, ...otherKeywords]] of Object.entries(objectLists)) {
+  for (const [keyword, [what]] of Object.entries(objectLists)) {
     const objects = listRows(data[keyword]).map(withName);
-    const group = findGroup(descriptors, [keyword, ...otherKeywords]);
+    const group = findGroupOf(keyword, descriptors);
     if (group && objects.length > 0) lists[group] = objects;
     else for (const { name } of objects) leaveOut(conversion, what, name);
   }
   return lists;
 };
+
+/** The target's own keyword for such a list. */
+const findGroupOf = (keyword: string, descriptors: Descriptors): string | undefined =>
+  findGroup(descriptors, [keyword, ...(objectLists[keyword]?.slice(1) ?? [])]);
 
 /** Some targets have a special keyword for the name of a sequence or a synonym, and dialects for the size of its cache. */
 const withName = (object: DdlProperties): DdlProperties => ({

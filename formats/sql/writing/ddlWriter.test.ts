@@ -306,3 +306,14 @@ describe.each([...dialects, 'synapse'])('deactivated items in %s', (format) => {
     expect(script).toContain(name);
   });
 });
+
+test('a table is made without what calls a function that its import has left out', async () => {
+  const createFunction = "CREATE FUNCTION public.next_code() RETURNS text LANGUAGE sql AS $$ SELECT 'x' $$;";
+  const columns = 'a text DEFAULT public.next_code(), b text DEFAULT public.own(), CHECK (a <> next_code())';
+  const model = await modelOfDdl(`${createFunction} CREATE TABLE public.t (${columns});`, 'postgres');
+  expect((await writeDdl(model, { format: 'snowflake' })).split('\n').slice(3, -1)).toEqual([
+    '\ta VARCHAR /* No DEFAULT public.next_code(): the database has no public.next_code. */,',
+    '\tb VARCHAR DEFAULT public.own()',
+    '\t-- CHECK (a <> next_code())',
+  ]);
+});

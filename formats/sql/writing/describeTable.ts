@@ -34,7 +34,7 @@ import { refuseDefault, refuseExpression } from './providers/common.ts';
 import { isFunctionElsewhere } from './providers/wordings.ts';
 import type { NamesOfModel } from './translate.ts';
 import { saysAnything, trimmedText } from './values.ts';
-import { findForeign } from './vocabulary/findForeign.ts';
+import { findForeign, findLostFunction } from './vocabulary/findForeign.ts';
 
 export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): Schema => {
   const container = indexById(model.buckets).get(bucketId);
@@ -126,7 +126,15 @@ export const translate = (job: DdlJob, given: string): Translated => {
 };
 
 const findForeignIn = ({ provider, model }: DdlJob, sql: string): string | undefined =>
-  sql ? findForeign(sql, provider.speaker, describeNames(model).functions) : undefined;
+  sql
+    ? (findForeign(sql, provider.speaker, describeNames(model).functions) ??
+      findLostFunction(sql, provider.speaker, listLostFunctions(model)))
+    : undefined;
+
+/** What an import has left out is missing in a new database, too. */
+const listLostFunctions = memoize(({ buckets = [] }: Model): readonly string[] =>
+  buckets.flatMap(({ quorvelanMeta }) => (quorvelanMeta?.lostFunctions ?? []).map((name) => name.toLowerCase())),
+);
 
 const describeNames = memoize(({ buckets = [], collections = [], views = [] }: Model): NamesOfModel => ({
   columns: new Set([...collections, ...views].flatMap(findOwnMistakable)),

@@ -86,7 +86,7 @@ const pickDeclared = (
   const descriptors = getConfigStructureByItemAndCategory({ target, item: {}, category });
   const keywords = descriptors.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
   const quorvelanMeta = {
-    ...pick(item.quorvelanMeta ?? {}, ['namingConvention', 'hasLostQuery', 'keyOrder']),
+    ...pick(item.quorvelanMeta ?? {}, ['namingConvention', 'hasLostQuery', 'keyOrder', 'lostFunctions']),
     ...(listQueryKeywords(item).some((keyword) => !keywords.includes(keyword)) && { hasLostQuery: true }),
   };
 

@@ -99,6 +99,7 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
     ...schemas.deleted,
     ...schemas.changed,
     ...freeConstraintNames(jobs, kept, foreignKeys.kept),
+    ...changed.flatMap(({ standing, freeNames }) => at(standing.schema, freeNames)),
     ...renameDefaults(jobs.old, jobs.standing),
     ...[...changed, ...freed].flatMap(({ standing, release }) => at(standing.schema, release)),
     ...dropped

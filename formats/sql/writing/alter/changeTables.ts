@@ -9,7 +9,7 @@ import { describeObject } from '../describeTable.ts';
 import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob, RefusedRows, SchemaObject, SqlView } from '../provider.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
-import { listConstraintNames } from './constraintNames.ts';
+import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
 import { endsOf, findKey, nameEnds, namesOf } from './foreignKeyStates.ts';
 import { toColumnsKey } from './heldChanges.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
@@ -71,7 +71,11 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
   const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item: pair, interimName, needsDrop }) => {
     if (needsDrop) heldNames.add(toKey(pair.standing));
     const isTaken = (name: string): boolean => isNameTaken(pair.standing, name);
-    const item = { ...pair, table: withStandingNames(pair.renamed, pair.table, isTaken) };
+    // What waits until something is deleted stays for now.
+    const freed = appliesDrops(present)
+      ? { table: pair.standing, changes: [] }
+      : freeNamesOfTable(present, pair.standing, taken, pair.table.schema);
+    const item = { ...pair, standing: freed.table, table: withStandingNames(pair.renamed, pair.table, isTaken) };
     const given = {
       ...item,
       interimName,
@@ -82,6 +86,7 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
     return {
       ...item,
       ...changes,
+      freeNames: freed.changes,
       release: withDrops(changes.release, needsDrop),
       freeName: withDrops(changes.freeName, needsDrop),
       alter: withDrops(changes.alter, needsDrop),
@@ -106,7 +111,7 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
     );
   };
   const findOtherColumns = ({ id }: SchemaObject): Obstacle | undefined => changes.get(id)?.otherColumns;
-  return { changed, changes, isLate, findObstacle, findOtherColumns, isNameTaken };
+  return { changed, changes, isLate, findObstacle, findOtherColumns, isNameTaken, taken };
 };
 
 /**

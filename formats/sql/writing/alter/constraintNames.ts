@@ -1,15 +1,17 @@
 import type { Entity } from '../../../../model/entity.ts';
+import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { mapList } from '../../../../model/lists.ts';
 import { isActive } from '../lists.ts';
 import { toNameKey } from '../order.ts';
-import type { DdlJob, ForeignKey, Table } from '../provider.ts';
+import type { Change, DdlJob, ForeignKey, Named, Schema, SchemaObject, Table } from '../provider.ts';
 import { findKey } from './foreignKeyStates.ts';
 import { describeOne, type Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
 
 /**
- * In some databases, names of keys and checks are unique within a schema. So tables that stay give up names that others
- * need.
+ * In some databases, names of keys and checks are unique within a schema. So tables and foreign keys that stay give up
+ * names that others need.
  */
 export const freeConstraintNames = (
   { standing, present }: Jobs,
@@ -19,25 +21,64 @@ export const freeConstraintNames = (
   const stays = indexById(kept);
   const others = present.model.collections?.filter(({ id }) => !stays.has(id));
   const taken = listConstraintNames(present, others);
-  const listForeign = (keys: readonly ForeignKey[]) =>
-    keys.map(({ name, foreignTable: { schema } }) => ({ schema, name }));
-  return [...kept.flatMap(({ id }) => listConstraints(describeOne(standing, id))), ...listForeign(foreignKeys)].flatMap(
-    (held) =>
-      held.name && taken.has(toNameKey(held.schema.name, held.name))
-        ? at(held.schema, present.provider.renameConstraint({ old: held.name, new: `deleted_${held.name}` }, held))
-        : [],
-  );
+  return [
+    ...kept.flatMap(({ id }) => {
+      const table = describeOne(standing, id);
+      return at(table.schema, freeNamesOfTable(present, table, taken).changes);
+    }),
+    ...foreignKeys.flatMap((key) => at(key.foreignTable.schema, freeNameOfKey(present, key, taken).changes)),
+  ];
 };
 
-const listConstraints = ({ schema, keys, checks }: Table) => [...keys, ...checks].map(({ name }) => ({ schema, name }));
+/** The names of constraints in the new model, by `toNameKey`, each with the id of its table or foreign key. */
+export type TakenNames = ReadonlyMap<string, Id>;
+
+/**
+ * The table as long as it keeps its keys and checks, without names that others need.
+ * @param next the schema that it moves to
+ */
+export const freeNamesOfTable = (job: DdlJob, table: Table, taken: TakenNames, next = table.schema) => {
+  const changes: Change[] = [];
+  const free = <Item extends Named>(items: readonly Item[]): readonly Item[] =>
+    mapList(items, (item) => {
+      const freed = freeName(job, item, { ...table, next }, taken);
+      changes.push(...freed.changes);
+      return freed.item;
+    });
+  return { table: { ...table, keys: free(table.keys), checks: free(table.checks) }, changes };
+};
+
+/** The same for a foreign key. */
+export const freeNameOfKey = (job: DdlJob, key: ForeignKey, taken: TakenNames) =>
+  freeName(job, key, { id: key.properties.id, schema: key.foreignTable.schema }, taken);
+
+interface Owner extends Pick<SchemaObject, 'id' | 'schema'> {
+  readonly next?: Schema;
+}
+
+const freeName = <Item extends Named>(
+  { provider }: DdlJob,
+  item: Item,
+  { id, schema, next = schema }: Owner,
+  taken: TakenNames,
+): { readonly item: Item; readonly changes: readonly Change[] } => {
+  const name = `deleted_${item.name}`;
+  const isTaken =
+    item.name !== '' && [schema, next].some((place) => (taken.get(toNameKey(place.name, item.name)) ?? id) !== id);
+  const changes = isTaken && isActive(item) ? provider.renameConstraint({ old: item.name, new: name }, { schema }) : [];
+  return changes.length > 0 ? { item: { ...item, name }, changes } : { item, changes };
+};
 
 /** The names of all keys and checks of these tables, and of all foreign keys. */
-export const listConstraintNames = (job: DdlJob, entities: readonly Entity[] = []): ReadonlySet<string> => {
+export const listConstraintNames = (job: DdlJob, entities: readonly Entity[] = []): TakenNames => {
   const relationships = (job.model.relationships ?? []).flatMap(({ id }) => findKey(job, id) ?? []);
-  return new Set([
-    ...entities.flatMap(({ id }) =>
-      listConstraints(describeOne(job, id)).map(({ schema, name }) => toNameKey(schema.name, name)),
+  const tables = entities.map(({ id }) => describeOne(job, id));
+  return new Map([
+    ...tables.flatMap(({ id, schema, keys, checks }) =>
+      [...keys, ...checks].map(({ name }) => [toNameKey(schema.name, name), id] as const),
     ),
-    ...relationships.filter(isActive).map(({ foreignTable, name }) => toNameKey(foreignTable.schema.name, name)),
+    ...relationships
+      .filter(isActive)
+      .map(({ foreignTable, name, properties }) => [toNameKey(foreignTable.schema.name, name), properties.id] as const),
   ]);
 };

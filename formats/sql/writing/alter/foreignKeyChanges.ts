@@ -9,6 +9,7 @@ import { describeObject } from '../describeTable.ts';
 import { explainUnfinishedKey, writeForeignKey } from '../foreignKeys.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob, ForeignKey } from '../provider.ts';
+import { freeNameOfKey } from './constraintNames.ts';
 import { findKey, planForeignKeys, type Surroundings } from './foreignKeyStates.ts';
 import type { Jobs } from './jobs.ts';
 import { at, createComment, type Step, withDrops } from './steps.ts';
@@ -33,8 +34,7 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     .filter(isActive)
     .map((key) => ({ key, states: describeDrop(key) }));
   const staying = dropped.filter(
-    ({ key, states: { isActivated, losesData } }) =>
-      !waits(key) && !(isActivated && (appliesDrops(present) || !losesData)),
+    ({ key, states: { isActivated, losesData } }) => !(isActivated && (appliesDrops(present) || !losesData)),
   );
 
   const drop = ({ name, foreignKey, foreignTable }: ForeignKey): readonly Change[] => {
@@ -45,8 +45,10 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     const added = add(present, key);
     if (needsHandwork(key)) return createComment('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
     if (isActive(key) && keepsOtherType(key)) return createComment('SCRIPTS___KEY_OF_OLD_TYPES', added.statement);
-    const old = findReturning(key.properties.id);
-    return old ? [add(renamed, old), ...withDrops([...drop(old), added])] : withDrops([added], isLate(key));
+    const returning = findReturning(key.properties.id);
+    const old = returning && freeNameOfKey(present, returning, surroundings.tables.taken).item;
+    // The rows fit the old one.
+    return old ? [writeForeignKey(renamed, old), ...withDrops([...drop(old), added])] : withDrops([added], isLate(key));
   };
 
   return {

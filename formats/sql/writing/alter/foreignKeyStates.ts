@@ -71,7 +71,8 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
   const findReturning = (id: Id): ForeignKey | undefined => {
     const { renamed, next } = findVersions(id);
     const isAwaited = isAway(renamed) && next && findWaitOfKey(next) === 'deletion' && !appliesDrops(jobs.present);
-    return isAwaited ? renamed : undefined;
+    const standing = findKey(jobs.standing, id);
+    return isAwaited && renamed && standing ? nameForNow({ standing, renamed }, surroundings.tables) : undefined;
   };
 
   /** Whether one end keeps its old type in the database, which the other one doesn't have. */
@@ -135,6 +136,31 @@ const findFutureColumn = (
     .alterColumn(difference, changed.table)
     .some((change) => isActive(change) && change.statement.includes(difference.types.new));
   return isChanged ? column.properties : old.properties;
+};
+
+/** The key with the names that its tables and columns have as long as nothing is deleted. */
+const nameForNow = (
+  { standing, renamed }: Readonly<Record<'standing' | 'renamed', ForeignKey>>,
+  { changes, isLate }: TablesInChange,
+): ForeignKey => {
+  const choose = (end: 'primary' | 'foreign') => {
+    const table = renamed[`${end}Table`];
+    // The whole table waits for its name.
+    if (isLate(table, new Set())) return { table: standing[`${end}Table`], parts: standing[`${end}Key`] };
+    const late = changes.get(table.id)?.lateColumns;
+    const parts = renamed[`${end}Key`].map((part, place) =>
+      late?.has(part.name.toLowerCase()) ? (standing[`${end}Key`][place] ?? part) : part,
+    );
+    return { table, parts };
+  };
+  const [primary, foreign] = [choose('primary'), choose('foreign')];
+  return {
+    ...renamed,
+    primaryTable: primary.table,
+    primaryKey: primary.parts,
+    foreignTable: foreign.table,
+    foreignKey: foreign.parts,
+  };
 };
 
 /** Answers questions about the tables and columns at both ends of a key. */

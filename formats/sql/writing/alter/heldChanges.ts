@@ -85,7 +85,10 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     .filter((held) => !before.has(describe(held)) || gone.has(describe(held)))
     .flatMap((held): readonly ConstrainedOne[] => {
       const old = planned.find(({ successor }) => successor === held);
-      const wait = before.has(describe(held)) ? undefined : findWait(held, old?.each, columns);
+      const isSame = before.has(describe(held));
+      // Such a one isn't removed either until its columns have their names.
+      const isLate = isSame && held.columns.some((name) => columns.late.has(name));
+      const wait = isSame ? (isLate ? 'deletion' : undefined) : findWait(held, old?.each, columns);
       const one = { held, wait: wait ?? (waiting.has(describe(held)) ? 'deletion' : undefined) };
       if (!old?.comesBack && !old?.stays) return [one];
       return [...(old.comesBack ? [{ held: old.each, wait: undefined }] : []), { ...one, replaced: old.each }];

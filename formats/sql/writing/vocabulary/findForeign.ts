@@ -27,6 +27,25 @@ export const findForeign = (
   return constructs.find(({ pattern, lackedBy }) => lackedBy.includes(key) && pattern.test(code))?.name;
 };
 
+/**
+ * Finds a call of a function that the database lacks, since nothing has created it there.
+ * @param lost their names with the schema, in small letters
+ */
+export const findLostFunction = (
+  sql: string,
+  { key, quotedParts }: Speaker,
+  lost: readonly string[],
+): string | undefined => {
+  if (lost.length === 0) return undefined;
+  const code = sql.replace(quotedParts, (part) => (/^["`[]/.test(part) ? part.slice(1, -1) : hide(part)));
+  for (const [, owner, name = ''] of code.matchAll(/(?:([\w$]+) ?\. ?)?([a-z_][\w$]*) ?\(/gi)) {
+    const word = name.toLowerCase();
+    if (owner && lost.includes(`${owner}.${name}`.toLowerCase())) return `${owner}.${name}`;
+    if (!owner && !functionsOf[key].has(word) && lost.some((each) => each.endsWith(`.${word}`))) return name;
+  }
+  return undefined;
+};
+
 const hide = (part: string): string => (part.startsWith("'") ? "'0'" : /^[-/]/.test(part) ? ' ' : '"0"');
 
 /** A function with an owner is a person's own. `days (first, last) AS (SELECT …)` is a query with a name. */
