@@ -9,7 +9,20 @@ import {
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { shopModel as model } from '../../testing/exampleShop.ts';
+import { scriptKinds } from './kindTable.ts';
 import { getKind, listKinds, listTargetKinds } from './kinds.ts';
+
+test('no two scripts of a target have one word on the command line, and no two of their formats', () => {
+  for (const target of ['MONGODB', 'COUCHBASE', 'DYNAMODB', 'JSON']) {
+    const kinds = Object.entries(scriptKinds).filter(([, kind]) => [undefined, target].includes(kind.target));
+    const formats = kinds.map(([, { options = [] }]) => options.map(({ keyword }) => keyword));
+    const words = kinds.flatMap(([key, { formatWord }], place) => [
+      ...new Set([key, formatWord ?? key, ...formats[place]!].map((word) => word.toLowerCase())),
+    ]);
+    const types = kinds.flatMap(([, { outputTypes = [] }]) => outputTypes.map(({ word }) => word));
+    for (const list of [words, types, ...formats]) expect(list).toEqual([...new Set(list)]);
+  }
+});
 
 test('a script kind of the target replaces the common one', () => {
   const target = { ...jsonTarget, forwardEngineeringJSON: { 'JSON Schema': { name: 'Own schema' } } };

@@ -103,3 +103,8 @@ test('the built-in rules speak in the words of the target, and those of a team i
     'Entity has a key',
   ]);
 });
+
+test('no two rules have one keyword, under which a person switches them', () => {
+  const keywords = builtInRules.map(({ ruleKeyword }) => ruleKeyword);
+  expect(keywords).toEqual([...new Set(keywords)]);
+});

@@ -1,4 +1,5 @@
-import type { DdlProperties } from '../parsedDdl.ts';
+import { isSameName } from '../commands/namedObjects.ts';
+import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import { readNumber } from '../../../common/readNumber.ts';
 import {
   byOwnName,
@@ -45,7 +46,16 @@ export const readCreateType: StatementReader = (cursor, reading) => {
   const { schemaName, name } = readObjectName(cursor, reading);
   const within = { reading, table: { schemaName, tableName: name } };
   if (cursor.takes('AS TABLE')) {
-    const rows = cursor.list().flatMap((member) => readElement(member, within).row ?? []);
+    const elements = cursor.list().map((member) => readElement(member, within));
+    const keys = elements
+      .flatMap(({ commands }) => commands)
+      .flatMap((command) =>
+        command.type === 'addTableConstraint' && command.data.kind === 'primaryKey'
+          ? command.data.data.compositePrimaryKey
+          : [],
+      );
+    const isInKey = (row: ParsedRow): boolean => keys.some((key) => isSameName(key, row.name));
+    const rows = elements.flatMap(({ row }) => (row ? { ...row, ...(isInKey(row) && { primaryKey: true }) } : []));
     return [{ type: 'addUserDefinedType', data: { schemaName, name, type: 'table', properties: { rows } } }];
   }
   // This word is in the place of a column's name.

@@ -206,7 +206,11 @@ const getChildren = (conversion: Conversion, row: ParsedRow, type: string): read
     return [{ ...omit(item, ['name', 'code']), arrayItem: true }];
   }
   if (!isDocument(conversion.target, type) || !isRecord(properties)) return undefined;
-  return (properties['rows'] as readonly ParsedRow[]).map((member) => convertRowDataToField(conversion, member));
+  return (properties['rows'] as readonly ParsedRow[]).map((member) => {
+    const field = convertRowDataToField(conversion, member);
+    // Only a type of rows has a key of its own.
+    return member['primaryKey'] ? { ...field, primaryKey: true, required: true } : field;
+  });
 };
 
 /** Cached by type: a script may have hundreds of thousands of columns, and has a dozen types. */

@@ -307,6 +307,15 @@ describe.each([...dialects, 'synapse'])('deactivated items in %s', (format) => {
   });
 });
 
+test('a type of rows keeps its primary key', async () => {
+  const model = await modelOfDdl(
+    'CREATE TYPE dbo.Pairs AS TABLE (a int, b int NOT NULL, c int, PRIMARY KEY CLUSTERED (a ASC, b)); CREATE TABLE t (a int)',
+  );
+  expect(await writeDdl(model)).toContain(
+    'AS TABLE (\n\t[a] INT NOT NULL,\n\t[b] INT NOT NULL,\n\t[c] INT,\n\tPRIMARY KEY ([a], [b])\n)',
+  );
+});
+
 test('a table is made without what calls a function that its import has left out', async () => {
   const createFunction = "CREATE FUNCTION public.next_code() RETURNS text LANGUAGE sql AS $$ SELECT 'x' $$;";
   const columns = 'a text DEFAULT public.next_code(), b text DEFAULT public.own(), CHECK (a <> next_code())';

@@ -8,7 +8,7 @@ import { getProperty, listRows, omit, recordOrEmpty, textOf } from '../../../mod
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
 import { findFieldById } from '../../../modelling/fieldIndex.ts';
-import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isChoice, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { orderLikeKey } from '../../../modelling/keys/uniqueKeys.ts';
 import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
@@ -32,6 +32,7 @@ import type {
 } from './provider.ts';
 import { refuseDefault, refuseExpression } from './providers/common.ts';
 import { isFunctionElsewhere } from './providers/wordings.ts';
+import type { ColumnKinds } from './joinedTexts.ts';
 import type { NamesOfModel } from './translate.ts';
 import { saysAnything, trimmedText } from './values.ts';
 import { findForeign, findLostFunction } from './vocabulary/findForeign.ts';
@@ -143,12 +144,28 @@ const describeNames = memoize(({ buckets = [], collections = [], views = [] }: M
       ? []
       : [...[...buckets, ...views].map(getNameInDatabase), ...collections.flatMap(findOwnNames)],
   ),
+  texts: new Set(collections.flatMap((entity) => findOwnKinds(entity).texts)),
+  dates: new Set(collections.flatMap((entity) => findOwnKinds(entity).dates)),
+  values: new Set(collections.flatMap((entity) => findOwnKinds(entity).values)),
   functions: new Set(
     buckets
       .flatMap((bucket: Properties) => [...listRows(bucket['UDFs']), ...listRows(bucket['functions'])])
       .map(({ name }) => trimmedText(name).toLowerCase()),
   ),
 }));
+
+/** The names of the columns whose type is known, by what they hold. */
+const findOwnKinds = memoize(({ properties = [] }: TreeItem) => {
+  const known = properties.filter((field) => !isReference(field) && (field.childType ?? field.type));
+  const groups = Object.groupBy(known, (field) => {
+    const type = textOf(field.childType) ?? typeOf(field);
+    if (/char|text|string|clob/i.test(type)) return 'texts';
+    return /date|time(?!stamp)/i.test(type) ? 'dates' : 'values';
+  });
+  const list = (kind: keyof ColumnKinds): readonly string[] =>
+    (groups[kind] ?? []).map((field) => getNameInDatabase(field).toLowerCase());
+  return { texts: list('texts'), dates: list('dates'), values: list('values') };
+});
 
 /** Names in capital letters are the same with and without quotes. */
 const findOwnNames = memoize((entity: TreeItem): readonly string[] =>

@@ -88,3 +88,5 @@ const placeholders = {
   /** The end of a condition. */
   end: String.raw`(?![\w".])(?=\s*(?:\)|$|(?:and|or|then|group|order)\b))`,
 };
+
+export const { type: typePattern, value: valuePattern } = placeholders;

@@ -22,7 +22,12 @@ test.each([
   ["(a !~~* 'b'::text)", "(a NOT LIKE 'b')"],
   ["(email OPERATOR(public.~~) '%@%'::public.citext)", "(email LIKE '%@%')"],
   ['("left"(a, 3) > (CURRENT_DATE - 30))', '(left(a, 3) > (DATEADD(DAY, -30, CONVERT(DATE, GETDATE()))))'],
-  ['lower((a.b)::text) || (c)::numeric(9,2)', 'lower(a.b) + c'],
+  ['lower((a.b)::text) || (c)::numeric(9,2)', 'lower(a.b) + CONVERT(NVARCHAR(4000), c)'],
+  ["((a || '-'::text) || (b)::text) <> 'x'::text", "((a + '-') + CONVERT(NVARCHAR(4000), b)) <> 'x'"],
+  [
+    'a || 5 || (b + 1)::text || upper(c)::text',
+    'a + CONVERT(NVARCHAR(4000), 5) + CONVERT(NVARCHAR(4000), b + 1) + upper(c)',
+  ],
   ["('now'::text)::date", 'CONVERT(DATE, GETDATE())'],
   ["timezone('utc'::text, now())", "SYSDATETIMEOFFSET() AT TIME ZONE 'utc'"],
   ['((due >= (placed)::date) AND (x = 1))', '((due >= CONVERT(DATE, placed)) AND (x = 1))'],
@@ -44,7 +49,8 @@ test.each([
   ['TRUNC(SYSDATE)', 'CONVERT(DATE, GETDATE())'],
   ['SELECT a FROM t\nWITH READ ONLY', 'SELECT a FROM t\n'],
   ["DATE '2000-01-01'", "'2000-01-01'"],
-  ["CURRENT DATE || ' current date'", "CONVERT(DATE, GETDATE()) + ' current date'"],
+  ["CURRENT DATE || ' current date'", "CONVERT(NVARCHAR(4000), CONVERT(DATE, GETDATE()), 121) + ' current date'"],
+  ["a CONCAT ' ' CONCAT b", "a + ' ' + b"],
   [
     "TO_DATE(a, 'YYYY-MM-DD') > TRUNC(b, 'MM') OR SUBSTR(c, -2) = LPAD(d, 2, '0')",
     "CONVERT(DATE, a) > DATEADD(MONTH, DATEDIFF(MONTH, 0, b), 0) OR RIGHT(c, 2) = RIGHT(REPLICATE('0', 2) + CONVERT(VARCHAR(4000), d), 2)",
@@ -247,3 +253,12 @@ test.each(['a', '::a ', '(a', '[', 'from ', "'a' ", 'a.', '/*', '" ', 'now(', '(
     expect([mssqlProvider, snowflakeProvider].map((provider) => provider.translate(sql) !== '')).toEqual([true, true]);
   },
 );
+
+test('SQL Server joins numbers and dates as texts, and leaves columns that are texts as they are', async () => {
+  const columns = `code varchar(9), n int, "order" date,
+    a text GENERATED ALWAYS AS ((((code)::text || '-'::text) || (n)::text)) STORED, b text GENERATED ALWAYS AS (code || n || "order") STORED`;
+  const model = await modelOfDdl(`CREATE TABLE public.t (${columns});`, 'postgres');
+  const script = await writeDdl(model);
+  expect(script).toContain("[a] AS ((code + '-') + CONVERT(NVARCHAR(4000), n))");
+  expect(script).toContain('[b] AS (code + CONVERT(NVARCHAR(4000), n) + CONVERT(NVARCHAR(4000), [order], 121))');
+});

@@ -1,4 +1,5 @@
 import { type DateWriter, writeDatesBy } from './dateFormats.ts';
+import { type ColumnKinds, joinAsTexts } from './joinedTexts.ts';
 import { type JsonReader, readJsonBy } from './jsonPaths.ts';
 import type { Quote } from './provider.ts';
 import type { Wording } from './samples.ts';
@@ -13,11 +14,13 @@ export interface Dialect extends Speaker {
   readonly quotesKeepCase?: boolean;
   /** Texts with a meaning for functions or operators, which the wordings have to see. */
   readonly spokenTexts: RegExp;
+  /** Whether a plus joins texts, and adds up everything else. */
+  readonly joinsByPlus?: boolean;
   readonly dateWriter: DateWriter;
   readonly jsonReader: JsonReader;
 }
 
-export interface NamesOfModel {
+export interface NamesOfModel extends ColumnKinds {
   /** In small letters, the columns that have the name of a function without brackets. */
   readonly columns: ReadonlySet<string>;
   /** Tables and columns that the script names without quotes. */
@@ -26,14 +29,22 @@ export interface NamesOfModel {
   readonly functions: ReadonlySet<string>;
 }
 
-const noNames: NamesOfModel = { columns: new Set(), unquoted: new Set(), functions: new Set() };
+const noNames: NamesOfModel = {
+  columns: new Set(),
+  unquoted: new Set(),
+  functions: new Set(),
+  texts: new Set(),
+  dates: new Set(),
+  values: new Set(),
+};
 
 /**
  * Translates checks, defaults and queries from the dumps of other databases. It covers what such dumps have in every
  * second table, and isn't a complete translator of SQL. The source of a text isn't known, and a person's own SQL must
  * not change, so only parts are replaced that this database would refuse.
  */
-export const translate = (given: string, dialect: Dialect, { columns, unquoted }: NamesOfModel = noNames): string => {
+export const translate = (given: string, dialect: Dialect, names: NamesOfModel = noNames): string => {
+  const { columns, unquoted } = names;
   const { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts } = dialect;
   const sql = readJsonBy(dialect.jsonReader, writeDatesBy(dialect.dateWriter, given));
   // A single name in square brackets may also be a list with one column.
@@ -67,8 +78,12 @@ export const translate = (given: string, dialect: Dialect, { columns, unquoted }
       : code.replace(/(?<![\w"'])[a-z_]+(?![\w(])/gi, (word) =>
           columns.has(word.toLowerCase()) ? `"${quoted.push(word) - 1}"` : word,
         );
+  // Db2's word for `||`.
+  const joined = named.replace(joinWord, ' || ');
+  const readName = (name: string): string =>
+    name.startsWith('"') ? (quoted[Number(name.slice(1, -1))]?.replaceAll(/^["`[]|["`\]]$/g, '') ?? '') : name;
   return wordings
-    .reduce(reword, named)
+    .reduce(reword, dialect.joinsByPlus ? joinAsTexts(joined, names, readName) : joined)
     .replace(/'(\d+)'|"(\d+)"/g, (_, text: string, name: string) => quoted[Number(text ?? name)] ?? '');
 };
 
@@ -82,6 +97,9 @@ const reword = (text: string, [from, to, unless]: Wording): string => {
   }
   return changed;
 };
+
+/** Not the function, nor a name behind AS. */
+const joinWord = /(?<=[\w"')])(?<!\b(?:as|by|select|distinct))\s+concat\s+(?=['"\w])(?!from\b)/gi;
 
 const nests = /\$<(?:a|rest)>/;
 

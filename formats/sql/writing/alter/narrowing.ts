@@ -25,14 +25,12 @@ export const holdsLess = (types: Versions<string>, plainLength = Infinity): bool
   return true;
 };
 
-/**
- * Whether both are texts, numbers with the same number of decimals, or something else of one kind. An unknown type may
- * be.
- */
+/** Whether both are texts, numbers with the same number of decimals, or something else of one kind. */
 export const areAlike = (types: Versions<string>): boolean => {
   const old = readType(types.old);
   const type = readType(types.new);
-  if (!old || !type) return true;
+  // Types that aren't known may only differ in their size.
+  if (!old || !type) return types.old.replace(/\(.*/, '') === types.new.replace(/\(.*/, '');
   if (old.kind === 'number' && type.kind === 'number') return old.scale === type.scale;
   if (old.kind === 'moment' && type.kind === 'moment') return old.rank === type.rank;
   return old.kind === type.kind;

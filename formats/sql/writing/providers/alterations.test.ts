@@ -106,6 +106,15 @@ test.each([
   expect(changes.length > 0).toBe(isOther);
 });
 
+test('Snowflake makes no date of a time, so that change is a comment', () => {
+  const job = withProvider({ target, model, kind: { ddlType: 'snowflake' }, options: {} } as ScriptJob);
+  const fields = ['time', 'datetime2'].map((childType) => ({ id: 'a', name: 'a', type: 'string', childType }));
+  const table = describeTable(job, { ...entity, properties: fields });
+  const versions = { old: table.columns[0]!, new: table.columns[1]! };
+  const changes = job.provider.alterColumn(job.provider.hydrateAlterColumn(versions, table), table);
+  expect(changes.map(({ isActivated }) => isActivated)).toEqual([false]);
+});
+
 describe.each(Object.entries(scripts))('changes in %s', (ddlType, script) => {
   const job = withProvider({ target, model, kind: { ddlType }, options: {} } as ScriptJob);
   const { provider } = job;

@@ -73,7 +73,7 @@ const own = {
     try_base64_decode_binary try_base64_decode_string try_cast try_hex_decode_binary try_hex_decode_string
     try_parse_json try_to_binary try_to_boolean try_to_date try_to_decimal try_to_double try_to_geography
     try_to_geometry try_to_number try_to_numeric try_to_time try_to_timestamp try_to_timestamp_ltz
-    try_to_timestamp_ntz try_to_timestamp_tz typeof unicode uuid_string var_pop var_samp variance variance_pop
+    try_to_timestamp_ntz try_to_timestamp_tz typeof unicode uniform uuid_string var_pop var_samp variance variance_pop
     variance_samp weekiso weekofyear width_bucket xmlget yearofweek yearofweekiso zeroifnull zipf`,
   redshift: `
     add_months addbbox any_value array_concat array_contains array_distinct array_except array_flatten

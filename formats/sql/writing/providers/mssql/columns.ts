@@ -134,7 +134,10 @@ export const writeTableType = (type: Column, columns: readonly Column[], schema:
       writeRefusal(field)
     );
   });
-  return `CREATE TYPE ${standard.getFullName({ name: type.name, schema })} AS TABLE (\n\t${lines.join(',\n\t')}\n)`;
+  const keys = columns.filter(({ properties }) => properties.primaryKey === true).map(({ name }) => quote(name));
+  const key = when(keys.length > 0, `PRIMARY KEY (${keys.join(', ')})`);
+  const elements = joinFilled([...lines, key], ',\n\t');
+  return `CREATE TYPE ${standard.getFullName({ name: type.name, schema })} AS TABLE (\n\t${elements}\n)`;
 };
 
 /** The two columns with the time in which a row was valid, as entries of their lists. */

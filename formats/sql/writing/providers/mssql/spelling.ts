@@ -40,6 +40,7 @@ export const dialect: Dialect = {
   quoteName: quote,
   quotedParts: plainQuotes,
   hasSquareBrackets: true,
+  joinsByPlus: true,
   dateWriter: 'format',
   jsonReader: (document, keys) => `JSON_VALUE(${document}, '$.${keys.join('.')}')`,
   spokenTexts: /^'(?:now|year|quarter|month|week|day|hour|minute|second|mm|yyyy|yyyy-mm-dd(?: hh24:mi:ss)?)'$/i,
