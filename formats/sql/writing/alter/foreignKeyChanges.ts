@@ -23,7 +23,7 @@ export interface ForeignKeyChanges {
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
   const { old, standing, renamed, present } = jobs;
-  const { isKept, waits, isLate, needsHandwork, keepsOtherType, findReturning, describeDrop } = planForeignKeys(
+  const { isKept, isLate, needsHandwork, keepsOtherType, findReturning, describeDrop } = planForeignKeys(
     jobs,
     delta,
     surroundings,
@@ -34,7 +34,7 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     .filter(isActive)
     .map((key) => ({ key, states: describeDrop(key) }));
   const staying = dropped.filter(
-    ({ key, states: { isActivated, losesData } }) => !(isActivated && (appliesDrops(present) || !losesData)),
+    ({ states: { isActivated, losesData } }) => !(isActivated && (appliesDrops(present) || !losesData)),
   );
 
   const drop = ({ name, foreignKey, foreignTable }: ForeignKey): readonly Change[] => {
