@@ -17,8 +17,8 @@ export interface IndexDefinition {
   readonly keys: ReadonlyMap<string, unknown>;
   readonly options: Values;
   readonly isActivated: boolean;
-  /** The reason why the server would refuse the index. */
-  readonly fault: string | undefined;
+  /** The reasons why the server would refuse the index. */
+  readonly faults: readonly string[];
 }
 
 /** The indexes that have a key. An index is deactivated when all of its fields are. */
@@ -39,7 +39,10 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
       keys,
       options: { ...writeOptions(index, new Set(parts.map(({ type }) => type))), wildcardProjection },
       isActivated: index.isActivated !== false && (isOnAll || parts.some(({ isActivated }) => isActivated)),
-      fault: unreadable ? `Its ${unreadable} is no JSON object.` : Object.values(findFaultsOfRow(index))[0],
+      faults: [
+        ...(unreadable ? [`Its ${unreadable} is no JSON object`] : []),
+        ...Object.values(findFaultsOfRow(index)).flatMap((fault) => fault ?? []),
+      ],
     };
   });
 
@@ -48,14 +51,15 @@ export const refusedIndex = 'The server would refuse this index: ';
 
 export const writeIndex = (
   collectionName: string,
-  { keys, options, isActivated, fault }: IndexDefinition,
+  { keys, options, isActivated, faults }: IndexDefinition,
   isUpdate = false,
 ): string => {
   const written = isUpdate
     ? statement('updateIndex', collectionName, keys, options)
     : statement(`${printCollection(collectionName)}.createIndex`, keys, options);
 
-  return (fault ? `${commentLines(refusedIndex + fault)}\n` : '') + joinStatements([written], isActivated && !fault);
+  const notes = faults.map((fault) => `${commentLines(refusedIndex + fault)}\n`);
+  return notes.join('') + joinStatements([written], isActivated && faults.length === 0);
 };
 
 interface KeyPart extends DocumentPath {

@@ -29,7 +29,9 @@ export const mongooseWriter: ScriptWriter = {
     };
     const options = { collection, ...describeStorage(job.model, entity) };
     const { name, statements } = writeSchemas(job, entity, { dialect, options });
-    const indexes = describeIndexes(job.model, entity).filter(({ isActivated, fault }) => isActivated && !fault);
+    const indexes = describeIndexes(job.model, entity).filter(
+      ({ isActivated, faults }) => isActivated && faults.length === 0,
+    );
     const indexing = indexes.map(({ keys, options }) => statement(`${name}.index`, keys, options));
 
     return joinStatements([
