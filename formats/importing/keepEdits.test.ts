@@ -10,6 +10,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
+import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
@@ -134,23 +135,35 @@ test('a column with a new type keeps what it would keep in the properties pane, 
   expect(getNote(again.model)).toMatchObject({ ...notes, childType: 'char', length: 20 });
 });
 
-test('what a person has written below an object goes with it into the definition that its schema makes of it', async () => {
-  const address = { type: 'object', properties: { zip: { type: 'string' }, city: { type: 'string' } } };
-  const schema = (home: object, definitions: object) => ({
-    $schema: 'http://json-schema.org/draft-07/schema#',
-    properties: { home },
-    definitions,
-  });
-  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema(address, {}));
-  const edited = mapFields(first, (field) =>
-    field.name === 'zip' ? { ...field, description: 'Or post code' } : field,
-  );
-  const reference = { $ref: '#/definitions/address' };
-  const { collections } = await mergeOrder(jsonTarget, edited, schema(reference, { address }));
+test.each([
+  [undefined, undefined, 'Or post code', []],
+  ['Code', 'Code', 'Or post code', []],
+  ['Code', 'ZIP', 'ZIP', ['order.home.zip, Description: "Or post code" was replaced by "ZIP".']],
+])(
+  'what a person has written below an object that said %s goes into the definition that its schema makes of it and that says %s',
+  async (before, now, expected, replaced) => {
+    const describeAddress = (description?: string) => ({
+      type: 'object',
+      properties: { zip: { type: 'string', description }, city: { type: 'string' } },
+    });
+    const schema = (home: object, definitions: object) => ({
+      $schema: 'http://json-schema.org/draft-07/schema#',
+      properties: { home },
+      definitions,
+    });
+    const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema(describeAddress(before), {}));
+    const edited = mapFields(first, (field) =>
+      field.name === 'zip' ? { ...field, description: 'Or post code' } : field,
+    );
+    const text = JSON.stringify(schema({ $ref: '#/definitions/address' }, { address: describeAddress(now) }));
+    const result = await readText(readJson, { text, target: jsonTarget, path: 'order.json' });
+    const files = [getFileParts(jsonTarget, edited, { path: 'order.json', format: 'json', result })];
+    const again = await importParts({ target: jsonTarget, model: edited, files, choose: async () => 'merge' });
 
-  const fields = collections?.[0]?.definitions?.properties?.[0]?.properties;
-  expect(fields?.map(({ description }) => description)).toEqual(['Or post code', undefined]);
-});
+    const fields = again.model.collections?.[0]?.definitions?.properties?.[0]?.properties;
+    expect([fields?.map(({ description }) => description), again.replaced]).toEqual([[expected, undefined], replaced]);
+  },
+);
 
 test('a schema, a table, a key and a column are found again under the names that a person has given them', async () => {
   const script = `CREATE SCHEMA shop; CREATE TABLE shop.a (id int PRIMARY KEY);

@@ -10,7 +10,7 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
-import { describeDefinitions } from './describeDefinitions.ts';
+import { describeDefinitions, type Referring } from './describeDefinitions.ts';
 import { findPartners, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
@@ -35,7 +35,7 @@ interface Scope {
   /** The object's own definitions, as they were read. */
   readonly definitions: readonly TreeItem[];
   /** The model's fields that the source refers to a definition now, by the id of that. */
-  readonly defined: Map<Id, TreeItem>;
+  readonly defined: Map<Id, readonly Referring[]>;
 }
 
 /**
@@ -134,7 +134,8 @@ const keepField = <Item extends TreeItem>(
   if (isTypeNew || !(isShapeKept || isRepeated(scope, read))) {
     if (!digest.hasSaid({ place: typePlace, value: ownType }))
       edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
-    if (isReference(read) && read.ref && own.properties) scope.defined.set(read.ref, own);
+    if (isReference(read) && read.ref && own.properties)
+      scope.defined.set(read.ref, [...(scope.defined.get(read.ref) ?? []), { item: own, names }]);
     return keepBelow(scope, { own, read }, at);
   }
   const withOwnType = (item: Item): Item =>
