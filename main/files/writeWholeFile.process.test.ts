@@ -10,8 +10,10 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { writeWholeFile } from './writeWholeFile.ts';
 
@@ -43,6 +45,16 @@ test('nothing but a model takes the place of a model', async () => {
   expect(readFolder()).toEqual({ 'shop.json': model('old') });
   await writeWholeFile(path, [model('new')]);
   expect(readFolder()).toEqual({ 'shop.json': model('new') });
+});
+
+test('a file that is removed in the same moment is written anew', async () => {
+  for (let turn = 0; turn < 200; turn++) {
+    writeFileSync(path, 'old');
+    await Promise.all([
+      writeWholeFile(path, 'new'),
+      setTimeout((turn % 20) / 10).then(() => rm(path, { force: true })),
+    ]);
+  }
 });
 
 test('a read-only file is refused', async () => {

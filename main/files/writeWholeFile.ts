@@ -37,12 +37,12 @@ process.on('SIGXFSZ', () => {});
 let draftCount = 0;
 
 const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promise<void> => {
-  const before = await stat(given).catch(() => undefined);
+  const found = await stat(given).catch(() => undefined);
   // A device or a pipe can't be replaced, only written to.
-  if (before && !before.isFile()) return writeFile(given, content);
-  const path = before ? await findRealPath(given) : await resolveLink(resolve(given));
-  if (before) await checkWritable(path, before);
-  if (before) await refuseToReplaceModel(path, content);
+  if (found && !found.isFile()) return writeFile(given, content);
+  const replaced = found && (await findReplaceable(given, found, content));
+  const before = replaced === undefined ? undefined : found;
+  const path = replaced ?? (await resolveLink(resolve(given)));
   await removeLeftovers(dirname(path));
 
   const draft = join(dirname(path), `.quorvelan-${process.pid}-${++draftCount}.unfinished`);
@@ -58,6 +58,22 @@ const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promis
     throw error;
   } finally {
     unfinished.delete(draft);
+  }
+};
+
+/**
+ * Finds the file to replace, and throws if that is forbidden. Returns undefined if the file was removed just now, as a
+ * backup is when its model has been saved.
+ */
+const findReplaceable = async (given: string, found: Stats, content: Content): Promise<string | undefined> => {
+  try {
+    const path = await findRealPath(given);
+    await checkWritable(path, found);
+    await refuseToReplaceModel(path, content);
+    return path;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    throw error;
   }
 };
 

@@ -66,10 +66,11 @@ const writeBackup = (): Thunk<Promise<void>> =>
       await host.main.request('files:writeText', request);
     }
 
-    const isStillNeeded = isSameFile(getState().openFile, openFile) && isModelChanged(getState());
-    if (isStillNeeded) dispatch(backupChanged({ path, document }));
+    const isStillNeeded = getState().openFile.session === session && isModelChanged(getState());
     // The model was saved or given up while the backup was written: nobody must be asked about it at the next start.
-    else await dispatch(removeBackupFile(path));
+    if (!isStillNeeded) await dispatch(removeBackupFile(path));
+    // After a save, the changes since then are in the next backup, which takes the place of this one.
+    else if (isSameFile(getState().openFile, openFile)) dispatch(backupChanged({ path, document }));
   };
 
 /** Removes the backup of a model that is saved, unchanged, or given up by the person. */

@@ -24,13 +24,14 @@ import { autoSaveModel } from '../saving/autoSave.ts';
 import { saveProject } from '../saving/saveModel.ts';
 
 test.each([
-  ['marks arrive', savedDocumentRewritten({ ...shop }), 1],
-  ['the model is saved', documentSaved({ saved: { ...shop } }), 0],
-])('while a backup is written, %s', async (_, action, backups) => {
+  ['marks arrive', () => savedDocumentRewritten({ ...shop }), 1],
+  ['the model is saved', () => documentSaved({ saved: getDocument(store.getState()) }), 0],
+  ['what was there before the last edit is saved', () => documentSaved({ saved: { ...shop } }), 1],
+])('while a backup is written, %s', async (_, createAction, backups) => {
   const files = createFileHandlers();
   await startWindow({
     'files:writeText': (...request) => {
-      store.dispatch(action);
+      store.dispatch(createAction());
       return files['files:writeText'](...request);
     },
   });
@@ -39,6 +40,23 @@ test.each([
   await store.dispatch(autoSaveModel());
 
   expect(countBackups()).toBe(backups);
+});
+
+test('an edit that is made during a save keeps a backup', async () => {
+  const files = createFileHandlers();
+  await startWindow({
+    'files:writeText': (...request) => {
+      if (request[0].path.endsWith('shop.json')) rename('Edited meanwhile');
+      return files['files:writeText'](...request);
+    },
+  });
+  store.dispatch(showDocument({ document: shop }));
+  rename('Before');
+  await store.dispatch(autoSaveModel());
+  await saveAs('shop');
+
+  const { backup } = store.getState().openFile;
+  expect([nameIn(pathOf('models/shop.json')), nameIn(backup?.path ?? '')]).toEqual(['Before', 'Edited meanwhile']);
 });
 
 describe('after a crash', () => {

@@ -10,7 +10,7 @@ import type { Document } from '../../../model/document.ts';
 import { getDocument } from '../../store/document.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { removeBackup } from '../backups/backupFiles.ts';
+import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
 import { documentSaved, type OpenFileState } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
 import { isFileInConflict, showConflicts } from '../conflictsInFile.ts';
@@ -177,7 +177,8 @@ export const saveModelWith = (
     const isSameModel = openFile.session === before.session && openFile.path === before.path;
     if (!isSameModel || openFile.source !== before.source) return;
     dispatch(documentSaved({ path: undefined, ...written }));
-    await Promise.all([dispatch(removeBackup()), dispatch(saveUiSettings())]);
+    // What was edited during the save is only in a backup.
+    await Promise.all([dispatch(saveBackupToTempDirectory({ isSilent: true })), dispatch(saveUiSettings())]);
   };
 
 /** Says why a file couldn't be written. Tells whether the person wants to save the model elsewhere. */
