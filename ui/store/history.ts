@@ -72,10 +72,13 @@ const history = createSlice('history', emptyHistory, {
     redoable: redoable.slice(0, -1),
     present: document,
   }),
-  /** Applies a change that is no edit to every state that undo and redo lead to. */
+  /**
+   * Applies a change that is no edit to every state that undo and redo lead to. Before the first edit there is none, but
+   * the record is another one in any case: the store knows by that that the change is no edit.
+   */
   historyRewritten: (state, change: (document: Document) => Document): HistoryState => {
     const { undoable, redoable, present } = state;
-    if (!present) return state;
+    if (!present) return { ...state };
     const changed = change(present);
     const rewrite = (steps: readonly Step[]): readonly Step[] => {
       let from = present;

@@ -10,6 +10,34 @@ import { documentSaved, isModelChanged } from '../store/openFile.ts';
 import { watchModel } from './watchModel.ts';
 
 test('the marks of an opened model are no edit, and outlast the undo of one that came first, and a slow save', async () => {
+  const { dispatch, getState, getMarks, entityId } = openWrongModel();
+  const beingSaved = getDocument(getState());
+  dispatch(
+    renameItem({
+      category: 'collection',
+      id: entityId,
+      fieldKeyword: 'collectionName',
+      value: 'other',
+    }),
+  );
+
+  await expect.poll(() => getMarks()).toEqual({ minLength: true, maxLength: true });
+  dispatch(documentSaved({ saved: beingSaved }));
+  dispatch(undo);
+  expect([getMarks(), isModelChanged(getState()), getState().history.undoable]).toEqual([
+    { minLength: true, maxLength: true },
+    false,
+    [],
+  ]);
+});
+
+test('a model that was only opened has nothing to undo', async () => {
+  const { getState, getMarks } = openWrongModel();
+  await expect.poll(() => getMarks()).toBeDefined();
+  expect([isModelChanged(getState()), getState().history.undoable]).toEqual([false, []]);
+});
+
+const openWrongModel = () => {
   const store = createShopStore();
   const { dispatch, getState } = store;
   const { model, layout } = getDocument(getState());
@@ -21,24 +49,7 @@ test('the marks of an opened model are no edit, and outlast the undo of one that
   dispatch(
     showDocument({ document: { layout, model: { ...model, collections: [wrong, ...model.collections!] } as Model } }),
   );
-  const beingSaved = getDocument(getState());
   watchModel({ store, host: {} as Host });
-  dispatch(
-    renameItem({
-      category: 'collection',
-      id: model.collections![0]!.id,
-      fieldKeyword: 'collectionName',
-      value: 'other',
-    }),
-  );
   const getMarks = () => getState().mainModel.collections![0]!.properties![0]!.error;
-
-  await expect.poll(() => getMarks()).toEqual({ minLength: true, maxLength: true });
-  dispatch(documentSaved({ saved: beingSaved }));
-  dispatch(undo);
-  expect([getMarks(), isModelChanged(getState()), getState().history.undoable]).toEqual([
-    { minLength: true, maxLength: true },
-    false,
-    [],
-  ]);
-});
+  return { ...store, getMarks, entityId: model.collections![0]!.id };
+};
