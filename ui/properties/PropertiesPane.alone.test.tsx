@@ -124,6 +124,16 @@ test('what is being typed belongs to its item when another one is selected, and 
   expect(store.getState().mainModel.collections?.[0]?.collectionName).toBe('people');
 });
 
+test('when an undo selects something else, what is typed next doesn’t change that', () => {
+  const input = inputOf('Collection name');
+  act(() => input.focus());
+  type(input, 'sales');
+  press(input, 'Enter');
+  expect(document.activeElement).toBe(input);
+  select('collection', 'customers');
+  expect(document.activeElement).toBe(document.body);
+});
+
 test('what is wrong is said under the input, already while it is typed', () => {
   const input = inputOf('Collection name');
   const message = () => input.closest('.property')?.querySelector('.message')?.textContent.trim();

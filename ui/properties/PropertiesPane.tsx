@@ -1,15 +1,16 @@
-import { useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, type RefObject } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { AnyItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
 import { getMark } from '../../modelling/checks/itemErrors.ts';
 import { focusCentralPage } from '../frame/panes/paneFocus.tsx';
 import { nameFieldFocused } from '../store/selection.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { LongName } from '../look/LongName.tsx';
 import { Markup } from '../look/Markup.tsx';
-import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import { useWindowDispatch, useWindowState, useWindowStore } from '../frame/hooks.tsx';
 import { getTarget } from '../store/targets.ts';
 import { getHeading, getKindName } from './itemNames.ts';
 import { PaneContext } from './paneContext.tsx';
@@ -43,6 +44,7 @@ export const PropertiesPane = () => {
     firstTab: names[0],
     isEntity: selected.category === 'collection' || selected.category === 'nestedCollection',
   });
+  useFocusWithItem(body);
   useFirstTabOfKind({ modelId: model.id, category: selected.category, firstTab: names[0] });
   if (!shown) return null;
 
@@ -148,6 +150,26 @@ interface NameFocus {
   readonly firstTab: string | undefined;
   readonly isEntity: boolean;
 }
+
+/**
+ * An undo may select something else while the person is in an input. What they type next would become the text of that
+ * item, so the focus goes to the page, where it is shown. A new item's name is asked for and gets the focus itself.
+ */
+const useFocusWithItem = (body: RefObject<HTMLElement | null>): void => {
+  const { getState, subscribe } = useWindowStore();
+  useEffect(() => {
+    let last = getState().selection.selectedObject;
+    return subscribe(() => {
+      const { selectedObject, focusNameField } = getState().selection;
+      const isOther = !isSamePath(last.path, selectedObject.path);
+      last = selectedObject;
+      const { activeElement: focused } = document;
+      if (!isOther || focusNameField || !(focused instanceof HTMLElement) || !body.current?.contains(focused)) return;
+      focused.blur();
+      focusCentralPage();
+    });
+  }, [body, getState, subscribe]);
+};
 
 interface ShownKind {
   readonly modelId: string;
