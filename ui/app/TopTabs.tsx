@@ -101,8 +101,9 @@ const Tab = ({ icon, name, isShown, onShow, onClose }: TabProps) => {
       onAuxClick={({ button }) => button === 1 && onClose?.()}
       onKeyDown={(event) => {
         if (event.key === 'Enter' || event.key === ' ') onShow();
-        else if (event.key === 'Delete' && onClose) closeByKey(event.currentTarget, onClose);
-        else return;
+        else if (event.key === 'Delete' && onClose) {
+          if (!event.repeat) closeByKey(event.currentTarget, onClose);
+        } else return;
         // Delete means the tab, not what is selected in it.
         event.preventDefault();
       }}

@@ -10,6 +10,7 @@ export const deletableRow = (remove: (() => unknown) | undefined) => ({
     const isInput = event.target instanceof Element && event.target.closest('input, select');
     if (!remove || isInput || !matchesShortcut(event, 'Delete', isMac)) return;
     event.preventDefault();
+    if (event.repeat) return;
     const list = event.currentTarget.closest('.group, .key-list');
     const index = listRows(list).indexOf(event.currentTarget);
     remove();

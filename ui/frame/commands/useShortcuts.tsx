@@ -44,12 +44,16 @@ export const useShortcuts = (): void => {
       if (!id || !isMeant(event, id)) return;
 
       event.preventDefault();
+      if (event.repeat && !repeated.has(id)) return;
       if (!isDialogOpen(state)) afterTyping(() => runCommand(store, id));
     };
     addEventListener('keydown', pressKey);
     return () => removeEventListener('keydown', pressKey);
   }, [store]);
 };
+
+/** A key that is held goes on with these. Any other is pressed once, however long: Delete would take the next ones too. */
+const repeated: ReadonlySet<CommandId> = new Set(['undo', 'redo', 'moveUp', 'moveDown']);
 
 /** These commands work on what is selected, so their keys mean it only where it is seen. */
 const commandsOfSelection: ReadonlySet<CommandId> = new Set(['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename']);
