@@ -102,7 +102,8 @@ test(
     await press('F2');
     await name('refunds');
     expect(namesOf(await getDocument())?.map(([entity]) => entity)).toEqual(['customers', 'orders', 'refunds']);
-    await press('Delete');
+    // Held too long, the key doesn't take the next one as well.
+    await press('Delete+Delete');
     expect((await getDocument()).model).toEqual(drawn.model);
 
     await press('Control+s');
@@ -124,6 +125,14 @@ test(
     await click('sales');
     await click('Add Collection');
     await name('payments');
+    // What is new is brought into view, also where a person works in the diagram and sees a part of it.
+    const { x: left, y: top } = await findBox('payments');
+    await drag({ x: left + 60, y: top + 14 }, { x: left + 60, y: top + 14 });
+    for (let step = 0; step < 4; step++) await click('Zoom in');
+    await click('Add Collection');
+    await name('returns');
+    const { x, y, width, height } = await findBox('returns');
+    expect([x > 0, y > 0, x + width < 1600, y + height < 1000]).toEqual([true, true, true, true]);
     const unsaved = await getDocument();
     await click('File');
     await click('Close');

@@ -13,12 +13,14 @@ import { showModelPage } from '../../editing/tabs/tabActions.ts';
 import { type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { addToSelection, createDiagramActions } from '../page/diagramActions.ts';
+import { keepingView } from '../page/selectedByHand.ts';
 
 type Page = Omit<Parameters<typeof createDiagramActions>[0], 'diagramId'>;
 
 /** What a person does on the diagram of definitions. The diagram's paths begin at a box, the model's far above. */
 export const createDefinitionsActions = (page: Page): DiagramActions => {
-  const { dispatch, getState } = page;
+  const { getState } = page;
+  const dispatch = keepingView(page);
   const usual = createDiagramActions({ ...page, diagramId: undefined });
   const onBoxes = (operation: Thunk): void => dispatch(onDefinitionsDiagram(operation));
   const toPath = (path: IdPath): IdPath => [...getDefinitionsRoot(getState()), ...path];

@@ -8,10 +8,13 @@ import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import type { WindowStore } from '../../store/store.ts';
 import { createDiagramActions } from '../page/diagramActions.ts';
 import { findDraggedNewObject, findNewMembers } from '../page/dropObjects.ts';
+import { keepingView } from '../page/selectedByHand.ts';
 import type { GraphActions } from './graphStage.tsx';
 
 /** Turns what happens on a graph into operations on the model. */
-export const createGraphActions = ({ dispatch, getState }: WindowStore, diagramId: Id | undefined): GraphActions => {
+export const createGraphActions = (store: WindowStore, diagramId: Id | undefined): GraphActions => {
+  const { getState } = store;
+  const dispatch = keepingView(store);
   const { session } = getState().openFile;
   return {
     ...createDiagramActions({ dispatch, getState, diagramId, onPickColor: () => {} }),

@@ -28,6 +28,7 @@ import { moveOntoCanvas } from '../../../diagrams/layout/putPosition.ts';
 import type { Point } from '../../../model/layout.ts';
 import { dropFields, findDroppedFields, getDraggedFields } from './dropFields.ts';
 import { findOutsideDrop } from './dropObjects.ts';
+import { keepingView } from './selectedByHand.ts';
 import { reportUnreadableEntity } from './unreadableEntity.ts';
 
 interface Page {
@@ -39,45 +40,49 @@ interface Page {
 }
 
 /** Turns what a person does on the canvas into operations on the model. */
-export const createDiagramActions = ({ dispatch, getState, diagramId, onPickColor }: Page): DiagramActions => ({
-  onSelect: (target, { isAdditive, rows }) => {
-    if (rows) dispatch(setSelectedObjects(handleShiftSelection(getState().selection, target, rows)));
-    else dispatch(isAdditive ? addToSelection(target) : setSelectedObject(target));
-  },
-  onSelectBoxes: (ids) => dispatch(selectBoxes(ids)),
-  onOpen: (target) =>
-    // A note has no tab: a double click edits its text.
-    target.category === 'decorativeSymbol'
-      ? dispatch(setSelectedObject({ ...target, focusNameField: true }))
-      : dispatch(openTab({ id: target.path[0] ?? '' })),
-  onContextMenu: (target, place, point) => dispatch(openContextMenu(target, place, point)),
-  onMoveBoxes: (move) => dispatch(moveBoxes(move, diagramId)),
-  onResizeBox: (change) => dispatch(resizeBox(change, diagramId)),
-  onFitBoxes: (sizes) => dispatch(resizeToContent(sizes, diagramId)),
-  onReshapeLine: (shape) => dispatch(reshapeLines([shape], diagramId)),
-  onConnect: (connection) => !isOnlyShown(getState()) && dispatch(connectFields(connection)),
-  nameEnds: (isAlternative) => nameDrawnEnds(getState(), isAlternative),
-  canDropField: ({ path, ...place }) =>
-    !isOnlyShown(getState()) && findDroppedFields(getState(), getDraggedFields(getState(), path), place) !== undefined,
-  onDropField: ({ path, isCopy, ...place }) =>
-    !isOnlyShown(getState()) && dispatch(dropFields(getDraggedFields(getState(), path), place, isCopy)),
-  onToggleRow: (key, isExpanded) => dispatch(toggleRow(key, isExpanded)),
-  getNameChoices: (target) => getNameChoices(getState(), target),
-  onRename: (target, name) => dispatch(renameRow(target, name)),
-  onPressButton: (button, target, place) => {
-    if (button === 'open') dispatch(openTab({ id: target.path[0] ?? '' }));
-    if (isOnlyShown(getState())) return;
-    if (button === 'addField') dispatch(addFieldOrImport({ path: target.path, placing: 'add' }));
-    if (button === 'color') onPickColor(target, place);
-  },
-  onFailure: (title, error) => void dispatch(reportUnreadableEntity(title, error)),
-  onView: (view) => dispatch(viewRested({ diagramId, view })),
-  onDragFromOutside: (drag) => {
-    const drop = findOutsideDrop(getState(), drag, diagramId);
-    if (drop && drag.kind === 'drop') dispatch(drop.run);
-    return drop?.result;
-  },
-});
+export const createDiagramActions = ({ getState, diagramId, onPickColor, ...page }: Page): DiagramActions => {
+  const dispatch = keepingView({ ...page, getState });
+  return {
+    onSelect: (target, { isAdditive, rows }) => {
+      if (rows) dispatch(setSelectedObjects(handleShiftSelection(getState().selection, target, rows)));
+      else dispatch(isAdditive ? addToSelection(target) : setSelectedObject(target));
+    },
+    onSelectBoxes: (ids) => dispatch(selectBoxes(ids)),
+    onOpen: (target) =>
+      // A note has no tab: a double click edits its text.
+      target.category === 'decorativeSymbol'
+        ? dispatch(setSelectedObject({ ...target, focusNameField: true }))
+        : dispatch(openTab({ id: target.path[0] ?? '' })),
+    onContextMenu: (target, place, point) => dispatch(openContextMenu(target, place, point)),
+    onMoveBoxes: (move) => dispatch(moveBoxes(move, diagramId)),
+    onResizeBox: (change) => dispatch(resizeBox(change, diagramId)),
+    onFitBoxes: (sizes) => dispatch(resizeToContent(sizes, diagramId)),
+    onReshapeLine: (shape) => dispatch(reshapeLines([shape], diagramId)),
+    onConnect: (connection) => !isOnlyShown(getState()) && dispatch(connectFields(connection)),
+    nameEnds: (isAlternative) => nameDrawnEnds(getState(), isAlternative),
+    canDropField: ({ path, ...place }) =>
+      !isOnlyShown(getState()) &&
+      findDroppedFields(getState(), getDraggedFields(getState(), path), place) !== undefined,
+    onDropField: ({ path, isCopy, ...place }) =>
+      !isOnlyShown(getState()) && dispatch(dropFields(getDraggedFields(getState(), path), place, isCopy)),
+    onToggleRow: (key, isExpanded) => dispatch(toggleRow(key, isExpanded)),
+    getNameChoices: (target) => getNameChoices(getState(), target),
+    onRename: (target, name) => dispatch(renameRow(target, name)),
+    onPressButton: (button, target, place) => {
+      if (button === 'open') dispatch(openTab({ id: target.path[0] ?? '' }));
+      if (isOnlyShown(getState())) return;
+      if (button === 'addField') dispatch(addFieldOrImport({ path: target.path, placing: 'add' }));
+      if (button === 'color') onPickColor(target, place);
+    },
+    onFailure: (title, error) => void dispatch(reportUnreadableEntity(title, error)),
+    onView: (view) => dispatch(viewRested({ diagramId, view })),
+    onDragFromOutside: (drag) => {
+      const drop = findOutsideDrop(getState(), drag, diagramId);
+      if (drop && drag.kind === 'drop') dispatch(drop.run);
+      return drop?.result;
+    },
+  };
+};
 
 export const addToSelection = (target: DiagramTarget): Thunk =>
   function addToSelectionAction(dispatch, getState) {

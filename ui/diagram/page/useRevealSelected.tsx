@@ -2,11 +2,12 @@ import { useEffect, useRef } from 'react';
 import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
 import type { WindowState } from '../../store/state.ts';
 import type { StageHandle } from '../stage/createStage.tsx';
+import { wasSelectedByHand } from './selectedByHand.ts';
 
 /** Selections that were brought into sight before: a page that is shown again stays as it was left. */
 const reached = new WeakSet<object>();
 
-/** Brings into sight what was selected, found or added elsewhere in the window. */
+/** Brings into sight what was selected, found or added by anything but a press on it. */
 export const useRevealSelected = (
   diagram: StageHandle | undefined,
   getSelection = (state: WindowState) => state.selection,
@@ -26,9 +27,11 @@ export const useRevealSelected = (
       reached.add(selected);
       return diagram.reveal(id);
     }
-    // The diagram's menu, which has the focus now, was opened on something that the person sees.
-    const isPointedAt = store.getState().contextMenu?.point !== undefined;
-    if (before === selected || diagram.hasFocus() || isPointedAt) return;
+    const { selection, contextMenu } = store.getState();
+    // The diagram's menu was opened on something that the person sees.
+    const isPointedAt = wasSelectedByHand(selection.selectedObject) || contextMenu?.point !== undefined;
+    const isAmongOthers = diagram.hasFocus() && selection.selectedObjects.length > 0;
+    if (before === selected || isPointedAt || isAmongOthers) return;
     // Fields that are added one after the other leave the view alone.
     if (selected.objectBrowser || before.path[0] !== id) diagram.reveal(id);
   }, [diagram, selected, store]);
