@@ -30,6 +30,16 @@ const nameKeywords: ReadonlySet<string> = new Set([
   'indxName',
 ]);
 
+/** The keywords under which a column has its constraints. Their names belong to its table, as do the keys themselves. */
+export const listConstraintKeywords = (column: object): readonly string[] =>
+  Object.entries(column).flatMap(([keyword, value]) =>
+    nameKeywords.has(keyword) || [value].flat().some((row) => isRecord(row) && Object.keys(row).some(isNameKeyword))
+      ? keyword
+      : [],
+  );
+
+const isNameKeyword = (keyword: string): boolean => nameKeywords.has(keyword);
+
 /** Changes the names at any depth: a table has them in its rows, a column in its options. */
 const mapNames = <Value>(value: Value, change: (name: string) => string): Value => {
   if (Array.isArray(value)) return mapList(value, (each) => mapNames(each, change)) as Value;

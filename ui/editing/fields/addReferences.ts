@@ -7,6 +7,7 @@ import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { dropPartSortKeys } from '../../../modelling/items/duplicate.ts';
 import { getNewReference } from '../../../modelling/items/fieldsInPlace.ts';
 import { relationshipLinkKeys } from '../../../modelling/items/relationshipLinks.ts';
+import { listConstraintKeywords } from '../../../modelling/names/constraintNames.ts';
 import { createNamer } from '../../../modelling/names/freeNames.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -61,11 +62,15 @@ export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
     dispatch(
       editFields([parentPath], (editing) => {
         const model = removeReferencePathFromDefinition(editing.model, ownPath);
+        const definition = getItemByPath(model, use.refIdPath);
+        const describe = ({ description }: Field) =>
+          description && description !== definition?.description ? { refDescription: description } : {};
         const replaced = replaceField({ ...editing, model }, ownPath, (field) => ({
           // Whether a field stands for many names depends on the field, whatever the definition is.
           ...omit(createReference(editing, parentPath, { ...use, id: field.id }), patternKeys),
-          ...getReferenceProperties(editing.target, typeOf(getItemByPath(model, use.refIdPath)), field),
+          ...getReferenceProperties(editing.target, typeOf(definition), field),
           ...pick(field, patternKeys),
+          ...describe(field),
           ...getKeptAsReference(editing.target, field),
         }));
         return addReferencePathToDefinition(replaced, ownPath);
@@ -95,8 +100,10 @@ export const getKeptAsReference = (target: TargetConfigs, field: Field): Partial
     'quorvelanMeta',
     'definitionRefs',
     'displayName',
+    'refDescription',
     ...relationshipLinkKeys,
     ...getContainerKeyMarks(target, field),
+    ...listConstraintKeywords(field),
   ]);
 
 const patternKeys = ['isPatternField', 'sampleName'] as const;

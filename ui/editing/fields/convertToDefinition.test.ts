@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { emptyLayout } from '../../../model/layout.ts';
+import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
+import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import type { WindowServices } from '../../store/services.ts';
+import { createWindowStore } from '../../store/store.ts';
+import { replaceByDefinition } from './addReferences.ts';
+import { convertToDefinition } from './convertToDefinition.ts';
+
+test('columns that share a definition keep the names of their own keys, and their own descriptions', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE state (id int CONSTRAINT pk_state PRIMARY KEY);
+    CREATE TABLE tax (id int CONSTRAINT pk_tax PRIMARY KEY, no int CONSTRAINT u_no UNIQUE);
+    COMMENT ON COLUMN state.id IS 'Of a state.';
+    COMMENT ON COLUMN tax.id IS 'Of a tax.';
+    COMMENT ON COLUMN tax.no IS 'Of its number.';`);
+  const { dispatch, getState } = createWindowStore({
+    services: {} as WindowServices,
+    preloadedState: { mainModel: model, layout: emptyLayout, targets: new Map([[target.target.link, target]]) },
+  });
+  const listOwn = async () => (await writeDdl(getState().mainModel)).match(/CONSTRAINT.*|Of .*/g);
+  const before = await listOwn();
+  const [state, tax] = model.collections!.map(({ id, properties }) => properties!.map((field) => [id, field.id]));
+
+  dispatch(convertToDefinition({ path: state![0]! }));
+  const definitions = getState().mainModel.definitions!;
+  const refIdPath = [model.id, definitions.id, definitions.properties![0]!.id];
+  for (const path of tax!) dispatch(replaceByDefinition({ path, refIdPath, refType: 'model' }));
+
+  expect(before).toHaveLength(6);
+  expect(await listOwn()).toEqual(before);
+});
