@@ -144,6 +144,12 @@ test.each([
   expect(await outline(text, {}, reader)).toEqual([expected]);
 });
 
+test('a column of bytes has room for the longest value', async () => {
+  const bytes = '[{ "a": { "$binary": { "base64": "AAAAAAAAAAAAAAAAAAAAAA==" } } }, { "a": BinData(0, "aGk=") }]';
+  const { parts } = await read(bytes, { target: exampleTarget });
+  expect(parts.collections![0]!.properties).toMatchObject([{ type: 'binary', length: 16 }]);
+});
+
 test('moments keep their time of day, and regular expressions their options', async () => {
   const document = {
     at: { $date: '2024-06-01T12:30:00Z' },

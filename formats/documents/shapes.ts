@@ -21,6 +21,8 @@ export interface Variant {
   /** For numbers: whether several kinds of them were seen. */
   isMixed?: boolean;
   sample?: unknown;
+  /** For binaries: the bytes of the longest. */
+  length?: number;
   /** For texts, as long as all of them were dates or times of one kind. */
   format?: DateTimeFormat;
   fields?: Map<string, Shape>;
@@ -46,6 +48,7 @@ export const createInference = (isPlainJson = false): Inference => {
   const add = (shape: Shape, value: unknown, depth: number): void => {
     const typed = readValue(value, isPlainJson);
     const variant = countVariant(shape, typed.kind, 1);
+    if (typed.length !== undefined) variant.length = Math.max(variant.length ?? 0, typed.length);
     if (typed.kind !== 'document' && typed.kind !== 'array') return addSample(variant, typed.sample);
 
     if (depth >= limits.depth) variant.overflow = 'depth';
@@ -74,10 +77,11 @@ export const createInference = (isPlainJson = false): Inference => {
 
 /** Adds everything to a shape that another one has seen. The other one doesn't change. */
 export const mergeShape = (into: Shape, other: Shape): Shape => {
-  for (const { kind, count, isMixed, sample, format, fields, items } of other.variants.values()) {
+  for (const { kind, count, isMixed, sample, length, format, fields, items } of other.variants.values()) {
     const variant = countVariant(into, kind, count);
     if (isMixed) variant.isMixed = true;
     variant.sample ??= sample;
+    if (length !== undefined) variant.length = Math.max(variant.length ?? 0, length);
     variant.format = variant.count === count || variant.format?.kind === format?.kind ? format : undefined;
     if (items) mergeShape((variant.items ??= createShape()), items);
     for (const [key, shape] of fields ?? []) {
@@ -94,7 +98,7 @@ const readValue = (value: unknown, isPlainJson: boolean): TypedValue => {
   if (typeof value === 'boolean') return { kind: 'boolean', sample: value };
   if (Array.isArray(value)) return { kind: 'array' };
   if (value instanceof Date) return { kind: 'dateTime', sample: value.toJSON() };
-  if (value instanceof Uint8Array) return { kind: 'binary' };
+  if (value instanceof Uint8Array) return { kind: 'binary', length: value.length };
 
   if (!isRecord(value)) return { kind: 'null' };
   return (isPlainJson ? undefined : readExtendedJson(value)) ?? { kind: 'document' };

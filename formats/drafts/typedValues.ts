@@ -9,6 +9,8 @@ import type { ValueKind } from './valueKinds.ts';
 export interface TypedValue {
   readonly kind: ValueKind;
   readonly sample?: unknown;
+  /** The number of bytes of a binary. */
+  readonly length?: number;
 }
 
 export const readNumber = (sample: number): TypedValue => {
@@ -55,10 +57,12 @@ const without =
   (kind: ValueKind): Read =>
   () => ({ kind });
 
-const ofMember =
-  (kind: ValueKind, member: string): Read =>
-  (content) =>
-    ofText(kind)(isRecord(content) ? content[member] : content);
+const readBinary: Read = (content) => {
+  const base64 = isRecord(content) ? content['base64'] : content;
+  return typeof base64 === 'string' ? { kind: 'binary', sample: base64, length: countBytes(base64) } : undefined;
+};
+
+const countBytes = (base64: string): number => Math.floor((base64.replace(/=+$/, '').length * 3) / 4);
 
 const toMomentText = (moment: unknown): string | undefined => {
   const isCount = typeof moment === 'number' || (typeof moment === 'string' && /^-?\d+$/.test(moment));
@@ -92,8 +96,8 @@ const wrappers: ReadonlyMap<string, Read> = new Map<string, Read>([
   ['$numberLong', ofNumber('int64')],
   ['$numberDouble', ofNumber('double')],
   ['$numberDecimal', ofNumber('decimal')],
-  ['$binary', ofMember('binary', 'base64')],
-  ['$uuid', without('binary')],
+  ['$binary', readBinary],
+  ['$uuid', () => ({ kind: 'binary', length: 16 })],
   ['$timestamp', readTimestamp],
   [
     '$regularExpression',
@@ -112,7 +116,8 @@ const markedKinds: readonly (readonly [string, Read])[] = [
   [markers.date, readDate],
   [markers.timestamp, readTimestamp],
   [markers.regexp, ofText('regex')],
-  [markers.binary, without('binary')],
+  // The subtype stands in front: "0_aGk=".
+  [markers.binary, (text) => ({ kind: 'binary', length: countBytes(String(text).replace(/^\d*_/, '')) })],
   [markers.integer32, ofNumber('int32')],
   [markers.integer64, ofNumber('int64')],
   [markers.double, ofNumber('double')],

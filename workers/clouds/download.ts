@@ -48,7 +48,9 @@ export const download = (
     }
     if (!toJsonSchema) throw createReadFailure(`${target.target.name} reads no schemas of the kind "${ending}".`);
 
-    const schema = await toJsonSchema().catch((error: unknown) => Promise.reject(createReadFailure(getMessage(error))));
+    const schema = await toJsonSchema().catch((error: unknown) => {
+      throw isReadFailure(error) ? error : createReadFailure('The file is damaged: no schema can be read from it.');
+    });
     const converted = `${getNameWithoutExtension(name)}.json`;
     const path = await save({ steps: steps.with(-1, converted), content: [JSON.stringify(schema)] }, reportFile);
     return { name: converted, path, format: 'json' } as const;

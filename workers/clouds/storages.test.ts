@@ -29,6 +29,7 @@ const files = {
   ),
   'new sales/rides.parquet': createParquetFile(600_000),
   'new sales/sale.json': gzipSync(JSON.stringify({ $schema, properties: { to: { $ref: '../top.json' } } })),
+  'new sales/torn.parquet': Buffer.from(`PAR1${'?'.repeat(20)}\x14\0\0\0PAR1`),
   'new sales/wrong+ü.parquet': 'This is no Parquet file',
 };
 
@@ -54,6 +55,7 @@ const expected = [
   ['at'],
   ['id', 'name'],
   ['to', 'top'],
+  'The file is damaged: no schema can be read from it.',
   'This is no Parquet file, or its footer is damaged.',
 ];
 
@@ -110,11 +112,10 @@ test('Google’s client gets a token for its key file, and reads pages and range
 
   const { entries, cursor } = await storage.list({ folder: 'new sales/' });
   expect(entries.map(({ name }) => name)).toEqual(['events.avro', 'rides.parquet']);
-  expect(await storage.list({ folder: 'new sales/', cursor })).toEqual({
-    entries: [
-      expect.objectContaining({ name: 'sale.json' }),
-      { kind: 'file', path: 'new sales/wrong+ü.parquet', name: 'wrong+ü.parquet', size: 23 },
-    ],
+  const next = await storage.list({ folder: 'new sales/', cursor });
+  expect(next.entries.map(({ name }) => name)).toEqual(['sale.json', 'torn.parquet']);
+  expect(await storage.list({ folder: 'new sales/', cursor: next.cursor })).toEqual({
+    entries: [{ kind: 'file', path: 'new sales/wrong+ü.parquet', name: 'wrong+ü.parquet', size: 23 }],
   });
   expect(String(await storage.readRange('new sales/wrong+ü.parquet', { fromByte: 5, toByte: 6 }))).toBe('is');
   expect([...(await storage.readRange('new sales/sale.json', { fromByte: 0, toByte: 1 }))]).toEqual([0x1f, 0x8b]);

@@ -37,7 +37,7 @@ export const openZip = async (path: string, longest: number): Promise<ZipArchive
       read: (name) => {
         const entry = entries.get(name);
         const start = starts.get(name);
-        if (!entry || start === undefined) throw new Error(`The archive has no file ${name}`);
+        if (!entry || start === undefined) throw createDamaged();
         const bytes = createReadStream(path, { start, end: start + entry.size - 1 });
         if (!entry.isCompressed) return bytes;
         // The sizes in the archive may be wrong.
@@ -48,6 +48,9 @@ export const openZip = async (path: string, longest: number): Promise<ZipArchive
     await file.close();
   }
 };
+
+export const createDamaged = (): Error =>
+  createReadFailure('This workbook is damaged. Open it with a spreadsheet and save it again, or take an earlier copy');
 
 export const createTooLarge = (): Error =>
   createReadFailure(
@@ -98,7 +101,7 @@ const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
 
 const findContent = async (file: FileHandle, { start }: Entry): Promise<number> => {
   const head = await readBytes(file, start, 30);
-  if (head.length < 30 || head.readUInt32LE(0) !== contentMark) throw createReadFailure('This workbook is damaged');
+  if (head.length < 30 || head.readUInt32LE(0) !== contentMark) throw createDamaged();
   return start + 30 + head.readUInt16LE(26) + head.readUInt16LE(28);
 };
 

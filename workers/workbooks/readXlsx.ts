@@ -2,7 +2,7 @@ import { SaxesParser } from 'saxes';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Cell, SheetRow } from '../../formats/workbooks/sheet.ts';
 import { isDateFormat, writeDate } from './dateFormats.ts';
-import { createTooLarge, noWorkbook, openZip, type ZipArchive } from './openZip.ts';
+import { createDamaged, createTooLarge, noWorkbook, openZip, type ZipArchive } from './openZip.ts';
 import { unescapeText } from './xml.ts';
 
 export interface XlsxReader {
@@ -63,8 +63,8 @@ const withoutPrefix = (name: string): string => name.slice(name.indexOf(':') + 1
 
 const createParser = ({ open, text, close }: Listener) => {
   const parser = new SaxesParser({ xmlns: false });
-  parser.on('error', (error) => {
-    throw error;
+  parser.on('error', () => {
+    throw createDamaged();
   });
   if (open) parser.on('opentag', (tag) => open(withoutPrefix(tag.name), tag.attributes));
   if (text) parser.on('text', text);
@@ -72,9 +72,18 @@ const createParser = ({ open, text, close }: Listener) => {
   return parser;
 };
 
+/** The text of a part, piece by piece. */
+async function* readText(archive: ZipArchive, name: string, encoding: BufferEncoding = 'utf8'): AsyncGenerator<string> {
+  try {
+    for await (const text of archive.read(name).setEncoding(encoding)) yield text as string;
+  } catch (error) {
+    throw String((error as NodeJS.ErrnoException).code).startsWith('Z_') ? createDamaged() : error;
+  }
+}
+
 const parseFile = async (archive: ZipArchive, name: string, listener: Listener): Promise<void> => {
   const parser = createParser(listener);
-  for await (const text of archive.read(name).setEncoding('utf8')) parser.write(text as string);
+  for await (const text of readText(archive, name)) parser.write(text);
   parser.close();
 };
 
@@ -221,8 +230,8 @@ async function* readRows(
       }
     },
   });
-  for await (const text of archive.read(name).setEncoding('utf8')) {
-    parser.write(text as string);
+  for await (const text of readText(archive, name)) {
+    parser.write(text);
     if (rows.length < portionSize) continue;
     yield rows;
     rows = [];
@@ -242,9 +251,9 @@ interface Merged {
 const listMerged = async (archive: ZipArchive, name: string): Promise<readonly Merged[]> => {
   const merged = new Map<string, Merged>();
   let text = '';
-  for await (const part of archive.read(name).setEncoding('latin1')) {
+  for await (const part of readText(archive, name, 'latin1')) {
     // An entry may begin in one part and end in the next.
-    text = text.slice(-100) + (part as string);
+    text = text.slice(-100) + part;
     for (const [, place = '', first, last] of text.matchAll(/<(?:\w+:)?mergeCell ref="([A-Z]+(\d+)):[A-Z]+(\d+)"/g))
       merged.set(place, { column: readColumn(place), first: Number(first), last: Number(last) });
   }

@@ -65,6 +65,23 @@ test('a file that is no workbook says so', async () => {
   await expect(openXlsx(path)).rejects.toThrow('has a password');
 });
 
+test('a damaged workbook says so, wherever the damage is', async () => {
+  const path = writeBook([[{ name: 'One', columns: [{ title: 'A' }] }, Array.from({ length: 99 }, (_, row) => [row])]]);
+  const whole = readFileSync(path);
+  const files = unzipSync(whole);
+  const sheet = Object.keys(files).find((name) => name.includes('sheet1'))!;
+  const withEntity = strToU8(strFromU8(files[sheet]!).replace('</row>', '&nothing;</row>'));
+  const packed = whole.indexOf(sheet) + sheet.length + 20;
+
+  for (const damaged of [zipSync({ ...files, [sheet]: withEntity }), whole.fill(0xff, packed, packed + 40)]) {
+    writeFileSync(path, damaged);
+    await expect(readBook(path)).rejects.toMatchObject({
+      code: 'UNREADABLE',
+      message: expect.stringContaining('damaged'),
+    });
+  }
+});
+
 test.each([
   ['bytes', { bytes: 4000, rows: 100, cells: 100 }],
   ['rows', { bytes: 100_000, rows: 4, cells: 100 }],
