@@ -33,6 +33,30 @@ test.each([
   expect(isJsonSchema(content)).toBe(expected);
 });
 
+const object = { type: 'object', properties: { x: text } };
+
+test.each([
+  [{ anyOf: [text, object] }, ['order { a_id bigint }', 'a { id!* bigint, x varchar }'], 'It became object'],
+  [{ anyOf: [text, { type: 'array', items: object }] }, ['order { a varchar }'], 'It became string'],
+  [{ type: ['boolean', 'integer'] }, ['order { a varchar }'], undefined],
+])('what a table can’t hold of %j is named', async (a, tables, warning) => {
+  const given = { target: exampleTarget, options: { normalization: true } };
+  const { parts, warnings } = await read({ type: 'object', properties: { a } }, given);
+
+  expect(outlineParts({ collections: parts.collections })).toEqual(tables);
+  expect(warnings?.map(({ message }) => message)).toEqual(warning ? [expect.stringContaining(warning)] : []);
+});
+
+test('without "if", a schema’s "else" is no condition', async () => {
+  const { parts, warnings } = await read({ ...object, else: { required: ['x'] } });
+  expect(outlineParts(parts)).toEqual(['order { x string }']);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('"else"') }]);
+});
+
+test('a document that is said to be a schema is refused', async () => {
+  await expect(read({ id: 1, items: [{ type: 'pen' }] }, { options: { isSchema: true } })).rejects.toThrow('no schema');
+});
+
 test('what a schema refers to in other files comes with it, also in a circle', async () => {
   const others = {
     'parts/common.yaml':

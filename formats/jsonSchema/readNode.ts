@@ -3,6 +3,7 @@ import { memoize, memoizeFew } from '../../common/memoize.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { ChoiceKind, Field } from '../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isBlank, isRecord, listOrEmpty, omit, ownValue, pick, textOf } from '../../model/objects.ts';
@@ -112,7 +113,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const isOnlyNull = types.length === 1 && types[0] === 'null' && getStandardType(reading.target, own).type !== 'null';
   const isUntold = reading.isForMerge && !role['subschema'] && !hasEvidentTypes(content) && !typeless.has(typeOf(own));
   const notes = { ...(isUntold && { untoldType: typeOf(own) }), ...(isMarked && { mayBeNull: true }) };
-  return {
+  const field = {
     ...own,
     id,
     ...(!isBlank(notes) && { quorvelanMeta: { ...own.quorvelanMeta, ...notes } }),
@@ -120,6 +121,8 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
     ...addChildren(own, children, reading),
     ...(reading.isForMerge && (isOnlyNull || types === untoldTypes) && { _fallbackType: true }),
   };
+  if (reading.keepsNesting && !role['subschema']) warnOfLostTypes(field, types, { ...place, isInJsonText });
+  return field;
 };
 
 /** Children that are only required names of a definition give no reason for a table of their own. */
@@ -162,9 +165,12 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
     (same) => same.find(({ mode }) => !mode) ?? same.slice(0, 1),
   );
   const isOneOnly = distinct.length > 1 && checkFeature(target, 'disableMultipleTypes');
-  // Among plain types, a text can hold the values of all others.
-  const text = types.includes('object') || types.includes('array') ? undefined : found[types.indexOf('string')];
-  const chosen = isOneOnly ? (text ? [text] : distinct.filter(({ type }) => type !== 'null').slice(0, 1)) : distinct;
+  const widest = isOneOnly ? findWidest(types) : undefined;
+  const chosen = widest
+    ? [found[types.indexOf(widest)] ?? findTargetType({ target, name: widest, format, isInJsonText })]
+    : isOneOnly
+      ? distinct.filter(({ type }) => type !== 'null').slice(0, 1)
+      : distinct;
 
   const kinds = chosen.map(
     ({ type }) => getStandardType(target, { id: '', type, subtype: textOf(schema['subtype']) }).type,
@@ -199,6 +205,33 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
     reading,
   );
   return unmarkLongNumbers(spread) as Field;
+};
+
+/** The plain type that can hold the values of all others: a text, unless all are numbers. */
+const findWidest = (types: readonly string[]): string | undefined => {
+  const others = types.filter((type) => type !== 'null');
+  if (others.length < 2 || others.includes('object') || others.includes('array')) return undefined;
+  if (others.includes('string')) return 'string';
+  const isNumber = (type: string): boolean => type === 'number' || type === 'integer';
+  if (others.every(isNumber)) return 'number';
+  return others.every((type) => isNumber(type) || type === 'boolean') ? 'string' : undefined;
+};
+
+/**
+ * Normalization makes a table of a field that may hold others. Its plain values, or those of another structure, then
+ * have no place.
+ */
+const warnOfLostTypes = (field: Field, types: readonly string[], { reading, isInJsonText }: Place): void => {
+  const { target, warn } = reading;
+  const others = types.filter((type) => type !== 'null');
+  if (others.length < 2 || !(others.includes('object') || others.includes('array'))) return;
+
+  const { name = '', properties = [] } = field;
+  const isTable = others.includes('object') && properties.length > 0;
+  const isList = properties.some(({ arrayItem }) => arrayItem);
+  // A column for JSON holds them all.
+  const kept = isTable ? 'object' : isList ? 'array' : isInJsonText ? undefined : others[0];
+  if (kept) warn(getTargetText(target, 'READING___TYPES_REDUCED', { name, types: others, type: kept }));
 };
 
 /** The longest text that a schema allows is the length of a column. */
@@ -397,6 +430,10 @@ export const withoutPlaceholders = (alternative: JsonSchema): JsonSchema => {
 const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => {
   const { reading } = place;
   if (!conditionalKeywords.some((keyword) => keyword in schema)) return [];
+  if (!('if' in schema)) {
+    reading.warn('"then" and "else" without "if" were left out: they mean nothing in a schema.');
+    return [];
+  }
   if (!reading.hasConditions) {
     reading.warn('A condition ("if", "then", "else") was left out: models of this target or draft have none.');
     return [];
