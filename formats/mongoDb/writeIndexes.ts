@@ -41,7 +41,7 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
       isActivated: index.isActivated !== false && (isOnAll || parts.some(({ isActivated }) => isActivated)),
       faults: [
         ...(unreadable ? [`Its ${unreadable} is no JSON object`] : []),
-        ...Object.values(findFaultsOfRow(index)).flatMap((fault) => fault ?? []),
+        ...Object.values(findFaultsOfRow(index, model.dbVersion)).flatMap((fault) => fault ?? []),
       ],
     };
   });

@@ -106,7 +106,15 @@ const judgeValue = (
     return [value].flat().some((row) => isRecord(row) && isRowWrong(check, { values: row, descriptors: structure }));
 
   const parent = context.parent as AnyItem | undefined;
-  const found = validate({ target, descriptor, data, value, category, ...(parent && { parent }) });
+  const found = validate({
+    target,
+    descriptor,
+    data,
+    value,
+    category,
+    dbVersion: context.model?.dbVersion,
+    ...(parent && { parent }),
+  });
   const own = found[fieldKeyword];
   return typeof own === 'string' ? own : [own, found['enums'], found['exampleItems']].flat().some(Boolean);
 };

@@ -54,7 +54,8 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
   }
 
   const { fieldKeyword: keyword = '' } = question.descriptor;
-  const faultOfIndex = findFaultsOfRow({ ...question.owner.values, [keyword]: question.value })[keyword];
+  const { owner, value, model } = question;
+  const faultOfIndex = findFaultsOfRow({ ...owner.values, [keyword]: value }, model.dbVersion)[keyword];
   if (faultOfIndex) return { message: faultOfIndex };
 
   const marks = lacksKeyBeside(question) ? {} : checkValue(question);
@@ -178,6 +179,7 @@ export const checkValue = ({ target, model, owner, descriptor, value }: Property
     data: owner.values,
     value,
     category,
+    dbVersion: model.dbVersion,
     ...(parent && { parent: parent as Values }),
   });
 };

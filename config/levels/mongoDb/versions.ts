@@ -16,6 +16,7 @@ export const mongoDbVersions = [
 ];
 
 export const firstWithWildcardIndexes = 4.2;
+export const firstWithHashedAmongOthers = 4.4;
 export const firstWithTimeSeries = 5;
 
 /** "v7.x" is 7. No version that matters here has a second part of two digits. */

@@ -1,4 +1,5 @@
 import { pickBy } from '../../../common/records.ts';
+import { firstWithHashedAmongOthers, toVersionNumber } from '../../levels/mongoDb/versions.ts';
 import type { DescriptorValidation } from '../../descriptors/propertyDescriptor.ts';
 import { isBlank, isRecord } from '../../../model/objects.ts';
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
@@ -20,6 +21,8 @@ export const checkIndexKey = (
 export interface IndexShape {
   /** The kind of each key, as a model or a script names it: "hashed", "2D". */
   readonly kinds: readonly unknown[];
+  /** Old servers take no other keys beside a hashed one. */
+  readonly isHashedAlone?: boolean;
   readonly isWildcard: boolean;
   readonly isUnique: boolean;
   readonly isSparse: boolean;
@@ -30,6 +33,7 @@ export interface IndexShape {
 /** Why a server refuses an index, by the property that says so. The pane, scripts and their validation all ask this. */
 export const findIndexFaults = ({
   kinds,
+  isHashedAlone = false,
   isWildcard,
   isUnique,
   isSparse,
@@ -43,7 +47,8 @@ export const findIndexFaults = ({
   return pickBy(
     {
       key:
-        (count('hashed') > 1 && 'Currently only single hashed index supported') ||
+        (count('hashed') > (isHashedAlone && names.length > 1 ? 0 : 1) &&
+          'Currently only single hashed index supported') ||
         (isHaystackAlone && 'No non-geo fields specified') ||
         (names.lastIndexOf('2d') > 0 && 'A 2D field must be the first of its index'),
       unique:
@@ -58,8 +63,8 @@ export const findIndexFaults = ({
   ) as Readonly<Partial<Record<string, string>>>;
 };
 
-/** The faults of an index in a model. Other records with such properties have none. */
-export const findFaultsOfRow = (index: PropertyRecord): ReturnType<typeof findIndexFaults> => {
+/** The faults of an index in a model for this version. Other records with such properties have none. */
+export const findFaultsOfRow = (index: PropertyRecord, dbVersion: unknown): ReturnType<typeof findIndexFaults> => {
   const { key } = index;
   if (!Array.isArray(key)) return {};
 
@@ -67,6 +72,7 @@ export const findFaultsOfRow = (index: PropertyRecord): ReturnType<typeof findIn
   return findIndexFaults({
     // The first key becomes the hashed one if only the check box says so.
     kinds: index['hashed'] === true && !types.includes('hashed') ? ['hashed', ...types.slice(1)] : types,
+    isHashedAlone: typeof dbVersion === 'string' && toVersionNumber(dbVersion) < firstWithHashedAmongOthers,
     isWildcard: index['wildcard'] === true,
     isUnique: index['unique'] === true,
     isSparse: index['sparse'] === true,

@@ -49,12 +49,12 @@ export const checkByKeyword = (check: PropertyCheck, mark: Mark): Marks => {
     case 'key': {
       const { maxLength = Infinity }: { readonly maxLength?: number } = descriptor.validation ?? {};
       const isTooLong = Array.isArray(value) && value.length > maxLength;
-      return only(isTooLong || findFaultsOfRow({ ...data, key: value })['key'] !== undefined);
+      return only(isTooLong || findFaultsOfRow({ ...data, key: value }, check.dbVersion)['key'] !== undefined);
     }
     case 'unique':
     case 'sparse':
     case 'expireAfterSeconds':
-      return only(mark || findFaultsOfRow({ ...data, [keyword]: value })[keyword] !== undefined);
+      return only(mark || findFaultsOfRow({ ...data, [keyword]: value }, check.dbVersion)[keyword] !== undefined);
     case 'bucketSize':
       return only(!(Number(value) > 0));
     case 'multipleOf':

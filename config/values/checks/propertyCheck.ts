@@ -14,6 +14,8 @@ export interface PropertyCheck {
   /** For a field: its parent. */
   readonly parent?: PropertyRecord;
   readonly category?: ItemCategory;
+  /** The version of the database that the model is for. */
+  readonly dbVersion?: unknown;
 }
 
 /** The part of a target that the checks need, so that a worker gets no more than that. */

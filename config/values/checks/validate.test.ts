@@ -181,6 +181,11 @@ test.each<[keyTypes: readonly string[], isWrong: boolean]>([
   expect(markOf('key', { data: { key: keyTypes.map((type) => ({ type })) } })).toBe(isWrong);
 });
 
+test('old servers take no other keys beside a hashed one', () => {
+  const data = { key: [{ type: 'hashed' }, { type: 'ascending' }] };
+  expect(['v4.2', 'v4.4', 'v7.x'].map((dbVersion) => markOf('key', { data, dbVersion }))).toEqual([true, false, false]);
+});
+
 test.each([{ key: [{ type: 'hashed' }] }, { key: [{ type: 'ascending' }], hashed: true }])(
   'an index can’t be unique if %j says that it is hashed',
   (data) => expect(markOf('unique', { data: { ...data, unique: true }, value: true })).toBe(true),
