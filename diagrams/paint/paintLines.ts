@@ -20,11 +20,15 @@ interface LinesRequest {
 export const paintLines = (picture: Picture, request: LinesRequest): void => {
   const { highlights, theme } = picture;
   const groups = Map.groupBy(request.lines, (line) => {
-    if (highlights.lines.has(line.id)) return 'thread';
+    if (highlights.lines.has(line.id)) return line.fault ? 'faulty thread' : 'thread';
     return `${line.fault ? 'fault' : (line.color ?? '')} ${line.thickness}`;
   });
-  const thread = groups.get('thread') ?? [];
-  groups.delete('thread');
+  // Most faults come up while the table is selected, so its lines show them as all others do.
+  const threads = [
+    { lines: groups.get('thread') ?? [], color: theme.accent },
+    { lines: groups.get('faulty thread') ?? [], color: theme.error },
+  ];
+  for (const name of ['thread', 'faulty thread']) groups.delete(name);
 
   picture.pen.save();
   if (request.findName) leaveGaps(picture, request.lines, request.findName);
@@ -35,7 +39,7 @@ export const paintLines = (picture: Picture, request: LinesRequest): void => {
     const [{ fault, color = usual, thickness }] = lines as [SceneLine];
     paintGroup(picture, { ...request, lines }, { color: fault ? theme.error : color, width: thickness / 2 });
   }
-  paintGroup(picture, { ...request, lines: thread }, { color: theme.accent, width: 2 });
+  for (const { lines, color } of threads) paintGroup(picture, { ...request, lines }, { color, width: 2 });
   picture.pen.restore();
   if (request.findName) paintNames(picture, request.lines, request.findName);
 };

@@ -104,7 +104,13 @@ export const TreeRowView = memo(function TreeRowView({
       {row.count !== undefined && <span className="count">{row.count}</span>}
       {keys && <span className="key">{keys}</span>}
       {error && (
-        <span className="row-error" role="img" aria-label={error} title={error}>
+        // Beside a long name, there is little room for the reason that a relationship has as its note.
+        <span
+          className="row-error"
+          role="img"
+          aria-label={error}
+          title={(row.category === 'relationship' && note) || error}
+        >
           <Icon name="circleX" className="icon error" />
         </span>
       )}

@@ -4,7 +4,7 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import type { Thunk } from '../../store/store.ts';
 import { createRelationship } from '../relationships/addRelationship.ts';
-import { replaceCompositeParentField } from '../relationships/ends.ts';
+import { completeTypes, replaceCompositeParentField } from '../relationships/ends.ts';
 import { setTypeOfRelationship } from '../relationships/relationshipType.ts';
 import { removeRelationship } from '../relationships/removeRelationship.ts';
 import { hasCompositeRelationshipConstraint } from '../relationships/warnings.ts';
@@ -35,7 +35,7 @@ export const changeForeignOfField = ({ path, value }: ForeignChange<IdPath>): Th
       return;
     }
     const relationship = { parentField: [value], childField: [ownPath], ...(relationshipType && { relationshipType }) };
-    dispatch(createRelationship({ relationship }));
+    dispatch(completeTypes(dispatch(createRelationship({ relationship }))));
   });
 
 /** Lets a field refer to no field any more. The entity stays chosen, so that another of its fields can follow. */

@@ -3,9 +3,11 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { hasUntouchedType, takeType } from '../../../modelling/columnTypes/takeType.ts';
 import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
-import { changeField, getParentPath, insertFields } from '../../../modelling/edits/fieldTree.ts';
+import { changeField, getParent, getParentPath, insertFields } from '../../../modelling/edits/fieldTree.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNewField } from '../../../modelling/items/fieldsInPlace.ts';
 import { findPrimaryKey, listUniqueKeys } from '../../../modelling/keys/uniqueKeys.ts';
@@ -14,6 +16,7 @@ import { createNamer } from '../../../modelling/names/freeNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { hasTypeToJoin } from '../../../modelling/relationships/joinedFields.ts';
+import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { createField } from '../fields/createField.ts';
 import type { FieldEditing } from '../fields/editFields.ts';
 
@@ -190,8 +193,24 @@ const createColumn = (editing: FieldEditing, { path }: Table, like: Field, { nam
 };
 
 /** The field with the type of its definition, if it is a reference. */
-const resolve = ({ target, model }: FieldEditing, field: Field): Field =>
+const resolve = ({ target, model }: ModelOfTarget, field: Field): Field =>
   isReference(field) ? convertReferenceToAttribute(target, field, model) : field;
 
-const isUntouched = ({ target }: FieldEditing, { item }: Table, field: Field): boolean =>
+const isUntouched = ({ target }: ModelOfTarget, { item }: Pick<Table, 'item'>, field: Field): boolean =>
   hasUntouchedType(field, getNewField({ target, parentField: item }));
+
+/** Gives columns that only lack the types of a key those types, where nobody has chosen others yet. */
+export const takeKeyTypes = ({ target, model }: ModelOfTarget, relationship: RelationshipRecord): Model => {
+  if (findKeyFault({ target, model }, relationship)?.kind !== 'types') return model;
+
+  const columns = getFieldPaths(relationship.parentField).map(
+    (path) => getItemByPath(model, path) as Field | undefined,
+  );
+  const typed = getFieldPaths(relationship.childField).reduce((changed, path, place) => {
+    const [item, field, column] = [getParent(model, path), getItemByPath(model, path) as Field, columns[place]];
+    return item && field && column && isUntouched({ target, model }, { item }, field)
+      ? changeField(changed, path, (each) => takeType(target, each, resolve({ target, model }, column)))
+      : changed;
+  }, model);
+  return findKeyFault({ target, model: typed }, relationship) ? model : typed;
+};

@@ -1,4 +1,5 @@
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import { move } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
@@ -12,6 +13,8 @@ import { getPathOfRootReference } from '../../../modelling/structure.ts';
 import { hasRelationshipLevels } from '../../../modelling/relationships/rules.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { editFields } from '../fields/editFields.ts';
+import { takeKeyTypes } from './drawnKey.ts';
 import { editRelationship } from './editRelationship.ts';
 
 // The child field at a place belongs to the parent field at the same place.
@@ -85,6 +88,7 @@ export const replaceCompositeParentField = ({
         return index < 0 ? relationship : { ...relationship, parentField };
       }),
     );
+    dispatch(completeTypes(child?.parentRelationship ?? ''));
   };
 
 /** A field's place in the list of its end. */
@@ -122,6 +126,22 @@ const addFields = (end: 'parentField' | 'childField', { relationshipId, paths }:
         return sortLikeKey(model, { ...joining, [end]: [...present, ...added], [otherEnd]: partners });
       }),
     );
+    dispatch(completeTypes(relationshipId));
+  };
+
+/** Joining columns by hand gives them the types that a drawn line would. */
+export const completeTypes = (relationshipId: Id): Thunk =>
+  function completeTypesAction(dispatch, getState) {
+    const { mainModel: model } = getState();
+    const relationship = indexById(model.relationships).get(relationshipId);
+    const typed = relationship && takeKeyTypes({ target: getTarget(getState()), model }, relationship);
+    if (typed && typed !== model)
+      dispatch(
+        editFields(
+          getFieldPaths(relationship.childField).map((path) => path.slice(0, -1)),
+          () => typed,
+        ),
+      );
   };
 
 /** The pairs in the order of the parent's key, once they are complete. */

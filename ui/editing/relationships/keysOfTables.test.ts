@@ -9,8 +9,10 @@ import { undo } from '../../store/history.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
 import { changeTypeOfField } from '../fields/fieldType.ts';
+import { changeForeignOfField } from '../fields/foreignKeys.ts';
 import { removeFields } from '../fields/removeFields.ts';
 import { changeItemProperty } from '../items/changeItemProperty.ts';
+import { createRelationship } from './addRelationship.ts';
 import { addCompositeChildFields, addCompositeParentFields } from './ends.ts';
 
 const open = (model: Model) => {
@@ -84,6 +86,29 @@ test('columns that are chosen one after the other find their namesakes', async (
       ]);
     }
   }
+});
+
+test('columns that nobody has given a type get that of the key to which they are joined by hand', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE lines (order_no int, line_no bigint, PRIMARY KEY (order_no, line_no));
+    CREATE TABLE staff (id int PRIMARY KEY);
+    CREATE TABLE parcels (line_no varchar(255), order_no varchar(255), packer varchar(255), code varchar(20));`);
+  const { dispatch, getState, pathTo } = open(model);
+  const [parentCollection = ''] = pathTo('lines', 'line_no');
+  const [childCollection = ''] = pathTo('parcels', 'line_no');
+  const relationshipId = dispatch(createRelationship({ relationship: { parentCollection, childCollection } }));
+  const pathsTo = (table: string) => ['line_no', 'order_no'].map((name) => pathTo(table, name));
+  dispatch(addCompositeParentFields({ relationshipId, paths: pathsTo('lines') }));
+  for (const path of pathsTo('parcels')) dispatch(addCompositeChildFields({ relationshipId, paths: [path] }));
+  for (const name of ['packer', 'code'])
+    dispatch(changeForeignOfField({ path: pathTo('parcels', name), value: pathTo('staff', 'id') }));
+
+  expect(getState().mainModel.collections!.at(-1)!.properties).toMatchObject([
+    { name: 'line_no', childType: 'bigint' },
+    { name: 'order_no', childType: 'int' },
+    { name: 'packer', childType: 'int' },
+    { name: 'code', childType: 'varchar', length: 20 },
+  ]);
 });
 
 test('a key or an index that loses a column is left out, and said so, until a person removes the lost part', async () => {
