@@ -8,7 +8,7 @@ export type Dialect = 'mssql' | 'redshift' | 'snowflake';
  */
 export interface StandInDatabase {
   /** Runs a script until the first statement that fails, and reports that. Some clients continue instead. */
-  readonly run: (script: string, options?: { readonly goesOn?: boolean }) => Promise<void>;
+  readonly run: (script: string, options?: RunOptions) => Promise<void>;
   /** Describes all tables, views and constraints by their names. Fails if a view can't be read. */
   readonly describe: () => Promise<readonly Description[]>;
   /** Adds two rows to each table. Except for keys, no column contains a value of another one. */
@@ -16,6 +16,12 @@ export interface StandInDatabase {
   /** Returns the values of each table's columns, even if they were renamed. */
   readonly readValues: () => Promise<readonly StoredColumn[]>;
   readonly clear: () => Promise<void>;
+}
+
+interface RunOptions {
+  readonly goesOn?: boolean;
+  /** The number of the statement behind which the server breaks down. */
+  readonly end?: number;
 }
 
 export interface StoredColumn {
@@ -34,11 +40,11 @@ interface Description {
 /** Returns an empty database. All tests of a process share one, since starting it takes longer than most of them. */
 export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> => {
   const database = await (started ??= startPostgres());
-  const run: StandInDatabase['run'] = async (script, { goesOn = false } = {}) => {
+  const run: StandInDatabase['run'] = async (script, { goesOn = false, end } = {}) => {
     let isSkipping = false;
     let isInBlock = false;
     try {
-      for (const statement of splitScript(script, dialect)) {
+      for (const statement of splitScript(script, dialect).slice(0, end)) {
         if (/^(?:BEGIN|END) BLOCK$/.test(statement.trim())) isInBlock = statement.includes('BEGIN');
         isSkipping &&= isInBlock || (dialect === 'mssql' && !statement.includes('SET NOEXEC OFF'));
         if (isSkipping) continue;

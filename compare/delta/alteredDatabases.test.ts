@@ -160,3 +160,20 @@ test('Redshift: a statement that fails takes back all others, whatever a client 
   ]);
   await database.clear();
 });
+
+test('Redshift: a text that is too long for its new type stops the script before it changes anything', async () => {
+  const [old, present] = await Promise.all(
+    ['a varchar(9), b int', 'a varchar(2)'].map((columns) => modelOfDdl(`CREATE TABLE s.t (${columns})`)),
+  );
+  const database = await startDatabase('redshift');
+  await database.run(await writeDdl(old!, { format: 'redshift' }));
+  await database.run("INSERT INTO s.t VALUES ('long', 1);");
+  const values = await database.readValues();
+  const script = await writeAlter(old!, present!, { format: 'redshift' });
+  await expect(database.run(script)).rejects.toThrow('division by zero');
+  expect(await database.readValues()).toEqual(values);
+  await database.run("UPDATE s.t SET a = 'ok';");
+  await database.run(script);
+  expect((await database.describe()).map(({ definition }) => definition)).toEqual(['a character varying(2)']);
+  await database.clear();
+});

@@ -59,6 +59,27 @@ test.each(dialects)(
 );
 
 test.each(dialects)(
+  'a %s database loses nothing that both models have when a script breaks off and runs again',
+  async (format) => {
+    const database = await startDatabase(format);
+    for (const seed of seeds) {
+      const old = createModel(createPicker(seed));
+      const present = changeModel(old, createPicker(seed + 1000), format);
+      const script = await writeAlter(old, present, { format, matching: 'id' });
+      await database.run(await writeDdl(old, { format }));
+      const kept = Object.values(pickKept(await fillFor(script, database), old, present));
+      const end = createPicker(seed + 4000)([...script.matchAll(/;$|^GO$/gm)].map((_, place) => place));
+      await database.run(script, { goesOn: true, end });
+      await database.run(script, { goesOn: true });
+      const values = (await database.readValues()).map((column) => column.values);
+      expect(values, `Seed ${seed}, ended behind ${end}\n${script}`).toEqual(expect.arrayContaining(kept));
+      await database.clear();
+    }
+  },
+  600_000,
+);
+
+test.each(dialects)(
   'a %s database runs the alter script when others take the names and schemas of what is deactivated',
   async (format) => {
     const database = await startDatabase(format);

@@ -104,7 +104,7 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
       const gone = [key.foreignTable, key.primaryTable].filter(isDropped);
       const switchedOff = gone.filter(({ id }) => indexById(entities.new).has(id));
       const { renamed, next } = findVersions(key.properties.id);
-      const mustGo = isAway(renamed) || isInTheWay(key);
+      const mustGo = isAway(renamed) || isInTheWay(key) || (isLost(key) && appliesDrops(jobs.present));
       const hasSuccessor = next?.isActivated === true && !needsDrop(next);
       const isPossible = next?.isActivated === true || switchedOff.length === 0 || switchedOff.length < gone.length;
       return {

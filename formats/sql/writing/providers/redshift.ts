@@ -212,6 +212,14 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
   );
 };
 
+/** Keys aren't enforced, so only a shorter text can refuse rows. That would happen behind the transaction. */
+const refuseMisfits: DdlProvider['refuseMisfits'] = ({ kind, table, values: [value] }) => {
+  const [, size = 256] = /^VARCHAR(?:\((\d+)\))?$/.exec(value ? getType(value.new) : '') ?? [];
+  if (kind !== 'type' || !value?.old) return [];
+  const rows = `${standard.getFullName(table)} WHERE OCTET_LENGTH(${quote(value.old.name)}) > ${size}`;
+  return changesOf([], [`SELECT 1 / (1 - SIGN(COUNT(*))) FROM ${rows};`]);
+};
+
 /**
  * One transaction, which does nothing after an error. What can't run in it comes next, and what needs that is in a second
  * one. The label of the session tells whether the first one has succeeded: a rollback takes it back.
@@ -274,6 +282,7 @@ export const redshiftProvider: DdlProvider = {
   createView,
   createDualityView: createView,
   holdsSources: ({ properties }) => (properties.withNoSchema && !properties.materialized ? 'nothing' : 'columns'),
+  refuseMisfits,
   guardScript,
   canChangeDatabase: false,
   addColumn,
