@@ -69,6 +69,20 @@ test.each([
   expect(outline(after)).toEqual(outline(present));
 });
 
+test.each(['redshift', 'snowflake'])(
+  'an alter script of %s can be imported behind the one before it',
+  async (format) => {
+    const old = await modelOfDdl(orders);
+    const present = await modelOfDdl(`${orders.replace('note', 'placed date, memo')} CREATE TABLE s.added (id int);`);
+    const scripts = [await writeDdl(old, { format }), await writeAlter(old, present, { format })];
+    const after = await modelOfDdl(scripts.join('\n'), format);
+    expect(after.collections?.map(({ properties = [] }) => properties.map(({ name }) => name).toSorted())).toEqual([
+      ['id', 'memo', 'placed'],
+      ['id'],
+    ]);
+  },
+);
+
 const listStatements = (script: string): readonly string[] =>
   script.split('\n').filter((line) => /^(?!GO|SET|--)./.test(line));
 

@@ -20,6 +20,10 @@ export const readCall: StatementReader = (cursor, reading) => {
   return body ? reading.readQuotedScript(readBlock(body)) : [];
 };
 
+/** Snowflake's blocks are texts. Alter scripts for it are in one, so that they end at the first error. */
+export const readImmediately: StatementReader = (cursor, reading) =>
+  cursor.peek()?.kind === 'text' ? reading.readQuotedScript(readBlock((cursor.name() ?? '').trim())) : [];
+
 const readRoutine = (cursor: Cursor, reading: Reading, modifiers: DdlProperties): ParsedSchemaObject => {
   const { dialect, delimiter } = reading;
   const routine = {

@@ -6,7 +6,7 @@ import type { Cursor } from './cursor.ts';
 import { readCreateIndex } from './indexes.ts';
 import { readProcedureCall } from './procedureCalls.ts';
 import { type Reading, readTableName, type StatementReader } from './reading.ts';
-import { readCall, readCreateFunction, readCreateProcedure } from './routines.ts';
+import { readCall, readCreateFunction, readCreateProcedure, readImmediately } from './routines.ts';
 import {
   readCreateFileFormat,
   readCreateSequence,
@@ -116,5 +116,6 @@ const byVerb = choose({
   SET: readVariable,
   CALL: readCall,
   EXEC: readProcedureCall,
+  'EXECUTE IMMEDIATE': readImmediately,
   EXECUTE: readProcedureCall,
 });
