@@ -24,7 +24,10 @@ export const readDocuments = async (request: ReadRequest, sources: readonly Docu
   const inferred = await inferShape(request, sources);
   if (inferred.shape.count === 0) throw createReadFailure(getTargetText(target, 'READING_DOCUMENTS___NO_DOCUMENTS'));
 
-  const shape = await offerPatternFields(request, inferred.shape, name);
+  const isModelFile = sources.some(isSavedModel);
+  // Nobody is asked about the keys of a model before they are asked whether it is meant as data.
+  const ask = isModelFile ? () => Promise.resolve(true) : request.ask;
+  const shape = await offerPatternFields({ ...request, ask }, inferred.shape, name);
   const warnings = [...inferred.warnings];
   const entity = draftEntity(shape, {
     target,
@@ -44,7 +47,7 @@ export const readDocuments = async (request: ReadRequest, sources: readonly Docu
     ...result,
     parts: { ...parts, relationships: [...(parts.relationships ?? []), ...references] },
     content: 'document',
-    ...(sources.some(isSavedModel) && { isModelFile: true }),
+    ...(isModelFile && { isModelFile }),
   };
 };
 

@@ -1,4 +1,3 @@
-import { modelReplaced } from '../store/mainModel.ts';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -11,6 +10,8 @@ import type { Model } from '../../model/model.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { object, refer, writeFile } from '../../testing/powerDesignerFile.ts';
 import { createNewProjectHandle } from '../lifecycle/newModel/newModel.ts';
+import { modelReplaced } from '../store/mainModel.ts';
+import { optionsChanged } from '../store/options.ts';
 import { runImport } from './runImport.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'run-import-'));
@@ -75,9 +76,15 @@ test('a reader’s question reaches the person, and the answer the reader', { ti
   expect(field?.properties).toMatchObject([{ isPatternField: true }]);
 });
 
-test('a saved model is opened instead, if the person wants that', { timeout: 60_000 }, async () => {
-  const { dispatch, answer } = await openWindow();
-  const file = write('model.json', { modelName: 'Shop', dbVendor: 'MongoDB', persistenceSchemaVersion: '1' });
+test('a saved model is opened instead, before anything else is asked', { timeout: 60_000 }, async () => {
+  const { dispatch, getState, answer } = await openWindow();
+  const { options } = getState();
+  const namingConvention = { ...options.namingConvention, nameCoupling: 'technicalToBusiness' } as const;
+  dispatch(optionsChanged({ ...options, namingConvention }));
+  const ids = Array.from({ length: 20 }, (_, index) => `00000000-0000-0000-0000-0000000000${10 + index}`);
+  const idToNameHashTable = Object.fromEntries(ids.map((id) => [id, 'a name']));
+  const content = { modelName: 'Shop', dbVendor: 'MongoDB', persistenceSchemaVersion: '1', idToNameHashTable };
+  const file = write('model.json', content);
 
   const importing = dispatch(runImport({ files: [file], canModelBeOpened: true }));
   await answer('open');

@@ -171,7 +171,9 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     const { definitions = getEmptyDefinitions() } = mainModel;
     const { isLineageEnabled } = request;
     const model: Model = { ...mainModel, definitions, ...(isLineageEnabled !== undefined && { isLineageEnabled }) };
-    const namesAre = request.namesAre ?? (await dispatch(askHowShouldNamingOptionsBeApplied));
+    const askForNames = async () => request.namesAre ?? (await dispatch(askHowShouldNamingOptionsBeApplied));
+    // A server takes long to read, so its questions come first. A file may be a model that is opened instead.
+    const namesOfSource = request.source && (await askForNames());
 
     const outcomes = await dispatch(readInWorker(model, request, run));
     const failures = outcomes.filter((outcome) => 'error' in outcome);
@@ -186,6 +188,7 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     }
     if (read.length === 0) return { report: { warnings: [], failures } };
 
+    const namesAre = request.source ? namesOfSource : await askForNames();
     const choices = read.flatMap(({ result }) => result.reducedChoices ?? []);
     if (choices.length > 0) await dispatch(showChoiceWarning([...new Set(choices)]));
     const asRead = { model, files: read };
