@@ -2,11 +2,18 @@ import { isRecord, listRows, ownValue, textOf } from '../../model/objects.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 
-export const isAvroSchema = (content: unknown): boolean =>
-  isRecord(content) &&
-  content['type'] === 'record' &&
-  Array.isArray(content['fields']) &&
-  content['fields'].every((field) => isRecord(field) && textOf(field['name']) !== undefined && 'type' in field);
+export const isAvroSchema = (content: unknown): boolean => {
+  if (!isRecord(content)) return false;
+  const { type, name, fields, symbols, size } = content;
+  // Many projects have a file for each type.
+  if (type === 'enum') return textOf(name) !== undefined && Array.isArray(symbols);
+  if (type === 'fixed') return textOf(name) !== undefined && typeof size === 'number';
+  return (
+    type === 'record' &&
+    Array.isArray(fields) &&
+    fields.every((field) => isRecord(field) && textOf(field['name']) !== undefined && 'type' in field)
+  );
+};
 
 /** Types by their full names, with the namespaces in which they stand. */
 export type AvroTypes = ReadonlyMap<string, { readonly type: Node; readonly namespace: string }>;

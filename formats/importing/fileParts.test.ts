@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import type { ReadFile } from './channels.ts';
 import { getFileParts } from './fileParts.ts';
 
@@ -53,4 +54,7 @@ test('files that come together share a container, where they name none', () => {
     'New container',
     undefined,
   ]);
+
+  const script = { path: 'orders.sql', format: 'ddl', result: { parts: {}, containerName: 'dbo' } } as const;
+  expect(getFileParts(exampleTarget, named, script, true).containerName).toBe('dbo');
 });

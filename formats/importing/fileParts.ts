@@ -19,7 +19,8 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   const { parts, content } = result;
   // Several files that belong together are named after their folder.
   const fileName = lineage ? getFileName(lineage.path) : getNameWithoutExtension(getFileName(path));
-  const sharedName = getTargetText(target, 'NEW___BUCKET_NAME');
+  // The name that a script has for it is that of the target's own schema, and all scripts have the same.
+  const sharedName = (format === 'ddl' && result.containerName) || getTargetText(target, 'NEW___BUCKET_NAME');
   const containerNames = {
     file: fileName,
     entity: parts.collections?.[0]?.collectionName || fileName,

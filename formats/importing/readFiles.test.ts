@@ -37,15 +37,16 @@ test('Avro schemas find each other’s types in the files of the same import, in
       { files: paths.map((path) => ({ path, format: 'json' })), target, model, options: {} },
       { openFile: async (path) => createTextFile(path, schemas[path]!), report: () => {}, ask: async () => true },
     );
-    return outcomes.map((outcome) =>
-      'result' in outcome
-        ? outcome.result.parts.collections?.[0]?.definitions?.properties?.map(({ name }) => name).toSorted()
-        : outcome.error.message,
-    );
+    return outcomes.map((outcome) => {
+      if (!('result' in outcome)) return outcome.error.message;
+      const [entity] = outcome.result.parts.collections ?? [];
+      const definitions = entity?.definitions?.properties ?? [];
+      return (definitions.length > 0 ? definitions : (entity?.properties ?? [])).map(({ name }) => name).toSorted();
+    });
   };
   const needed = ['geo.Address', 'geo.State'];
-  expect((await read('order.avsc', 'address.avsc', 'state.avsc')).slice(0, 2)).toEqual([needed, ['geo.State']]);
-  expect((await read('state.avsc', 'address.avsc', 'order.avsc')).slice(1)).toEqual([['geo.State'], needed]);
+  expect(await read('order.avsc', 'address.avsc', 'state.avsc')).toEqual([needed, ['geo.State'], ['state']]);
+  expect(await read('state.avsc', 'address.avsc', 'order.avsc')).toEqual([['state'], ['geo.State'], needed]);
   expect(await read('address.avsc')).toEqual([expect.stringContaining('uses the type "State"')]);
 });
 

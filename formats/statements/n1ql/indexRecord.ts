@@ -1,6 +1,7 @@
 import type {
   Create_indexContext,
   Create_primary_indexContext,
+  Drop_indexContext,
   ExprContext,
   Index_partitionContext,
   Index_termContext,
@@ -58,11 +59,23 @@ export const primaryIndexRecord = (statement: Create_primary_indexContext): Inde
   const name = statement.index_name();
   return {
     ...commonMembers(statement),
-    // The server's own name for it.
-    indxName: name ? unquoted(sourceOf(name)) : '#primary',
+    indxName: name ? unquoted(sourceOf(name)) : ownPrimaryName,
     indxType: 'Primary',
   };
 };
+
+export const readDroppedIndex = (
+  statement: Drop_indexContext,
+): Pick<IndexRecord, 'bucketName' | 'collectionName' | 'indxName'> => {
+  const name = statement.index_name();
+  return {
+    ...readKeyspace(statement.named_keyspace_ref(), statement.simple_named_keyspace_ref() ?? undefined),
+    indxName: name ? unquoted(sourceOf(name)) : ownPrimaryName,
+  };
+};
+
+/** The server's own name for a primary index. */
+const ownPrimaryName = '#primary';
 
 const commonMembers = (statement: Create_indexContext | Create_primary_indexContext) => {
   const partition = statement.index_partition();
@@ -76,9 +89,12 @@ const commonMembers = (statement: Create_indexContext | Create_primary_indexCont
   };
 };
 
-const readKeyspace = (keyspace: Named_keyspace_refContext): Pick<IndexRecord, 'bucketName' | 'collectionName'> => {
-  const named = keyspace.simple_named_keyspace_ref() ?? keyspace;
-  const parts = [named.bucket_name(), named.scope_name(), named.keyspace_name()];
+const readKeyspace = (
+  keyspace: Named_keyspace_refContext | null,
+  simple = keyspace?.simple_named_keyspace_ref(),
+): Pick<IndexRecord, 'bucketName' | 'collectionName'> => {
+  const named = simple ?? keyspace;
+  const parts = [named?.bucket_name(), named?.scope_name(), named?.keyspace_name()];
   const [bucketName = '', ...collection] = parts.flatMap((part) => (part ? unquoted(sourceOf(part)) : []));
   return {
     bucketName,

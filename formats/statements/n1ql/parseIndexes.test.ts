@@ -76,6 +76,12 @@ test('reads the indexes of a script, whatever else it does', () => {
   expect(parseIndexesFromN1qlStatements(' -- nothing')).toEqual([]);
 });
 
+test('an index that the script drops again is gone', () => {
+  const creation = 'CREATE PRIMARY INDEX ON b; CREATE INDEX i ON b(x); CREATE INDEX j ON b(x); CREATE INDEX i ON c(x)';
+  const script = `${creation}; DROP INDEX b.i; DROP INDEX j IF EXISTS ON b; DROP PRIMARY INDEX ON b`;
+  expect(parseIndexesFromN1qlStatements(script)).toMatchObject([{ bucketName: 'c', indxName: 'i' }]);
+});
+
 test('reads what newer servers add', () => {
   const script = `
     CREATE INDEX a IF NOT EXISTS ON b(x INCLUDE MISSING DESC, y) WITH {"num_partition": 4};

@@ -1,4 +1,4 @@
-import { type IndexRecord, primaryIndexRecord, secondaryIndexRecord } from './indexRecord.ts';
+import { type IndexRecord, primaryIndexRecord, readDroppedIndex, secondaryIndexRecord } from './indexRecord.ts';
 import { readStatements } from './readStatements.ts';
 
 /**
@@ -9,11 +9,24 @@ import { readStatements } from './readStatements.ts';
 export const parseIndexesFromN1qlStatements = (
   text: string,
   onUnread?: (error: unknown) => void,
-): readonly IndexRecord[] =>
-  readStatements(text, onUnread).flatMap((input) => {
+): readonly IndexRecord[] => {
+  let indexes: readonly IndexRecord[] = [];
+  for (const input of readStatements(text, onUnread)) {
     const statement = input.stmt_body()?.stmt()?.ddl_stmt()?.index_stmt();
     const secondary = statement?.create_index();
     const primary = statement?.create_primary_index();
-    if (secondary) return [secondaryIndexRecord(secondary)];
-    return primary ? [primaryIndexRecord(primary)] : [];
-  });
+    const drop = statement?.drop_index();
+    if (secondary) indexes = [...indexes, secondaryIndexRecord(secondary)];
+    if (primary) indexes = [...indexes, primaryIndexRecord(primary)];
+    if (drop) {
+      const dropped = readDroppedIndex(drop);
+      indexes = indexes.filter(
+        ({ bucketName, collectionName, indxName }) =>
+          bucketName !== dropped.bucketName ||
+          collectionName !== dropped.collectionName ||
+          indxName !== dropped.indxName,
+      );
+    }
+  }
+  return indexes;
+};
