@@ -72,7 +72,8 @@ const scripts = {
     CREATE VIEW x AS SELECT * FROM (SELECT id, x FROM a) a JOIN b USING (id)`,
   'types of one name': `
     CREATE SCHEMA a; CREATE SCHEMA b; CREATE TYPE a.t AS ENUM ('xyz'); CREATE TYPE b.t AS (x int, y text);
-    CREATE TABLE t (a a.t, b b.t)`,
+    CREATE TABLE t (a a.t, b b.t); SET search_path = b; CREATE TABLE u (a t, b a.t);
+    SET search_path = a, b; CREATE TABLE v (a t); ALTER TABLE v ADD b t[], ADD c b.t`,
   domains: `
     CREATE SCHEMA a; CREATE TYPE a.pos AS (x int, y int); CREATE DOMAIN d1 AS timestamp with time zone;
     CREATE DOMAIN d2 AS text[]; CREATE DOMAIN d3 AS a.pos; CREATE DOMAIN d4 AS numeric(5,2) NOT NULL;

@@ -16,6 +16,7 @@ import {
   removeMembers,
   type Script,
 } from './script.ts';
+import { withSchemaOfType } from './typeHandlers.ts';
 
 export const columnHandlers = {
   // With IF NOT EXISTS an existing column stays as it is, and without it the database refuses the statement.
@@ -24,7 +25,11 @@ export const columnHandlers = {
     changeRows(script, command, (rows) =>
       rows.some(({ name }) => name === command.data.name)
         ? rows
-        : moveToItsPlace([...rows.filter((row) => !isBehind(row)), command.data, ...rows.filter(isBehind)]),
+        : moveToItsPlace([
+            ...rows.filter((row) => !isBehind(row)),
+            withSchemaOfType(script, command.data),
+            ...rows.filter(isBehind),
+          ]),
     );
   },
   modifyColumn: (script, command) => {

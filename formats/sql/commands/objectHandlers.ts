@@ -6,6 +6,7 @@ import { listRows } from '../../../model/objects.ts';
 import { getCopiedIndexes, withColumnsOf } from './likeTables.ts';
 import { getFullName, isSameName, type ObjectName } from './namedObjects.ts';
 import { allColumnsOf, withColumnsOfQuery } from './queryColumns.ts';
+import { withSchemaOfType } from './typeHandlers.ts';
 import { findTableToChange, getSignature, type Handlers, nameOf, type Script, type Table } from './script.ts';
 
 /**
@@ -37,9 +38,10 @@ export const objectHandlers = {
       script.warnings.push({ message: `Table "${getFullName(nameOf(data))}" is created twice: the later one holds.` });
     }
     // From the last to the first, so that the places of the others don't move.
+    const rows = data.tableContent.rows.map((row) => withSchemaOfType(script, row));
     const current = copied.reduceRight(
       (whole, { like, original }) => withColumnsOf(original.current, like, whole),
-      withColumnsOfQuery(data),
+      withColumnsOfQuery({ ...data, tableContent: { ...data.tableContent, rows } }),
     );
     const table = { current, relationships: [], indexes: [] };
     script.tables.add(table);

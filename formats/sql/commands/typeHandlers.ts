@@ -1,5 +1,5 @@
 import { textOf } from '../../../model/objects.ts';
-import type { DdlProperties } from '../parsedDdl.ts';
+import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import type { ObjectName } from './namedObjects.ts';
 import type { Handlers, Script } from './script.ts';
 
@@ -58,6 +58,16 @@ export const nameOfColumnType = ({ schema, type }: DdlProperties): ObjectName =>
   schemaName: textOf(schema),
   name: String(type),
 });
+
+/**
+ * Two schemas may have types of the same name. If a column names no schema, its type is in the first one of those that
+ * are searched at that moment.
+ */
+export const withSchemaOfType = ({ typesByName, searchPath }: Script, row: ParsedRow): ParsedRow => {
+  if (row['schema']) return row;
+  const schema = searchPath.find((schemaName) => typesByName.findInSchema({ schemaName, name: row.type }));
+  return schema === undefined ? row : { ...row, schema };
+};
 
 const changeValues = (
   { typesByName }: Script,

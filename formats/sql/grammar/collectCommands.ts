@@ -30,8 +30,8 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   let hasPath = false;
   const search = (schemaNames: readonly string[]): void => {
     settings.currentSchema = schemaNames[0] ?? request.defaultSchemaName;
-    if (hasPath || schemaNames.length > 1) commands.push({ type: 'setSearchPath', schemaNames });
-    hasPath = schemaNames.length > 1;
+    if (hasPath || schemaNames.length > 0) commands.push({ type: 'setSearchPath', schemaNames });
+    hasPath = schemaNames.length > 0;
   };
 
   let hasSql = false;

@@ -90,7 +90,8 @@ test.each([
   ['CREATE SCHEMA AUTHORIZATION admin', 'admin', 'admin'],
   ['CREATE SCHEMA', 'MAIN', ''],
 ])('%s: what follows belongs to the schema', (statement, name, authorizationName) => {
-  expect(read(`${statement}; CREATE TABLE t (a INTEGER);`)).toMatchObject([
+  const commands = read(`${statement}; CREATE TABLE t (a INTEGER);`);
+  expect([commands.at(0), commands.at(-1)]).toMatchObject([
     { type: 'addSchema', data: { name, data: { authorizationName } } },
     { type: 'addTable', data: { schemaName: name } },
   ]);
@@ -99,7 +100,7 @@ test.each([
 test.each(['SET CURRENT SCHEMA sales', 'SET CURRENT SCHEMA = "sales"', "SET SCHEMA = 'sales'"])(
   '%s: what has no schema belongs to this one',
   (command) => {
-    expect(read(`${command}; CREATE TABLE t (a INTEGER);`)).toMatchObject([{ data: { schemaName: 'sales' } }]);
+    expect(read(`${command}; CREATE TABLE t (a INTEGER);`).at(-1)).toMatchObject({ data: { schemaName: 'sales' } });
   },
 );
 
