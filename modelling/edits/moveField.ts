@@ -13,6 +13,7 @@ import { type Renewed, renewIds } from '../items/duplicate.ts';
 import { getNewFieldQuorvelanMeta } from '../items/fieldsInPlace.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { resetEntityKeys } from '../keys/fieldKeys.ts';
+import { listConstraintKeywords } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { getDefinitionsBlock } from '../structure.ts';
@@ -90,7 +91,10 @@ export const fitIntoParent = ({ target, model, options }: Placing, field: Field,
   const ownMeta = Object.keys(quorvelanMeta).length > 0 || field.quorvelanMeta ? { quorvelanMeta } : {};
 
   const below = field.properties && { properties: mapProperties(field.properties, withoutAddedMark) };
-  const fitting = convertFieldToMatchParentDataType(target, parent, { ...field, ...ownMeta, ...below });
+  // Each table that uses a definition would get a constraint of the same name, which a database refuses.
+  const isDefinition = parentPath[0] === model.id || parent.type === 'definitions';
+  const own = isDefinition ? omit(field, listConstraintKeywords(field)) : field;
+  const fitting = convertFieldToMatchParentDataType(target, parent, { ...own, ...ownMeta, ...below });
   const isNameless = fitting.arrayItem || fitting.subschema || fitting.type === 'choice';
 
   return isNameless ? fitting : createNamer('name', parent.properties, options?.namingConvention)(fitting);

@@ -6,6 +6,7 @@ import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
 import { replaceByDefinition } from './addReferences.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
+import { copyPasteDroppedFields } from './pasteFields.ts';
 
 test('columns that share a definition keep the names of their own keys, and their own descriptions', async () => {
   const model = await modelOfDdl(`
@@ -29,4 +30,7 @@ test('columns that share a definition keep the names of their own keys, and thei
 
   expect(before).toHaveLength(6);
   expect(await listOwn()).toEqual(before);
+
+  dispatch(copyPasteDroppedFields({ paths: [tax![1]!], targetPath: [model.id, definitions.id] }));
+  expect(JSON.stringify(getState().mainModel.definitions)).not.toContain('constraintName');
 });

@@ -11,7 +11,6 @@ import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { dropPartSortKeys } from '../../../modelling/items/duplicate.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
-import { listConstraintKeywords } from '../../../modelling/names/constraintNames.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { findParentDefinitionForTypeWithPath } from '../../../modelling/references/definitions.ts';
 import { getReferenceProperties } from '../../../modelling/references/referenceValues.ts';
@@ -85,7 +84,6 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
     // Where a target's references can't have these keywords, they stay in the definition.
     ...['required', 'unique'].filter((keyword) => keyword in kept),
     ...getContainerKeyMarks(target, field),
-    ...listConstraintKeywords(field),
   ]);
   const definition = fitIntoParent({ target, model, options }, { ...content, id }, holderPath);
   const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
