@@ -2,8 +2,6 @@ import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 
-const isEntry = (id: string): boolean => /[/\\]ui[/\\](index\.html|app[/\\]page\.tsx)/.test(id);
-
 export default defineConfig({
   root: join(import.meta.dirname, 'ui'),
   plugins: [react()],
@@ -20,9 +18,14 @@ export default defineConfig({
       output: {
         // The names of operations stand in the history and in error reports.
         keepNames: true,
-        // All that the window starts with is one file, not 170 requests. The entry stays apart: it waits for files that
-        // are loaded later, which would wait for it in turn.
-        codeSplitting: { groups: [{ name: 'window', tags: ['$initial'], test: (id) => !isEntry(id) }] },
+        // All that the window starts with is one file, not 170 requests. The entry stays apart with what loads that file:
+        // it tells if that fails.
+        codeSplitting: {
+          groups: [
+            { name: 'preload', test: /preload-helper/, priority: 1 },
+            { name: 'window', test: /[/\\]ui[/\\]app[/\\]startPage\.tsx$/ },
+          ],
+        },
       },
     },
   },

@@ -31,6 +31,8 @@ interface Surroundings {
   readonly server: PageServer;
   /** Opens addresses that don't belong to the application. */
   readonly openExternally: (address: string) => void;
+  /** Called for errors that nothing on the page has caught. */
+  readonly onPageError?: ((error: unknown) => void) | undefined;
 }
 
 interface BrowserOptions extends Surroundings {
@@ -50,7 +52,8 @@ class NoBrowserError extends Error {
 const clipboardPermissions = ['clipboard-read', 'clipboard-write', 'clipboard-sanitized-write'] as const;
 
 /** Starts an installed browser with a temporary profile. */
-export const startBrowser = async ({ isVisible, server, openExternally }: BrowserOptions): Promise<BrowserProcess> => {
+export const startBrowser = async ({ isVisible, ...surroundings }: BrowserOptions): Promise<BrowserProcess> => {
+  const { server, openExternally } = surroundings;
   const browser = await launchBrowser({
     headless: !isVisible,
     // If an app window leaves the address with which it started, the browser shows an address bar.
@@ -67,7 +70,7 @@ export const startBrowser = async ({ isVisible, server, openExternally }: Browse
     openPage: async (route) => {
       const page = unusedPage ?? (await browser.newPage());
       unusedPage = undefined;
-      return showRoute({ page, server, route, openExternally });
+      return showRoute({ page, route, ...surroundings });
     },
     onExit: (listener) => void browser.on('disconnected', listener),
     close: () => browser.close(),
@@ -121,6 +124,7 @@ const showRoute = async ({
   server,
   route,
   openExternally,
+  onPageError,
 }: { page: Page; route: string } & Surroundings): Promise<BrowserPage> => {
   const session = await page.createCDPSession();
   await openOtherAddressesOutside({ session, route, server, openExternally });
@@ -131,6 +135,7 @@ const showRoute = async ({
     void dialog.dismiss();
     if (dialog.type() === 'beforeunload') for (const listener of closeAttempts) listener();
   });
+  if (onPageError) page.on('pageerror', onPageError);
   await page.goto(server.addressOf(route), { waitUntil: 'domcontentloaded' });
   // Otherwise "Back" would lead to the empty page with which the browser started.
   await session.send('Page.resetNavigationHistory');

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { StartOptions } from '../../common/channels/windows.ts';
+import { toPlainError } from '../../common/messages/plainError.ts';
 import { hasDisplay } from '../environment.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { createMainProcess, type MainProcess, type MainProcessOptions } from '../mainProcess.ts';
@@ -54,7 +55,12 @@ Ctrl+C ends the application.`);
   };
   if (!isHidden && !hasDisplay()) return printAddress();
 
-  const starting = startBrowser({ isVisible: !isHidden, server, openExternally });
+  // Once it is connected, the window reports its errors itself.
+  const onPageError = (error: unknown) => {
+    if (!windows.find(mainWindowId))
+      writeLog({ kind: 'error', title: 'The window can’t start', data: toPlainError(error) });
+  };
+  const starting = startBrowser({ isVisible: !isHidden, server, openExternally, onPageError });
   // The window's first requests take as long to load as the browser takes to start, so both run at the same time.
   const started = await Promise.all([starting, ...firstChannels.map(main.handlers)]).catch(async (error: unknown) => {
     if (isDisplayGone(error)) return undefined;

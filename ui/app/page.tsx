@@ -1,41 +1,28 @@
-import '@fontsource-variable/ibm-plex-sans';
-import '@fontsource/ibm-plex-mono';
-import { createRoot } from 'react-dom/client';
-import { Provider } from 'react-redux';
-import { onUncaughtError } from '../frame/errors/uncaughtErrors.tsx';
-import { Boundary } from '../frame/errors/Boundary.tsx';
-import { reportError } from '../frame/errors/reportError.ts';
-import { registerScreens } from '../frame/registerScreens.tsx';
-import { answerProxyLogins } from '../proxyLogin/proxyLogin.ts';
-import { connectPage } from '../host/pageHost.tsx';
-import { loadPackages } from '../plugins/loadPackages.ts';
-import { allScreens } from './allScreens.tsx';
-import { App } from './App.tsx';
-import { features } from './features.ts';
-import { Starting } from './Starting.tsx';
-import { startWindow } from './startWindow.ts';
+/**
+ * The page begins here, and imports nothing by itself: code that needs a newer browser may fail as soon as it is loaded,
+ * and the person would see an empty window.
+ */
+const start = async (): Promise<void> => {
+  const page = document.getElementById('root') as HTMLElement;
+  try {
+    const { startPage } = await import('./startPage.tsx').catch(explain);
+    await startPage(page);
+  } catch (error) {
+    const message = document.createElement('p');
+    message.style.cssText = 'margin: 48px; user-select: text';
+    message.textContent = error instanceof Error ? error.message : String(error);
+    // In place of what React shows there, which doesn't know of it.
+    document.body.replaceChildren(message);
+    throw error;
+  }
+};
 
-const root = createRoot(document.getElementById('root') as HTMLElement);
-
-try {
-  root.render(<Starting />);
-  allScreens.forEach(registerScreens);
-  const host = await connectPage();
-  const store = startWindow(host, { isChecked: import.meta.env.DEV });
-  const report = (error: unknown) => void store.dispatch(reportError(error));
-  host.main.listen('window:failed', report);
-  onUncaughtError(report);
-  store.dispatch(answerProxyLogins);
-  await store.dispatch(loadPackages());
-  for (const { start } of features) start?.({ host, store });
-  if (import.meta.env.MODE === 'measuring') (await import('./measuring.tsx')).offerForMeasuring({ host, store });
-  root.render(
-    <Provider store={store as never}>
-      <Boundary onError={report}>
-        <App />
-      </Boundary>
-    </Provider>,
+const explain = (error: unknown): never => {
+  const reason = error instanceof Error ? error.message : String(error);
+  throw new Error(
+    `This browser can’t show the window: ${reason}. Update it, or install a current Chrome, Edge or Chromium.`,
+    { cause: error },
   );
-} catch (error) {
-  root.render(<p className="start-failure">{error instanceof Error ? error.message : String(error)}</p>);
-}
+};
+
+void start();

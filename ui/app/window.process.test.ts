@@ -415,3 +415,13 @@ test('Enter in a dialog that has just opened doesn’t close it: the keyboard be
   await press('Enter');
   expect(await page.$$('dialog')).toHaveLength(1);
 });
+
+test('a browser that is too old for the window says what it lacks', async () => {
+  await dispatch({ type: 'modelReplaced', payload: { model: noModel } });
+  const { identifier } = await page.evaluateOnNewDocument(() => Reflect.deleteProperty(Object, 'fromEntries'));
+  await page.reload();
+  await page.waitForFunction(() => document.body.innerText.includes('Object.fromEntries is not a function'));
+  await page.removeScriptToEvaluateOnNewDocument(identifier);
+  await page.reload();
+  await page.waitForSelector('.activity-bar');
+});
