@@ -69,14 +69,23 @@ test.each([
   ['both move', { x: 10, y: 20 }, { x: 310, y: 120 }, '110,45 210,45 210,145 310,145'],
   ['they move apart', { x: 10 }, { x: 310, y: 320 }, '110,25 210,25 210,345 310,345'],
   ['one gets higher and both go far', { x: 400, height: 80 }, { x: 700 }, '500,25 600,25 600,125 700,125'],
-  ['the first moves', { x: 10, y: 20 }, {}, '110,45 210,45 210,125 300,125'],
-  ['the second moves', {}, { x: 310, y: 120 }, '100,25 210,25 210,145 310,145'],
+  ['the first moves', { x: 10, y: 20 }, {}, '110,45 200,45 200,125 300,125'],
+  ['the second moves', {}, { x: 310, y: 120 }, '100,25 200,25 200,145 310,145'],
+  ['the first comes too near', { x: 110 }, {}, '210,25 230,25 230,125 300,125'],
   ['one gets higher', { height: 80 }, {}, '100,25 200,25 200,125 300,125'],
   ['one gets too low', { height: 20 }, {}, '100,11 200,11 200,125 300,125'],
 ])('a line shaped by hand follows its boxes when %s', (_, ofStart, ofEnd, expected) => {
   expect(text(moveLineWithBoxes(line, { start: { ...start, ...ofStart }, end: { ...end, ...ofEnd } }).path)).toBe(
     expected,
   );
+});
+
+test.each([
+  ['moves', { x: 500, y: 200 }, '50,50 50,225 500,225'],
+  ['comes above it', { x: 20, y: 200 }, '50,50 50,138 0,138 0,225 20,225'],
+])('a line with one corner stays at its column when the box at its other end %s', (_, ofEnd, expected) => {
+  const below: UIRelationship = { ...line, start: { ...start, side: 'bottom' }, path: path('50,50 50,125 300,125') };
+  expect(text(moveLineWithBoxes(below, { start, end: { ...end, ...ofEnd } }).path)).toBe(expected);
 });
 
 test('an end in the middle of a side stays there when the box gets wider', () => {

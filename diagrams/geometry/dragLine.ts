@@ -119,8 +119,7 @@ const moveStartToRow = (line: UIRelationship): UIRelationship => {
   const { anchor = 0, y } = line.start;
   const distance = y + anchor - (line.path[0]?.y ?? 0);
   if (distance === 0 || !isHeldByRow(line.start)) return line;
-  const path = line.lineType === 'Orthogonal' ? addIntermediateSection(line.path) : line.path;
-  return moveStart({ ...line, path }, { x: 0, y: distance });
+  return moveStart(line, { x: 0, y: distance });
 };
 
 /** Splits a straight line in the middle, so that its ends can move separately. */
@@ -161,9 +160,9 @@ interface EndBoxes {
 
 /**
  * Adapts a line that was shaped by hand to the new places of its boxes. An end on the left or right side keeps its
- * height as far as possible, and one above or below keeps its relative position. If one end moves, its section moves
- * with it and the next one gets longer or shorter. If both move, the whole line moves with its start, and is then
- * adapted to the end. If the boxes haven't changed, the same object is returned.
+ * height as far as possible, and one above or below keeps its relative position. If one end moves, the other sections stay
+ * where they are. If both move, the whole line moves with its start, and is then adapted to the end. If the boxes haven't
+ * changed, the same object is returned.
  */
 export const moveLineWithBoxes = <Line extends UIRelationship>(line: Line, boxes: EndBoxes): Line => {
   if (isSameRectangle(line.start, boxes.start) && isSameRectangle(line.end, boxes.end)) return line;
@@ -207,19 +206,35 @@ const getEndMove = (point: Point | undefined, before: RelationshipEnd, now: Rect
 export const withOriginalHeight = <Box extends Rectangle>(box: Box, side: Side, height: number): Box =>
   isHorizontalSide(side) || height < box.height ? box : { ...box, height: height + 1 };
 
+/**
+ * Moves the start with its box. The other sections stay where the person has put them: only the first one gets longer or
+ * shorter, and the one after it. If the box has come too near for that, the line is bent beside it.
+ */
 const moveStart = (line: UIRelationship, offset: Point): UIRelationship => {
-  const [first, second, third] = line.path;
+  const [first, second] = line.path;
   if (!first || !second) return line;
   if (line.lineType === 'Oblique') {
     return adjustRelationshipPath({ ...line, path: line.path.with(0, applyOffset(first, offset)) });
   }
 
-  const moved = line.path.with(0, applyOffset(first, offset)).with(1, applyOffset(second, offset));
-  const along = isVertical([first, second]) ? { x: 0, y: offset.y } : { x: offset.x, y: 0 };
-  const path = third ? moved.with(2, applyOffset(third, along)) : moved;
-  const started = changeSideAtCorner({ ...line, path });
+  const path = moveFirstPoint(addIntermediateSection(line.path), offset);
+  return adjustRelationshipPath(changeSideAtCorner({ ...line, path }));
+};
 
-  return adjustRelationshipPath(reverse(changeSideAtCorner(reverse(started))));
+const moveFirstPoint = (path: Path, offset: Point): Path => {
+  const [first, second, third, ...rest] = path;
+  if (!first || !second || !third) return path.map((point) => applyOffset(point, offset));
+
+  const [along, across] = isVertical([first, second]) ? (['y', 'x'] as const) : (['x', 'y'] as const);
+  const moved = applyOffset(first, offset);
+  const direction = Math.sign(second[along] - first[along]);
+  const corner = { ...second, [across]: moved[across] };
+  if ((corner[along] - moved[along]) * direction >= minSectionLength) return [moved, corner, third, ...rest];
+
+  const bend = { ...corner, [along]: moved[along] + direction * minSectionLength };
+  if (rest.length > 0) return [moved, bend, { ...third, [along]: bend[along] }, ...rest];
+  const level = Math.round((third[across] + moved[across]) / 2);
+  return [moved, bend, { ...bend, [across]: level }, { ...third, [across]: level }, third];
 };
 
 const reverse = (line: UIRelationship): UIRelationship => ({

@@ -129,7 +129,7 @@ test('a line that a person shaped ends at its row again after that was hidden', 
   dispatch(resizeToContent([{ id: 'customers', width: 200, height: 32 }]));
   expect(getPath()?.slice(0, 2)).toEqual([
     { x: 300, y: 131 },
-    { x: 380, y: 131 },
+    { x: 420, y: 131 },
   ]);
   dispatch(resizeToContent([{ id: 'customers', width: 240, height: 120 }]));
   expect(getPath()).toEqual(shape);
@@ -149,7 +149,7 @@ test('a line that a person shaped follows aligned boxes, and is routed anew wher
   dispatch(setSelectedObject({ category: 'view', path: ['openOrders'] }));
   dispatch(selectBoxes(['openOrders', 'orders']));
   dispatch(alignSelectedBoxes('left'));
-  expect(getStyle()).toMatchObject({ shape: [{ x: 340 }, { x: 480 }, { x: 480 }, { x: 560 }], autoPositioning: false });
+  expect(getStyle()).toMatchObject({ shape: [{ x: 340 }, { x: 420 }, { x: 420 }, { x: 560 }], autoPositioning: false });
 
   // A diagram view has a shape of its own.
   dispatch(
