@@ -10,7 +10,13 @@ import { omit } from '../model/objects.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../modelling/items/newEntities.ts';
 import { dictionaryService } from '../workers/dictionary/dictionaryService.ts';
 import { createPicker } from './edits/chance.ts';
-import { createRandomModel, editRandomly, editsWithinModel, listRandomCases } from './edits/createRandomModel.ts';
+import {
+  beginning,
+  createRandomModel,
+  editRandomly,
+  editsWithinModel,
+  listRandomCases,
+} from './edits/createRandomModel.ts';
 import { startDictionary } from './servers/dictionaryServer.ts';
 
 // The stand-in's jobs are done at once.
@@ -32,6 +38,8 @@ test.each(cases)('a $link model comes back as it was published last (seed $seed)
   const editing = { target, pick: createPicker(seed), names: editsWithinModel };
   let model = createRandomModel(editing);
   for (let round = 0; round < 3; round += 1) {
+    // Some edits leave nothing of a small model, and an empty domain is refused.
+    while (!model.buckets?.length && !model.collections?.length) model = editRandomly(model, editing, beginning);
     const { assets, ...others } = await writeModel({ target, model, breathe: async () => {} });
     const script = [others, ...assets].map((each) => JSON.stringify(each)).join('\n');
     await service.apply?.({ script, database: 'Shop', mayCreateTypes: true });
