@@ -38,8 +38,9 @@ export const deleteItem = (afterwards?: Thunk): Thunk =>
     const { mainModel, selection } = getState();
     const items = getSelectedItems(selection);
     const { diagramId } = getShownDiagram(getState());
-    if (diagramId && items.every(({ category }) => category === 'bucket' || objectCategories.has(category))) {
-      void dispatch(askForDiagramViewOnly(items, diagramId));
+    if (diagramId && items.every(hasBox)) {
+      const title = getTargetText(getTarget(getState()), 'MODAL_WINDOW___DELETE');
+      void dispatch(askForDiagramViewOnly({ items, diagramId, title, removeFromModel: deleteItems(items) }));
       return;
     }
     const paths = items.map(({ path }) => getReferenceRootPath(mainModel, path));
@@ -55,6 +56,8 @@ export const deleteItem = (afterwards?: Thunk): Thunk =>
     else dispatch(remove);
   };
 
+const hasBox = ({ category }: SelectedItem): boolean => category === 'bucket' || objectCategories.has(category);
+
 /** Says what else would go, since it is nested in these items. Empty where nothing is. */
 const nameLostWith = (state: WindowState, items: readonly SelectedItem[]): string => {
   const { mainModel } = state;
@@ -65,10 +68,25 @@ const nameLostWith = (state: WindowState, items: readonly SelectedItem[]): strin
   return getTargetText(getTarget(state), 'MODAL_WINDOW___REMOVE_NESTED_COLLECTIONS_MESSAGE', { names });
 };
 
-const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): Thunk<Promise<void>> =>
+interface RemovalOnView {
+  readonly items: readonly SelectedItem[];
+  readonly diagramId: Id;
+  /** What the person has asked for: "Delete" or "Cut". */
+  readonly title: string;
+  readonly beforehand?: Thunk;
+  readonly removeFromModel: Thunk;
+}
+
+/** On a diagram view, the person may mean only this view, or the model. */
+const askForDiagramViewOnly = ({
+  items,
+  diagramId,
+  title,
+  beforehand,
+  removeFromModel,
+}: RemovalOnView): Thunk<Promise<void>> =>
   async function askForDiagramViewOnlyAction(dispatch, getState) {
     const target = getTarget(getState());
-    const title = getTargetText(target, 'MODAL_WINDOW___DELETE');
     const names = items.map(({ path: [id = ''] }) => getNameById(getState().mainModel, id));
     const choice = await dispatch(
       showMessageBox({
@@ -86,12 +104,13 @@ const askForDiagramViewOnly = (items: readonly SelectedItem[], diagramId: Id): T
         },
       }),
     );
+    if (beforehand && (choice === 'fromView' || choice === 'fromModel')) dispatch(beforehand);
     if (choice === 'fromView') {
       const ids = items.flatMap(({ path }) => path);
       // A container would come back with what lies in it.
       dispatch(removeFromDiagramView([...ids, ...findObjects(getState().mainModel, ids)], diagramId));
     }
-    if (choice === 'fromModel') dispatch(deleteItems(items));
+    if (choice === 'fromModel') dispatch(removeFromModel);
   };
 
 const askAboutLoss = (message: string, remove: Thunk): Thunk<Promise<void>> =>
@@ -122,14 +141,22 @@ export const cutItem = (afterwards?: Thunk): Thunk =>
       category: getItemCategory(mainModel, [id]),
       path: [id],
     }));
-    dispatch(copyToClipboard);
+    const { diagramId } = getShownDiagram(getState());
     const rememberRest: Thunk = function rememberRestAction() {
       if (afterwards) dispatch(afterwards);
       // Pasting needs to know what is left here.
       const { mainModel: rest, selection } = getState();
-      dispatch(itemsCut({ rest, selection, diagramId: getShownDiagram(getState()).diagramId }));
+      dispatch(itemsCut({ rest, selection, diagramId }));
     };
-    dispatch(deleteItems([...items, ...members], rememberRest));
+    const removeFromModel = deleteItems([...items, ...members], rememberRest);
+    if (diagramId && items.every(hasBox)) {
+      const title = getTargetText(getTarget(getState()), 'MAIN_MENU___CUT');
+      const cut = { items, diagramId, title, beforehand: copyToClipboard, removeFromModel };
+      void dispatch(askForDiagramViewOnly(cut));
+      return;
+    }
+    dispatch(copyToClipboard);
+    dispatch(removeFromModel);
   };
 
 /** Edges, the fields of a view, and those that give an entity its structure, make sense only where they are. */

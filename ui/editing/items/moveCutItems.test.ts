@@ -40,7 +40,13 @@ const open = () => {
       setSelectedObjects({ selectedObjects: paths.map((path) => ({ path, category: getItemCategory(model, path) })) }),
     );
   store.dispatch(modelPropertiesChanged(model));
-  return { ...store, select };
+  /** There, "Cut" asks as "Delete" does. */
+  const cutOnView = async (choice: 'fromView' | 'fromModel') => {
+    store.dispatch(cutItem());
+    store.getState().dialogs[0]?.answer(choice);
+    await Promise.resolve();
+  };
+  return { ...store, select, cutOnView };
 };
 
 test.each<[string, readonly IdPath[], IdPath, Thunk]>([
@@ -135,11 +141,11 @@ test('a nested entity is pasted into another container without its parent', () =
   ]);
 });
 
-test('a note is pasted on the diagram in front, wherever it was cut', () => {
-  const { dispatch, getState } = open();
+test('a note is pasted on the diagram in front, wherever it was cut', async () => {
+  const { dispatch, getState, cutOnView } = open();
   dispatch(openTab({ id: 'overview' }));
   dispatch(addAnnotation({ type: 'annotation' }));
-  dispatch(cutItem());
+  await cutOnView('fromModel');
   dispatch(closeTab('overview'));
   dispatch(pasteFromClipboard());
 
@@ -148,14 +154,14 @@ test('a note is pasted on the diagram in front, wherever it was cut', () => {
   expect(layout.decorativeSymbols).toHaveLength(2);
 });
 
-test('what is cut on a diagram view and pasted on another one moves there, and stays on all others', () => {
-  const { dispatch, getState, select } = open();
+test('what is cut on a diagram view and pasted on another one moves there, and stays on all others', async () => {
+  const { dispatch, getState, select, cutOnView } = open();
   const [former, present] = ['customers', 'orders'].map((id) =>
     dispatch(createNewDiagramView({ entities: [id], buckets: [] })),
   );
   dispatch(openTab({ id: former! }));
   select(['customers']);
-  dispatch(cutItem());
+  await cutOnView('fromModel');
   dispatch(openTab({ id: present! }));
   dispatch(pasteFromClipboard());
 
@@ -163,4 +169,26 @@ test('what is cut on a diagram view and pasted on another one moves there, and s
   const members = [['customers'], [], ['orders', 'customers']];
   expect(mainModel.diagramViews?.map(({ entities }) => entities)).toEqual(members);
   expect(layout.diagramViews?.map(({ entities }) => entities.map(({ id }) => id))).toEqual(members);
+});
+
+test('what is cut from one diagram view only stays in the model, and can be shown on another one', async () => {
+  const { dispatch, getState, select, cutOnView } = open();
+  const { collections } = getState().mainModel;
+  const [former, present] = ['customers', 'orders'].map((id) =>
+    dispatch(createNewDiagramView({ entities: [id], buckets: [] })),
+  );
+  dispatch(openTab({ id: former! }));
+  select(['customers']);
+  await cutOnView('fromView');
+  dispatch(openTab({ id: present! }));
+  dispatch(pasteFromClipboard());
+  getState().dialogs[0]?.answer('show');
+  await Promise.resolve();
+
+  expect(getState().mainModel.collections).toEqual(collections);
+  expect(
+    getState()
+      .mainModel.diagramViews?.slice(1)
+      .map(({ entities }) => entities),
+  ).toEqual([[], ['orders', 'customers']]);
 });
