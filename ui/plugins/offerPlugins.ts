@@ -2,11 +2,13 @@ import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { PluginNeed } from '../lifecycle/hooks.ts';
 import type { Thunk } from '../store/store.ts';
+import { installIncluded } from './changePlugins.ts';
 import { getPluginsOverview, showPluginManager, type PluginManagerTab } from './pluginManager.ts';
 
 /** Whether the person changed what is installed: then the model may open now. */
 export const offerPlugins = (reading: PluginNeed): Thunk<Promise<boolean>> =>
   async function offerPluginsAction(dispatch, getState) {
+    if (await dispatch(installOwnPlugin(reading))) return true;
     const { targets } = getState();
     const { message, tab, pluginName } = await dispatch(findPluginProblem(reading));
     const buttons = {
@@ -20,6 +22,17 @@ export const offerPlugins = (reading: PluginNeed): Thunk<Promise<boolean>> =>
 
     await dispatch(showPluginManager(tab, { endsWithNewTarget: true }));
     return getState().targets !== targets;
+  };
+
+/** What comes with the application is installed without a question, as for a new model. */
+const installOwnPlugin = (reading: PluginNeed): Thunk<Promise<boolean>> =>
+  async function installOwnPluginAction(dispatch) {
+    if (reading.kind !== 'missingPlugin') return false;
+    const { included, canInstall } = await dispatch(getPluginsOverview);
+    const plugin = included.find(({ name }) => name.toUpperCase() === reading.target);
+    return (
+      canInstall && plugin !== undefined && !plugin.isInstalled && (await dispatch(installIncluded(reading.target)))
+    );
   };
 
 interface PluginProblem {

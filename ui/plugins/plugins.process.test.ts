@@ -6,10 +6,12 @@ import { join } from 'node:path';
 import { strToU8 } from 'fflate';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { PluginRegistrySetting } from '../../common/channels/plugins.ts';
+import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import type { BrowserPage } from '../../main/window/browser.ts';
 import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
-import { examplePluginFolder, zipExamplePlugin } from '../../testing/examplePlugin.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { examplePluginFolder, exampleTarget, zipExamplePlugin } from '../../testing/examplePlugin.ts';
 import type {} from '../app/measuring.tsx';
 
 let application: Application;
@@ -95,6 +97,20 @@ test('what a person wants to model is installed from where they choose it', { ti
   expect(await openNewModel()).toContain('Plain SQL');
   await page.click('::-p-xpath(//label[normalize-space()="Plain SQL"])');
   await press('Create');
+  await page.waitForSelector('[aria-label="Add table"]');
+  await removeIt();
+
+  // A model of a colleague doesn't ask for what the application brings.
+  const path = join(home, 'shop.json');
+  const document = {
+    model: { id: 'shop', appTarget: exampleTarget.target.link, modelName: 'shop' },
+    layout: emptyLayout,
+  };
+  writeFileSync(path, prepareModelContentForSave({ document, target: exampleTarget, applicationVersion: '6.3.0' }));
+  await page.evaluate((file) => {
+    const { store, operations } = globalThis.measuring!;
+    void store.dispatch(operations.openProject({ path: file }));
+  }, path);
   await page.waitForSelector('[aria-label="Add table"]');
   await removeIt();
 
