@@ -47,6 +47,19 @@ test.each([
   expect((await check(model)).collections![0]!.quorvelanMeta?.validationErrors).toEqual(marks);
 });
 
+test.each([
+  [{}, { Indxs: true }],
+  [{ indxKey: [{ keyId: 'a' }] }, undefined],
+  // It has all columns.
+  [{ indxType: 'Columnstore', clusteredIndx: true }, undefined],
+])('an index of a table with %j marks the table %j', async (index, marks) => {
+  const properties = [{ id: 'a', name: 'a', type: 'int' }];
+  const entity = withEntity({ properties, Indxs: [{ id: 'i', indxName: 'i', ...index }] });
+  const model = { ...entity, appTarget: exampleTarget.target.link };
+  const marked = (await validateModel({ target: exampleTarget, model, breathe: async () => {} }))?.(model) ?? model;
+  expect(marked.collections![0]!.quorvelanMeta?.validationErrors).toEqual(marks);
+});
+
 test('beside a composite primary key, a column that says it is the primary key is marked', async () => {
   const listed = { type: 'int', primaryKey: true, compositePrimaryKey: true };
   const properties = [
