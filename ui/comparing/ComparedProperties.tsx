@@ -8,7 +8,7 @@ import { Check } from '../look/Check.tsx';
 import { ResizeGrip } from '../look/ResizeGrip.tsx';
 import type { ShownFile } from './comparing.ts';
 import { findDeviation } from './deviations.ts';
-import { getMergedItem } from './mergedItem.ts';
+import { findStoredItem, getMergedItem } from './mergedItem.ts';
 import { getMerged } from './mergeShown.ts';
 import { getPropertyTabs, isDifferent } from './propertyLines.ts';
 import { PropertyLineView } from './PropertyLineView.tsx';
@@ -29,13 +29,18 @@ interface ComparedPropertiesProps {
 export const ComparedProperties = ({ file, shown, columns, size, isBeside, onResize }: ComparedPropertiesProps) => {
   const { comparison, decisions, showsDeviations } = file;
   const { row } = shown;
-  const isMissing =
-    !(row.left && row.right) && !getMergedItem({ comparison, decisions, merged: getMerged(file)?.model }, shown);
+  const model = getMerged(file)?.model;
+  const item = getMergedItem({ comparison, decisions, merged: model }, shown);
+  const isMissing = !(row.left && row.right) && !item;
   const deviation = (showsDeviations && findDeviation(shown, 'right')) || {};
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
   const [onlyDifferences, setOnlyDifferences] = useState(true);
   const [chosen, setChosen] = useState('');
-  const tabs = useMemo(() => getPropertyTabs({ comparison, row, displayName }), [comparison, row, displayName]);
+  const mergedItem = model && item;
+  const tabs = useMemo(() => {
+    const merged = mergedItem && { model, item: mergedItem, stored: findStoredItem(model, decisions, shown) };
+    return getPropertyTabs({ comparison, row, displayName, merged });
+  }, [comparison, row, displayName, model, mergedItem, decisions, shown]);
   const different = tabs.filter(({ lines }) => lines.some(({ difference }) => difference));
   const tab = tabs.find(({ name }) => name === chosen) ?? different[0] ?? tabs[0];
   const showsAll = !onlyDifferences || !(row.left && row.right) || different.length === 0;

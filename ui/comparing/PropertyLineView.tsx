@@ -27,7 +27,7 @@ export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isO
   const values: Readonly<Record<Column, string>> = {
     left,
     right,
-    merged: isMissing ? '' : mergeTexts(line, taken),
+    merged: isMissing ? '' : (line.merged ?? foreseeText(line, taken)),
   };
   const hasBoxes = columns.includes('merged');
   const canDecide = difference && hasBoxes && row.left && row.right;
@@ -82,7 +82,8 @@ export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isO
   );
 };
 
-const mergeTexts = ({ left, right, difference }: PropertyLine, taken: ChosenSide | undefined): string => {
+/** As the boxes say, before the merged model is there. */
+const foreseeText = ({ left, right, difference }: PropertyLine, taken: ChosenSide | undefined): string => {
   if (taken === 'both') return [left, right].join(', ');
   return taken === 'left' ? left : right || (difference ? '' : left);
 };

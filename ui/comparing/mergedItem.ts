@@ -21,14 +21,23 @@ export interface Merge {
 export const getMergedItem = ({ merged, ...merge }: Merge, shown: ShownRow): TreeItem | undefined =>
   merged ? findItem(merged, merge.decisions, shown) : foreseeItem(merge, shown);
 
-const findItem = (merged: Model, decisions: Decisions, { row, parent }: ShownRow): TreeItem | undefined => {
-  const { category, item, stored } = row;
+const findItem = (merged: Model, decisions: Decisions, shown: ShownRow): TreeItem | undefined => {
+  const found = findStoredItem(merged, decisions, shown);
+  return found && shown.row.stored ? openReference(found, merged).item : found;
+};
+
+/** The same as the merged model holds it, which may be a reference to what it shows. */
+export const findStoredItem = (
+  merged: Model,
+  decisions: Decisions,
+  { row, parent }: ShownRow,
+): TreeItem | undefined => {
+  const { category, item } = row;
   if (category === 'heading') return item;
   if (category === 'model') return merged as TreeItem;
   if (isShownInOtherRow(decisions, row)) return undefined;
 
-  const found = parent && findIn(merged, listItems(merged, decisions, { row, parent }), row);
-  return found && stored ? openReference(found, merged).item : found;
+  return parent && findIn(merged, listItems(merged, decisions, { row, parent }), row);
 };
 
 /** An object that stands in another place on each side has two rows, and so has one that an item has with either type. */

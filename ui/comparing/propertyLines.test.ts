@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import type { ComparedRow } from '../../compare/visual/comparison.ts';
+import { takeSide } from '../../compare/visual/decisions.ts';
+import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Field } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
@@ -55,4 +59,28 @@ test('the model doesn’t repeat its relationships, which have rows of their own
   const comparison = atOnce(compareModelObjects({ target: mongoDbTarget, left: side, right: side }));
   const tabs = getPropertyTabs({ comparison, row: comparison.root, displayName: 'business' });
   expect(tabs.flatMap((tab) => tab.lines.map((line) => line.name))).not.toContain('relationships');
+});
+
+test('the merged model says what it has: an index isn’t there without a field that wasn’t taken', () => {
+  const indexes = [{ id: 'byNote', name: 'byNote', key: [{ keyId: 'note', type: 'ascending' }] }];
+  const note: Field = { id: 'note', name: 'note', type: 'string' };
+  const collections = shopModel.collections!.map((entity) =>
+    entity.id === 'orders' ? { ...entity, indexes, properties: [...entity.properties!, note] } : entity,
+  );
+  const left = { model: shopModel, layout: emptyLayout };
+  const right = { ...left, model: { ...shopModel, collections } };
+  const comparison = atOnce(compareModelObjects({ target: mongoDbTarget, left, right }));
+  const [orders, added] = comparison.differences as [ComparedRow, ComparedRow];
+  const all = takeSide(comparison, 'right');
+
+  for (const [decisions, key] of [
+    [all, 'note (ascending)'],
+    [new Map(all).set(added.key, { resolution: false }), ''],
+  ] as const) {
+    const { model } = atOnce(mergeModels(comparison, decisions));
+    const merged = { model, item: indexById(model.collections).get('orders')! };
+    const tabs = getPropertyTabs({ comparison, row: orders, displayName: 'business', merged });
+    const line = tabs.flatMap(({ lines }) => lines).find(({ name }) => name === 'Key');
+    expect(line).toMatchObject({ left: '', right: 'note (ascending)', merged: key });
+  }
 });

@@ -17,7 +17,7 @@ import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts
 import { getReferencePath } from '../../modelling/references/referencePath.ts';
 import { isField } from './rowLabels.ts';
 
-/** A property as both sides have it, in words. */
+/** A property as both sides and the merged model have it, in words. */
 export interface PropertyLine {
   /** The key that the comparison has for the difference: "indexes/4711/indxName". */
   readonly key: string;
@@ -27,6 +27,8 @@ export interface PropertyLine {
   readonly isHeading?: boolean;
   readonly left: string;
   readonly right: string;
+  /** Absent while the merged model isn't there. */
+  readonly merged?: string | undefined;
   readonly difference?: PropertyDifference | undefined;
 }
 
@@ -39,11 +41,21 @@ interface PropertyRequest {
   readonly comparison: Comparison;
   readonly row: ComparedRow;
   readonly displayName: NameKind;
+  /** The object in the merged model. */
+  readonly merged?: ItemOfModel | undefined;
+}
+
+interface ItemOfModel {
+  readonly model: Model;
+  readonly item: TreeItem;
+  /** The reference that the model holds in place of what is shown. */
+  readonly stored?: TreeItem | undefined;
 }
 
 /** The properties of an object by the tabs of the properties pane, with what each side says. */
 export const getPropertyTabs = (request: PropertyRequest): readonly PropertyTab[] => {
-  const holders = { left: createHolder(request, 'left'), right: createHolder(request, 'right') };
+  const merged = request.merged && createHolder(request, request.merged);
+  const holders = { left: createSideHolder(request, 'left'), right: createSideHolder(request, 'right'), merged };
   const tabs = new Map<string, readonly PropertyDescriptor[]>();
   // What only one of them has, such as the properties of another type, follows what both have.
   for (const holder of [holders.right, holders.left]) {
@@ -58,7 +70,7 @@ export const getPropertyTabs = (request: PropertyRequest): readonly PropertyTab[
   const properties = isField(request.row) ? joinTypes(request.row.properties) : request.row.properties;
   const differences = new Map(properties.flatMap(listParts).map((each) => [each.key, each]));
   const typeKey = isField(request.row) ? (findTypeDifference(properties)?.key ?? 'type') : undefined;
-  const place = { ...holders, differences, typeKey, above: '', depth: 0 };
+  const place = { ...holders, isMerged: merged !== undefined, differences, typeKey, above: '', depth: 0 };
   const shown = new Set<string>();
   const isNew = ({ key }: PropertyLine) => !shown.has(key) && shown.add(key);
   // What belongs to the type of one side is something undeclared to the other: the first tab that knows it has it.
@@ -102,19 +114,23 @@ interface SideHolder extends ValueHolder {
   readonly context: DependencyContext;
 }
 
-const createHolder = ({ comparison, row, displayName }: PropertyRequest, side: 'left' | 'right') => {
-  const { category, path } = row;
+const createSideHolder = (request: PropertyRequest, side: 'left' | 'right') => {
+  const { comparison, row } = request;
   const item = row[side];
-  if (category === 'heading' || !item) return undefined;
+  return item && createHolder(request, { model: comparison[side].model, item, stored: row.stored?.[side] });
+};
 
-  const { target } = comparison;
-  const { model } = comparison[side];
+const createHolder = (
+  { comparison: { target }, row: { category, path }, displayName }: PropertyRequest,
+  { model, item, stored = item }: ItemOfModel,
+) => {
+  if (category === 'heading') return undefined;
   const place = { target, model, path: category === 'model' ? [] : path };
   const nameOf = (each: TreeItem) => getObjectName(each, displayName);
   return {
     scope: { target, model, nameOf },
     item,
-    values: { ...item, refPath: nameReference(model, row.stored?.[side] ?? item, nameOf) },
+    values: { ...item, refPath: nameReference(model, stored, nameOf) },
     path: place.path,
     selection: { ...place, category },
     context: getDependencyContext(place),
@@ -139,6 +155,9 @@ const listParts = (difference: PropertyDifference): readonly PropertyDifference[
 interface Place {
   readonly left: SideHolder | undefined;
   readonly right: SideHolder | undefined;
+  readonly merged: SideHolder | undefined;
+  /** Whether the merged model is there. What it hasn't is empty then. */
+  readonly isMerged: boolean;
   readonly differences: ReadonlyMap<string, PropertyDifference>;
   /** The key of the line that shows a field's type. */
   readonly typeKey: string | undefined;
@@ -152,7 +171,7 @@ const listLines = (place: Place, descriptors: readonly PropertyDescriptor[]): re
     const { fieldKeyword, fieldName = '', structure } = descriptor;
     if (!fieldKeyword) return [];
 
-    const { left, right, depth, differences, typeKey } = place;
+    const { depth, differences, typeKey } = place;
     const isType = typeKey !== undefined && depth === 0 && typeKeywords.includes(fieldKeyword);
     const key = isType ? typeKey : place.above + fieldKeyword;
     const difference = differences.get(key);
@@ -162,12 +181,15 @@ const listLines = (place: Place, descriptors: readonly PropertyDescriptor[]): re
         ? [{ key, name: fieldName, depth, isHeading: true, left: '', right: '', difference }, ...lines]
         : [];
     }
+    const show = (holder: SideHolder | undefined): string =>
+      isType && holder ? nameTypes(holder.item as Field) : toText(holder, descriptor);
     const line = {
       key,
       name: fieldName,
       depth,
-      left: isType && left ? nameTypes(left.item as Field) : toText(left, descriptor),
-      right: isType && right ? nameTypes(right.item as Field) : toText(right, descriptor),
+      left: show(place.left),
+      right: show(place.right),
+      merged: place.isMerged ? show(place.merged) : undefined,
       difference,
     };
     return line.left || line.right || difference ? [line] : [];
@@ -184,16 +206,29 @@ const listRecords = (
   place: Place,
   { fieldKeyword = '', structure = [] }: PropertyDescriptor,
 ): readonly PropertyLine[] => {
-  const [left, right] = [place.left, place.right].map((holder) => ownValue(holder?.values ?? {}, fieldKeyword));
+  const [left, right, merged] = [place.left, place.right, place.merged].map((holder) =>
+    ownValue(holder?.values ?? {}, fieldKeyword),
+  );
   if (!Array.isArray(left) && !Array.isArray(right)) {
-    const block = { ...place, left: within(place.left, left), right: within(place.right, right) };
+    const block = {
+      ...place,
+      left: within(place.left, left),
+      right: within(place.right, right),
+      merged: within(place.merged, merged),
+    };
     return listLines(block, describeRecords(block, structure));
   }
-  const [lefts, rights] = [left, right].map((list) => new Map(listRows(list).map(withId)));
+  const [lefts, rights, mergeds] = [left, right, merged].map((list) => new Map(listRows(list).map(withId)));
   return [...new Set([...(rights?.keys() ?? []), ...(lefts?.keys() ?? [])])].flatMap((id, index) => {
     const key = place.above + id;
     const pair = { left: within(place.left, lefts?.get(id)), right: within(place.right, rights?.get(id)) };
-    const inside = { ...place, ...pair, above: `${key}/`, depth: place.depth + 1 };
+    const inside = {
+      ...place,
+      ...pair,
+      merged: within(place.merged, mergeds?.get(id)),
+      above: `${key}/`,
+      depth: place.depth + 1,
+    };
     const lines = listLines(inside, describeRecords(inside, structure));
     const name = lines.find(({ key: each }) => /name$/i.test(each));
     const heading = name?.right || name?.left || String(index + 1);
