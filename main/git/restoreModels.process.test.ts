@@ -11,9 +11,13 @@ import { stopAtModels } from './stopAtModels.ts';
 const write = (first: number, last: number) =>
   ['{', '"persistenceSchemaVersion": 1,', `"first": ${first},`, '"middle": 1,', `"last": ${last}`, '}', ''].join('\n');
 
-test.each([true, false])(
-  'the next start brings back a model whose merge was killed, with both versions if git knows of the merge: %s',
-  async (isKnown) => {
+test.each([
+  ['git knows of', { isKnown: true, isRunning: false }],
+  ['git knows nothing of', { isKnown: false, isRunning: false }],
+  ['git still works on', { isKnown: true, isRunning: true }],
+])(
+  'the next start brings back a model after the application was killed during a merge that %s',
+  async (_, { isKnown, isRunning }) => {
     using repository = createTestRepository({ files: { "it's.json": write(1, 1) } });
     const { folder, git, read } = repository;
     git('checkout', '--quiet', '-b', 'other');
@@ -30,6 +34,15 @@ test.each([true, false])(
     const made = readdirSync(tmpdir()).find((name) => name.startsWith(`quorvelan-git-merge-${process.pid}-`))!;
     const left = join(tmpdir(), made.replace(`-${process.pid}-`, `-${spawnSync('git', ['--version']).pid}-`));
     renameSync(join(tmpdir(), made), left);
+
+    if (isRunning) {
+      const placeholder = read("it's.json");
+      repository.write({ "it's.json": write(1, 2), '.git/index.lock': '' });
+      setTimeout(() => {
+        repository.write({ "it's.json": placeholder });
+        rmSync(join(folder, '.git/index.lock'));
+      }, 200);
+    }
 
     await restoreModels();
     const marked = [

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { lstat, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { listLeftovers, mergePurpose } from '../files/temporaryFolder.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { findGitFolder } from './gitFolder.ts';
@@ -17,10 +18,13 @@ export const restoreModels = async (): Promise<void> => {
     if (purpose === mergePurpose && (await restoreFrom(path))) await rm(path, { recursive: true });
 };
 
-/** Tells whether all is done. Git itself may still run, and write more placeholders. */
+/** Tells whether all is done. Git may still run after a long time, and write more placeholders. */
 const restoreFrom = async (folder: string): Promise<boolean> => {
   const repository = await readFile(join(folder, 'repository'), 'utf8').catch(() => '');
   if (!existsSync(repository)) return true;
+  const lock = join(await findGitFolder(repository), 'index.lock');
+  // Git goes on without this application, and writes its placeholders last.
+  while (await isRecent(lock)) await wait(50);
   const isMerging = (await findStoppedOperation({ folder: repository })) !== null;
   const models = join(folder, 'models');
   for (const name of await readdir(models)) {
@@ -33,5 +37,9 @@ const restoreFrom = async (folder: string): Promise<boolean> => {
     const [own = versions] = splitVersions(versions);
     await writeWholeFile(path, isMerging ? versions : own);
   }
-  return !existsSync(join(await findGitFolder(repository), 'index.lock'));
+  return !existsSync(lock);
 };
+
+/** An older lock was left by a git that was killed itself. */
+const isRecent = async (lock: string): Promise<boolean> =>
+  Date.now() - ((await lstat(lock).catch(() => undefined))?.mtimeMs ?? 0) < 15_000;
