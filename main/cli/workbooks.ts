@@ -1,11 +1,14 @@
 import { existsSync, statSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
+import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import { selectByNames } from '../../formats/scripts/commandChoices.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { toFileName } from '../../ui/lifecycle/saving/choosePathToSave.ts';
+import type { Thunk } from '../../ui/store/store.ts';
 import { getWorkbookOptions } from '../../ui/workbooks/columnChoice.ts';
 import { exportWorkbook } from '../../ui/workbooks/exportWorkbook.ts';
 import { readWorkbookTarget } from '../../ui/workbooks/importWorkbook.ts';
@@ -13,7 +16,7 @@ import { validateFile, validateTarget } from './checks.ts';
 import type { ForwengxlsxOptions } from './commands/forwengxlsx.ts';
 import type { RevengxlsxOptions } from './commands/revengxlsx.ts';
 import type { CommandRun } from './defineCommand.ts';
-import { importOrFail, printImport } from './importIntoModel.ts';
+import { importOrFail, printImport, summarizeFailures } from './importIntoModel.ts';
 import { parseSelectedObjects } from './notations.ts';
 import { limitYoungMemory } from './youngMemory.ts';
 
@@ -77,10 +80,22 @@ export const importByCommand = async ({
   const path = validateFile(file);
   const window = await openWindow();
   limitYoungMemory();
-  const target = validateTarget(window.getState().targets, await window.perform(readWorkbookTarget(path)));
+  const target = validateTarget(window.getState().targets, await window.perform(findTarget(path)));
   await window.openOrCreateModel({ path: model, target });
   const report = await window.perform(importOrFail({ files: [{ path, format: 'excel' }] }));
   await window.saveModel();
   printImport(output, report);
   output.report(getText('EXCEL_IMPORT___SCHEMA_IMPORTED'));
 };
+
+/** A file that can't be read is named, as it is in an import. */
+const findTarget = (path: string): Thunk<Promise<string>> =>
+  async function findTargetAction(dispatch) {
+    try {
+      return await dispatch(readWorkbookTarget(path));
+    } catch (error) {
+      if (!isReadFailure(error)) throw error;
+      const failures = [{ path, format: 'excel', error: toPlainError(error) } as const];
+      throw new Error(summarizeFailures({ warnings: [], failures }, 1));
+    }
+  };

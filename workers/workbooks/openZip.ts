@@ -73,6 +73,8 @@ const listEntries = async (file: FileHandle): Promise<readonly Entry[]> => {
   while (end >= 0 && tail.readUInt32LE(end) !== endMark) end -= 1;
   if (end < 0) {
     const start = size > 0 ? await readBytes(file, 0, 4) : tail;
+    // The list at the end is what a download that was broken off lacks.
+    if (start.length === 4 && start.readUInt32LE(0) === contentMark) throw createDamaged();
     throw createReadFailure(
       start.toString('hex') === lockedMark
         ? 'This workbook has a password, or is an old one (.xls). Save it as .xlsx without a password first'

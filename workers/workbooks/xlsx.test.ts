@@ -73,7 +73,8 @@ test('a damaged workbook says so, wherever the damage is', async () => {
   const withEntity = strToU8(strFromU8(files[sheet]!).replace('</row>', '&nothing;</row>'));
   const packed = whole.indexOf(sheet) + sheet.length + 20;
 
-  for (const damaged of [zipSync({ ...files, [sheet]: withEntity }), whole.fill(0xff, packed, packed + 40)]) {
+  const cut = Buffer.from(whole.subarray(0, 400));
+  for (const damaged of [zipSync({ ...files, [sheet]: withEntity }), cut, whole.fill(0xff, packed, packed + 40)]) {
     writeFileSync(path, damaged);
     await expect(readBook(path)).rejects.toMatchObject({
       code: 'UNREADABLE',
