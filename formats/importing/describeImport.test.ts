@@ -7,7 +7,7 @@ import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
 import type { Reader } from '../reading/reader.ts';
 import { readDdl } from '../sql/readDdl.ts';
-import type { Conflict, Strategy } from './conflicts.ts';
+import type { ChooseStrategy, Conflict, Strategy } from './conflicts.ts';
 import { describeFailures, describeImported } from './describeImport.ts';
 import { getFileParts } from './fileParts.ts';
 import type { SourceFormat } from './formats.ts';
@@ -68,11 +68,12 @@ test('an import tells what has changed, and names what would go with a schema an
   expect(asked.at(-1)).toEqual({ level: 'container', name: 'public', onlyInModel: ['b', 'c', 'd'] });
 });
 
-test('what a source has no more is named, and kept', async () => {
+test('what a source has no more is named, and kept, unless it was replaced', async () => {
+  let choose: ChooseStrategy = async () => 'merge';
   const read = async (model: Model, text: string, reader: Reader = readDdl, format: SourceFormat = 'ddl') => {
     const result = await readText(reader, { text, target, options: { dialect: 'postgres' } });
     const files = [getFileParts(target, model, { path: 'a.sql', format, result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
+    return importParts({ target, model, files, choose });
   };
   const parent = 'CREATE TABLE a (id int PRIMARY KEY);';
   const script = `${parent} CREATE TABLE b (a int REFERENCES a (id)); CREATE INDEX by_a ON b (a);`;
@@ -86,4 +87,8 @@ test('what a source has no more is named, and kept', async () => {
   const known = await read(getEmptyModel(target), street, readJson, 'json');
   const zip = describe({ type: 'object', properties: { zip: {} } });
   expect((await read(known.model, zip, readJson, 'json')).keptNames).toEqual(['example.address.street']);
+
+  choose = async () => 'replace';
+  expect((await read(model, `${parent} CREATE TABLE b (a int);`)).keptNames).toEqual([]);
+  expect((await read(model, parent)).keptNames).toEqual([]);
 });

@@ -50,15 +50,15 @@ export const listKnownRelationships = (
 
 const describeSource = (name: string): Statement => ({ place: '/ source', value: name });
 
-/** The tables and views that came from one of these scripts, and aren't in it any more. */
+/** The tables and views that came from one of these scripts, and aren't in it any more, though the model has them. */
 export const listLostObjects = (
   model: Model,
   files: readonly AboutFile[],
-  { idMap, comingNames }: Joining,
+  { idMap, comingNames, removedIds }: Joining,
 ): readonly string[] => {
   const scripts = files.flatMap(({ sourceName }) => (sourceName ? describeSource(sourceName) : []));
   const unread = files.flatMap(({ unreadNames = [] }) => unreadNames);
-  const read = new Set([...Object.values(idMap), ...unread, ...comingNames]);
+  const read = new Set([...Object.values(idMap), ...unread, ...comingNames, ...removedIds]);
   const isLost = (item: TreeItem): boolean => {
     if (scripts.length === 0 || read.has(item.id) || listNames(item).some((name) => read.has(name))) return false;
     const digest = readDigest(getSourceDigest(model, item.id));
@@ -67,13 +67,13 @@ export const listLostObjects = (
   return listEntitiesAndViews(model).filter(isLost).map(getName);
 };
 
-/** The foreign keys that a database has had before, and that its tables don't have any more. */
+/** The foreign keys that a database has had before, and that its tables don't have any more, though the model does. */
 export const listLostRelationships = (
   model: Model,
   { collections = [] }: ModelParts,
-  { idMap }: Joining,
+  { idMap, removedIds }: Joining,
 ): readonly string[] => {
-  const met = new Set(Object.values(idMap));
+  const met = new Set([...Object.values(idMap), ...removedIds]);
   const read = new Set(collections.map(({ id }) => ownValue(idMap, id)));
   const isLost = (own: RelationshipRecord): boolean => {
     const { id, childCollection = '' } = own;
