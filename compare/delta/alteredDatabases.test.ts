@@ -51,6 +51,18 @@ test('once a person asks for the shorter text, the new keys are there', async ()
   ]);
 });
 
+test('a foreign key joins a column of a table that changes and one of a table that does not', async () => {
+  const parent = 'CREATE TABLE s.t (id varchar(9) NOT NULL, CONSTRAINT pk PRIMARY KEY (id));';
+  const others = 'CREATE TABLE s.c (t varchar(9));';
+  const constraints = await alter(
+    parent + others,
+    parent.replace('id', 'x int, id') + others.replace('(9)', '(9), CONSTRAINT f FOREIGN KEY (t) REFERENCES s.t (id)'),
+    'mssql',
+    false,
+  );
+  expect(constraints).toEqual(shortKeys);
+});
+
 test('a foreign key whose parent gets a longer one is left out, and the rest of the script runs', async () => {
   const constraints = await alter(key + child, longerKey.replace('5', '9') + child, 'mssql', true);
   expect(constraints.map(({ definition }) => definition)).toEqual(['s.t PRIMARY KEY (id, lang)']);

@@ -123,4 +123,7 @@ const describeNeighbour = (
   };
 };
 
-const keywordsOfNeighbour = 'id name code type childType mode isActivated expression ref refType refIdPath'.split(' ');
+/** With the sizes, by which a script sees whether a foreign key joins columns of one type. */
+const keywordsOfNeighbour =
+  `id name code type childType mode isActivated expression ref refType refIdPath length maxLength hasMaxLength precision
+  scale timePrecision fractSecPrecision`.split(/\s+/);
