@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { builtInRegistry, getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { field, referTo } from '../../testing/documentModels.ts';
+import type { Holder } from './fieldRows.ts';
 import { createFieldReader, createModelReader, type FieldDisplay } from './modelReader.ts';
 import { createScene } from './scene.ts';
 
@@ -150,4 +152,20 @@ test('keys that come first stand in the order of their key, a reference among th
   const { getFields } = createFieldReader({ target: exampleTarget, model, display });
 
   expect(getFields(table).map(({ id }) => id)).toEqual(['to', 'key', 'note']);
+});
+
+test('a column of a view has the type of what it shows, also through another view', () => {
+  const show = (id: string, ...refIdPath: readonly string[]) =>
+    ({ id, name: id, type: 'reference', refType: 'collectionReference', refIdPath }) as Field;
+  const views = [
+    { id: 'open', name: 'open', properties: [show('openKey', 'orders', 'key')] },
+    { id: 'late', name: 'late', properties: [show('lateKey', 'open', 'openKey'), show('lost', 'orders', 'gone')] },
+  ] as unknown as Model['views'];
+  const shown = { ...model, views };
+  const { getType } = createFieldReader({ target: mongoDb, model: shown, display: { displayName: 'business' } });
+  const late = views![1] as unknown as Holder;
+  const types = late.properties!.map((each, serialNumber) =>
+    getType({ field: each, entity: late, path: [late.id, each.id], serialNumber, relationships: [] }),
+  );
+  expect(types).toEqual(['oid', 'ref']);
 });

@@ -16,6 +16,7 @@ import { measureItem } from '../../modelling/labels/measureItem.ts';
 import { getNameOfShownField, getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import { getFieldName } from '../../modelling/labels/fieldName.ts';
 import { getTypeAbbreviation } from '../../modelling/labels/typeText.ts';
+import { findTypedField } from '../../modelling/views/shownFields.ts';
 import { isSwitchedOn, type DisplaySwitch } from '../layout/displayOptions.ts';
 import type { DisplayOptions } from '../../model/layout.ts';
 import { getRowCells, getValueByItem } from './configuredCells.ts';
@@ -115,10 +116,11 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
       getFieldName({ field, place: serialNumber, displayName }) || getNameOfShownField(model, field, displayName),
     getType: (question) => {
       if (on.hideDataTypes || !hasType) return '';
-      const surroundings = getSurroundings(model, question.entity);
+      const typed = findTypedField(model, question);
+      const surroundings = typed === question ? getSurroundings(model, question.entity) : model;
       return (
         getDefinitionName(question) ||
-        getTypeAbbreviation({ target, enableAbbreviationMode, model: surroundings }, question)
+        getTypeAbbreviation({ target, enableAbbreviationMode, model: surroundings }, typed)
       );
     },
     getKeys: (question) => (hasKeys ? getFieldKey(target, question) : ''),

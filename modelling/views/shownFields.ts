@@ -2,6 +2,7 @@ import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getReference } from '../items/newFields.ts';
+import { getItemByPath } from '../navigation.ts';
 import { createRefText } from '../references/definitions.ts';
 import { getReferenceNames } from '../references/referenceNames.ts';
 
@@ -18,3 +19,18 @@ export const showField = (
     name,
     data: { ...(code && { code }), isActivated },
   });
+
+interface PlacedField {
+  readonly field: Field;
+  readonly path: IdPath;
+}
+
+/** Finds the field whose type a field has: that of a view shows one of an entity, or of another view. */
+export const findTypedField = (model: Model, placed: PlacedField, steps = 0): PlacedField => {
+  const { refType, refIdPath = [] } = placed.field;
+  const field = refType === 'collectionReference' ? (getItemByPath(model, refIdPath) as Field | undefined) : undefined;
+  return field && steps < mostViewsOfViews ? findTypedField(model, { field, path: refIdPath }, steps + 1) : placed;
+};
+
+/** In a damaged model, views may show each other in a circle. */
+const mostViewsOfViews = 20;

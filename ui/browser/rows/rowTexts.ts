@@ -9,6 +9,7 @@ import { isRecord } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getFieldName } from '../../../modelling/labels/fieldName.ts';
 import { getFieldKey } from '../../../modelling/keys/keyMarks.ts';
+import { findTypedField } from '../../../modelling/views/shownFields.ts';
 import { findLostColumn } from '../../../modelling/keys/lostParts.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { isCrossTargetReference } from '../../../modelling/references/referenceKinds.ts';
@@ -86,7 +87,7 @@ export const getRowType = ({ target, model, enableAbbreviationMode }: RowReader,
   isFieldRow(row)
     ? getTypeAbbreviation(
         { target, enableAbbreviationMode, model },
-        { field: row.item as Field, path: getFieldPath(row) },
+        findTypedField(model, { field: row.item as Field, path: getFieldPath(row) }),
       )
     : '';
 
