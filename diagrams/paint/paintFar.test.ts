@@ -11,9 +11,9 @@ test.each([
   ['ProductCategoryHistory', ['Product', 'Category', 'History']],
   ['order_lines', ['order_', 'lines']],
   ['vendor', ['vendor']],
-  ['authorizations', ['authorizati', 'ons']],
-  ['ProductModelProductDescriptionCultures', ['ProductMo', 'delProduct', expect.stringContaining('…')]],
-])('from afar, the name %s is wrapped into its box before anything of it is left out', (title, lines) => {
+  ['authorizations', ['authoriza…']],
+  ['ProductModelProductDescriptionCultures', ['Product', 'Model', 'ProductD…']],
+])('from afar, the name %s is broken between its words, and cut at its end', (title, lines) => {
   const shop = createShopSource();
   const erd = [{ id: 'customers', x: 0, y: 0, width: 240, height: 175 }];
   const scene = createScene(getDiagramContent({ ...shop, layout: { ...shop.layout, erd } }, undefined));

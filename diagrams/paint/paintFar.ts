@@ -108,54 +108,57 @@ const sizes = { alone: [12, 11, 10, 9, smallest], aboveBars: [9, smallest] };
 const getNameHeight = ({ lines, size }: FarName): number => 3 + lines.length * lineHeight * size;
 
 const createNaming = ({ view, pixelRatio, ruler }: Picture, showsBars: boolean) => {
-  const isUsual = hasRoom(ruler, usualWidth * view.zoom);
-  return (box: SceneBox, size: Size): FarName | undefined => {
-    const width = size.width / pixelRatio;
-    const height = size.height / pixelRatio;
-    const isNamed = height >= (isUsual ? 8 : 11) && (isUsual || hasRoom(ruler, width));
-    return isNamed ? fitName(box, ruler, width - 4, height, showsBars) : undefined;
-  };
+  const isUsual = hasRoom(ruler, usualWidth * view.zoom - 4);
+  return (box: SceneBox, size: Size): FarName | undefined =>
+    size.height / pixelRatio >= (isUsual ? 8 : 11)
+      ? fitName(box, ruler, size.width / pixelRatio - 4, size.height / pixelRatio, showsBars)
+      : undefined;
 };
 
-/** The width of most boxes. As soon as these show names, all others do as well. */
+/** The width of most boxes. As soon as these show names, lower ones do as well. */
 const usualWidth = 200;
 
+/** Whether enough can be read of a name that is cut. */
 const hasRoom = (ruler: TextRuler, width: number): boolean =>
-  ((width - 4) * titleSize) / 9 >= ruler.measure('name…', 'title');
+  (width * titleSize) / smallest >= ruler.measure('nam…', 'title');
 
 /**
- * Chooses the largest size for which all words fit. Words are only broken at the smallest size, and only cut if there
- * still isn't enough room.
+ * Chooses the largest size for which all words fit. If there is none, the name is cut at the end of a line: names are
+ * read from their beginning, and a word that is broken looks like two.
  */
 const fitName = memoizeWith(
-  ({ title }: SceneBox, ruler: TextRuler, width: number, height: number, showsBars: boolean): FarName => {
+  ({ title }: SceneBox, ruler: TextRuler, width: number, height: number, showsBars: boolean): FarName | undefined => {
     const words = title.match(/[\p{Lu}\d]*[^\p{Lu}\s_.-]*[\s_.-]*/gu)?.filter(Boolean) ?? [];
+    const wrapAt = (size: number) => {
+      const room = (width * titleSize) / size;
+      const lines = wrap(words, ruler, room);
+      return { room, lines, firstToCut: lines.findIndex((line) => ruler.measure(line, 'title') > room) };
+    };
     for (const size of showsBars ? sizes.aboveBars : sizes.alone) {
-      const name = { size, lines: wrap(words, ruler, (width * titleSize) / size) };
-      if (name.lines.length > 0 && getNameHeight(name) <= height) return name;
+      const { lines, firstToCut } = wrapAt(size);
+      if (firstToCut === -1 && getNameHeight({ size, lines }) <= height) return { size, lines };
     }
-    const room = (width * titleSize) / smallest;
-    const lines = wrap([...title], ruler, room);
+
+    const { room, lines, firstToCut } = wrapAt(smallest);
     const most = Math.max(1, Math.floor((height - 3) / (smallest * lineHeight)));
-    if (lines.length > 0 && lines.length <= most) return { lines, size: smallest };
-    const kept = lines.slice(0, most - 1);
-    const rest = title.slice(kept.join('').length);
-    return { lines: [...kept, ruler.cutInside(rest, 'title', room)], size: smallest };
+    if (firstToCut === -1 && lines.length <= most) return { lines, size: smallest };
+    if (!hasRoom(ruler, width)) return undefined;
+    const last = firstToCut === -1 ? most - 1 : Math.min(most - 1, firstToCut);
+    return { lines: [...lines.slice(0, last), ruler.cut(lines.slice(last).join(''), 'title', room)], size: smallest };
   },
 );
 
-/** Returns undefined if one of the parts is too wide. */
-const wrap = (parts: readonly string[], ruler: TextRuler, room: number): readonly string[] => {
+/** Breaks a name between its words. One that is too wide has a line of its own. */
+const wrap = (words: readonly string[], ruler: TextRuler, room: number): readonly string[] => {
   const lines: string[] = [];
   let left = 0;
-  for (const part of parts) {
-    const width = ruler.measure(part, 'title');
-    if (width > room) return [];
+  for (const word of words) {
+    const width = ruler.measure(word, 'title');
     if (width > left) {
       lines.push('');
       left = room;
     }
-    lines[lines.length - 1] += part;
+    lines[lines.length - 1] += word;
     left -= width;
   }
   return lines;
