@@ -43,6 +43,7 @@ import {
   jsonCentralPane,
   mongoDbCentralPane,
 } from './values/centralPane.ts';
+import { polyglotTargetKey } from './polyglotTargetKey.ts';
 import { couchbaseValidation, dynamoDbValidation, jsonValidation, mongoDbValidation } from './values/validation.ts';
 import { couchbaseBucketForm } from './levels/couchbase/bucketForm.ts';
 
@@ -120,7 +121,7 @@ export const couchbaseTarget: TargetConfigs = {
  * them. Its key is written like this in stored models. Plugins have keys in capitals, so none can have the same.
  */
 export const polyglotTarget: TargetConfigs = {
-  target: { link: 'Vodaravo', name: 'Vodaravo', title: 'Vodaravo', applicationTarget: 'Vodaravo' },
+  target: { link: polyglotTargetKey, name: 'Vodaravo', title: 'Vodaravo', applicationTarget: 'Vodaravo' },
   dbLevelConfigJSON: polyglotModelLevel,
   bucketLevelConfigJSON: polyglotContainerLevel,
   collectionLevelConfigJSON: polyglotEntityLevel,

@@ -1,5 +1,6 @@
 import { getFileName } from '../../common/fileName.ts';
 import { checkFeature } from '../../config/features/features.ts';
+import { polyglotTargetKey } from '../../config/polyglotTargetKey.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, DefinitionEntityType, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
@@ -11,8 +12,6 @@ import { getCheckedName } from '../names/uniqueNames.ts';
 
 // A derived model lists its polyglot models. It keeps what it took from them as polyglot definitions, as they were
 // then, and each object that came from there names its definition in `ref`.
-
-export const polyglotTargetKey = 'Vodaravo';
 
 export const isPolyglotTarget = ({ target }: TargetConfigs): boolean => target.link === polyglotTargetKey;
 

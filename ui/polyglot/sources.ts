@@ -1,5 +1,6 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
+import { polyglotTargetKey } from '../../config/polyglotTargetKey.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { createReadFailure, isReadFailure } from '../../formats/reading/readFailure.ts';
@@ -17,13 +18,7 @@ import { applyConventionToModel } from '../../modelling/names/conventions/applyT
 import { pickNaming } from '../../modelling/names/conventions/namingOptions.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
 import { type UpdatedModel, updateFromSource } from '../../modelling/polyglot/updating/updateFromSource.ts';
-import {
-  findDerivedObjects,
-  getLinks,
-  listObjectIds,
-  type PolyglotLink,
-  polyglotTargetKey,
-} from '../../modelling/polyglot/links.ts';
+import { findDerivedObjects, getLinks, listObjectIds, type PolyglotLink } from '../../modelling/polyglot/links.ts';
 import { getNaming, indexFormerNames } from '../../modelling/polyglot/formerNames.ts';
 import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
 import { replaceLayoutIds } from '../../modelling/polyglot/replaceLayoutIds.ts';

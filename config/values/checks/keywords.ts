@@ -1,4 +1,5 @@
 import { checkFeature } from '../../features/features.ts';
+import { polyglotTargetKey } from '../../polyglotTargetKey.ts';
 import { listOrEmpty } from '../../../model/objects.ts';
 import { breaksExpression, isExpression } from './expressions.ts';
 import { findFaultsOfRow } from './indexKeys.ts';
@@ -77,13 +78,13 @@ export const checkByKeyword = (check: PropertyCheck, mark: Mark): Marks => {
 
 /**
  * Whether a database computes the default for each row: `NEXT VALUE FOR s`, `s.NEXTVAL`, `year(getdate())`, `1 + 1`.
- * That is only for targets with scripts in SQL.
+ * That is only for targets with scripts in SQL, and for models that such targets derive from.
  */
 const isComputed = (target: CheckingTarget, value: unknown): boolean =>
   typeof value === 'string' &&
   /\(.*\)|\w\s*[-+*/%]\s*\w|^next value for\s|^\S+\.nextval$|^current[ _]/is.test(value.trim()) &&
   Number.isNaN(Number(value)) &&
-  checkFeature(target, 'enableForwardEngineering.ddl');
+  (checkFeature(target, 'enableForwardEngineering.ddl') || target.target?.link === polyglotTargetKey);
 
 const checkTechnicalName = (check: PropertyCheck, mark: Mark): Marks => {
   const businessName = checkBusinessNameAgain({ ...check, hasTechnicalName: true });

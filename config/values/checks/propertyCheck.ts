@@ -27,7 +27,8 @@ export type CheckingTarget = Pick<
   | 'collectionLevelConfigJSON'
   | 'validationConfigJSON'
   | 'samplesConfig'
->;
+> &
+  Partial<Pick<TargetConfigs, 'target'>>;
 
 /**
  * False if the value is correct. True if it is wrong, with the message of the property's value editor. A name selects

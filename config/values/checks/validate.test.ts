@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { polyglotTarget } from '../../builtInTargets.ts';
 import type { DescriptorValidation, PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import type { FeaturesConfig } from '../../target.ts';
 import { dynamoDbFieldLevel } from '../../types/dynamoDb/fieldLevel.ts';
@@ -29,9 +30,15 @@ const markOf = (keyword: string, { data, ...rest }: Request) =>
 test('a number may be computed by the database, and a document must have it', () => {
   const sql = { ...json, featuresConfigJSON: { enableForwardEngineering: { ddl: true } } };
   const marks = ['NEXT VALUE FOR s', 's.NEXTVAL', 'year(getdate())', '1 + 1', '5', 'five'].map((value) =>
-    [sql, json].map((target) => markOf('default', { target, data: { type: 'numeric', default: value } })),
+    [sql, polyglotTarget, json].map((target) =>
+      markOf('default', { target, data: { type: 'numeric', default: value } }),
+    ),
   );
-  expect(marks).toEqual([...Array.from({ length: 4 }, () => [false, true]), [false, false], [true, true]]);
+  expect(marks).toEqual([
+    ...Array.from({ length: 4 }, () => [false, false, true]),
+    [false, false, false],
+    [true, true, true],
+  ]);
 });
 
 describe('names', () => {
