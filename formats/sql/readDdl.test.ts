@@ -397,6 +397,17 @@ test('tables without a schema go to the one that the target has by itself', asyn
   expect(parts.buckets).toMatchObject([{ name: 'dbo', sequences: [{ name: 's' }] }]);
 });
 
+test.each([
+  ['hive', 'CREATE TABLE t (a INT); USE sales; CREATE TABLE t (b INT);', ['a', 'b']],
+  ['db2', 'SET SCHEMA sales; CREATE TABLE t (a INT); SET SCHEMA DEFAULT; CREATE TABLE t (b INT);', ['a', 'b']],
+  ['mysql', 'CREATE TABLE sales.t (a INT); ALTER TABLE t ADD b INT;', ['a b']],
+])('%s: a table without a schema is none of that name in another', async (dialect, script, expected) => {
+  const { parts } = await read(exampleTarget, dialect, script);
+  expect(parts.collections?.map(({ properties = [] }) => properties.map(({ name }) => name).join(' '))).toEqual(
+    expected,
+  );
+});
+
 test('a sequence keeps its name in a target that calls it "name"', async () => {
   const { parts } = await read(
     exampleTarget,

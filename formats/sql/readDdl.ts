@@ -163,10 +163,18 @@ const nameUnknownTypes = (
   return [{ message }];
 };
 
-/** Without a default schema, a script may name the schema here and leave it out there. */
+/**
+ * Without a default schema, a script may name the schema here and leave it out there. If it creates a table both with
+ * and without one, these are two tables.
+ */
 const findOnlySchema = (scripts: readonly ParsedScript[]): string | undefined => {
-  const [only, ...others] = new Set(scripts.flatMap(listTables).flatMap(({ schemaName }) => schemaName || []));
-  return others.length === 0 ? only : undefined;
+  const [named, nameless] = [true, false].map((isNamed) =>
+    scripts.flatMap(listTables).filter(({ schemaName }) => Boolean(schemaName) === isNamed),
+  );
+  const [only, ...others] = new Set(named?.map(({ schemaName }) => schemaName));
+  const names = new Set(named?.map(({ tableName }) => tableName.toLowerCase()));
+  const areTwo = nameless?.some(({ tableName }) => names.has(tableName.toLowerCase()));
+  return others.length === 0 && !areTwo ? only : undefined;
 };
 
 /**
