@@ -16,7 +16,9 @@ export const LongName = ({ name, mark = (text) => text }: LongNameProps) => {
   return (
     <span className="long-name">
       <span className="name">{mark(start, 0)}</span>
-      <span>{mark(end, start.length)}</span>
+      <span className="name-end">
+        <span>{mark(end, start.length)}</span>
+      </span>
     </span>
   );
 };
