@@ -35,7 +35,7 @@ export const generalTexts = {
   MODAL_WINDOW___OPEN_REPORT: 'Open report',
   MODAL_WINDOW___OPTIONS: 'Options',
   MODAL_WINDOW___OVERWRITE: 'Overwrite',
-  MODAL_WINDOW___PRIVACY_POLICY_MESSAGE: "To align with GDPR regulation, we request that you explicity consent to Quorvelan's privacy policy in order to proceed:",
+  MODAL_WINDOW___PRIVACY_POLICY_MESSAGE: "To align with GDPR regulation, we request that you explicitly consent to Quorvelan's privacy policy in order to proceed:",
   MODAL_WINDOW___PROCEED: 'Proceed',
   MODAL_WINDOW___REMOVE: 'Remove',
   MODAL_WINDOW___RESET: 'Reset',

@@ -49,7 +49,7 @@ export const forwardEngineeringTexts = {
   MODAL_WINDOW___NUMBER_OF_DOCS: 'Number of documents per file',
   MODAL_WINDOW___NUMBER_OF_DOCS_PER_ENTITY: 'Number of documents',
   MODAL_WINDOW___PROVIDE_TEMPLATE_TO_GENERATE_SCHEMA: 'Choose a template from which to generate the API model, or continue without one.',
-  MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_EXCEL_TITLE: 'Reversing-engineering Excel file',
+  MODAL_WINDOW___REVERSE_ENGINEERING_RE_FROM_EXCEL_TITLE: 'Reverse-engineering Excel file',
   MODAL_WINDOW___SCRIPT_EMPTY_TITLE: 'Script is empty.',
   MODAL_WINDOW___SUCCESSFULLY_CONNECT_TO_DATA_DICTIONARY: 'Successfully connected to data dictionary',
   MODAL_WINDOW___TEXTAREA_MARKDOWN_EDITOR_TITLE: 'Markdown editor',

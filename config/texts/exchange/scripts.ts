@@ -62,7 +62,7 @@ export const scriptsTexts = {
   FE_CLI___ERROR_NO_SCRIPT_GENERATION_UPDATE: 'Update script generation for this plugin is not supported.',
 
   FE_API_SCHEMA_CLI___INVALID_API_VERSION_ERROR_MESSAGE: 'API target version is invalid. Available target versions: ${targetVersions}',
-  FE_API_SCHEMA_CLI___TEMPLATE_AND_API_VERSION_ERROR_MESSAGE: 'Template and API target version can not be used together. Choose only one option',
+  FE_API_SCHEMA_CLI___TEMPLATE_AND_API_VERSION_ERROR_MESSAGE: 'Template and API target version cannot be used together. Choose only one option',
 
   SCRIPTS___CHOOSE_FOLDER: 'Choose folder...',
   SCRIPTS___CHOOSE_FILE: 'Save as...',

@@ -33,7 +33,7 @@ export const gitConnectionsTexts = {
   GIT_ERROR_MODAL_MERGE_PR_MESSAGE_2: 'open it in ${provider} ',
   GIT_ERROR_MODAL_MERGE_PR_MESSAGE_3: 'and check if some merge pre-conditions are not verifed.',
   GIT_ERROR_MODAL_PUSH_TO_PROTECTED_BRANCH_AZURE_DEV_OPS_MESSAGE: `<p><b>TF402455: Pushes to this branch are not permitted; you must use a pull request to update this branch.</b><br/>Create a dedicated branch for your changes and open a pull request.<br/>Your administrator decides which branches are protected: see ${link(azureBranchPolicies, 'branch protection')}.</p>`,
-  GIT_ERROR_MODAL_SSH_AUTH_ISSUE: 'It seems you don’t have access to ${url}. Please check you have properly setup an SSH key on your Git provider or check your access rights with your Git administrator.',
+  GIT_ERROR_MODAL_SSH_AUTH_ISSUE: 'It seems you don’t have access to ${url}. Please check you have properly set up an SSH key on your Git provider or check your access rights with your Git administrator.',
   GIT_ERROR_MODAL_SSL_CERTIFICATE_ISSUE_MESSAGE: 'Your Git provider uses custom certificates. Please configure an additional certificate authority in Connection Manager…',
   GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_1: 'The branch ',
   GIT_ERROR_MODAL_THE_BRANCH_IS_OUT_OF_DATE_2: ' is out-of-date with the branch ',

@@ -13,6 +13,7 @@ export const fileDialogTexts = {
   FILE_DIALOG___MISSING_FOLDER: 'There is no folder “${name}” to save in. Create it first, or choose another one.',
   FILE_DIALOG___NEW_FOLDER: 'New folder',
   FILE_DIALOG___NOTHING_FITS: 'Nothing here has this name or type.',
+  FILE_DIALOG___NOTHING_TO_REPLACE: 'There is no file of this type here yet.',
   FILE_DIALOG___NO_FOLDERS: 'There are only files in this folder.',
   FILE_DIALOG___OPEN_FILE: 'Open a file',
   FILE_DIALOG___OPEN_FILES: 'Open files',

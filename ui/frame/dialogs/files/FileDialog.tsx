@@ -97,16 +97,17 @@ export const FileDialog = ({ request, onAnswer }: DialogProps<FileDialogRequest,
             )}
           </div>
           {problem && <ErrorLine>{problem}</ErrorLine>}
-          <FileList {...list} emptyText={getEmptyText(list.folder, mode === 'folder' && line.text === '')} />
+          <FileList {...list} emptyText={getEmptyText(list.folder, mode, line.text)} />
         </section>
       </div>
     </Modal>
   );
 };
 
-const getEmptyText = (folder: Folder | undefined, isAnyFolderShown: boolean): TextKey => {
+const getEmptyText = (folder: Folder | undefined, mode: FileDialogMode, typed: string): TextKey => {
   if (folder?.entries.length === 0) return 'FILE_DIALOG___EMPTY_FOLDER';
-  return isAnyFolderShown ? 'FILE_DIALOG___NO_FOLDERS' : 'FILE_DIALOG___NOTHING_FITS';
+  if (mode === 'save') return 'FILE_DIALOG___NOTHING_TO_REPLACE';
+  return mode === 'folder' && typed === '' ? 'FILE_DIALOG___NO_FOLDERS' : 'FILE_DIALOG___NOTHING_FITS';
 };
 
 /** The length that is selected, so that typing replaces the name and leaves the extension. */
