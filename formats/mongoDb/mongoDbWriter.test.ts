@@ -1,10 +1,13 @@
 import type { View } from '../../model/view.ts';
-import type { Extended } from '../../model/field.ts';
+import type { Extended, Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
 import { describe, expect, it } from 'vitest';
 import { isEqual } from '../../common/records.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
+import { removeFromKeys } from '../../modelling/edits/removeFieldUses.ts';
+import { findLostColumn } from '../../modelling/keys/lostParts.ts';
 import { awkwardName, entity, field, itemOf, modelOf } from '../../testing/documentModels.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import type { ScriptOptions } from '../writing/writer.ts';
@@ -260,6 +263,26 @@ describe('an update', () => {
       error: 'E11000 duplicate key error',
     });
   });
+});
+
+it('leaves out an index that has lost one of its fields, and says so, until the rest is meant', async () => {
+  const model = modelOf([orders({ indexes: [{ ...byCity, key: [{ keyId: 'count' }, { keyId: 'town' }] }] })]);
+  const [, count, address] = fields;
+  const without = (field: Field, path: IdPath) => removeFromKeys(target, model, [{ field, path }]);
+  const shorter = without(address!, ['orders', 'address']);
+
+  for (const options of [{}, { isUpdate: true }]) {
+    expect(await write(shorter, options)).toMatch(
+      /^\/\/ The collection has no field city any more.*\n\/\/ (?:updateIndex|db\.getCollection)\(/m,
+    );
+  }
+  expect(findLostColumn(shorter.collections![0]!)).toBe('city');
+  const job = { target, model: shorter, kindKey: 'Mongoose Schema' } as const;
+  const schema = await scriptOf(job, { level: 'entity', id: 'orders' });
+  expect(schema).toContain('// The collection has no field city any more');
+  expect(schema).not.toContain('.index(');
+  const none = removeFromKeys(target, shorter, [{ field: count!, path: ['orders', 'count'] }]);
+  expect(await write(none)).not.toContain('ndex');
 });
 
 describe('options of a collection', () => {

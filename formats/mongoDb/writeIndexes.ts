@@ -1,10 +1,12 @@
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
 import { parseJsonText } from '../../common/parseJson.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { findFaultsOfRow } from '../../config/values/checks/indexKeys.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, isRecord, ownValue } from '../../model/objects.ts';
+import { isBlank, isRecord, listRows, ownValue, textOf } from '../../model/objects.ts';
 import { type DocumentPath, findDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { commentLines } from '../writing/comments.ts';
 import { joinStatements, offWhen, statement } from '../writing/javaScript.ts';
@@ -17,6 +19,8 @@ export interface IndexDefinition {
   readonly keys: ReadonlyMap<string, unknown>;
   readonly options: Values;
   readonly isActivated: boolean;
+  /** A field that the index has lost, for which it is deactivated: a shorter one would refuse documents that are right. */
+  readonly lost: string | undefined;
   /** The reasons why the server would refuse the index. */
   readonly faults: readonly string[];
 }
@@ -33,12 +37,14 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
     const isOnAll = index.wildcard === true && index.wildcardOnAllFields === true;
     if (parts.length === 0 && !isOnAll) return [];
 
+    const lost = isOnAll ? undefined : listRows(index.key).find(isLostPart);
     const { keys, wildcardProjection } = writeKeys(index, isOnAll ? [] : parts);
     const unreadable = jsonOptions.find((key) => !isBlank(index[key]) && !isRecord(parseJsonText(index[key])));
     return {
       keys,
       options: { ...writeOptions(index, new Set(parts.map(({ type }) => type))), wildcardProjection },
-      isActivated: index.isActivated !== false && (isOnAll || parts.some(({ isActivated }) => isActivated)),
+      isActivated: index.isActivated !== false && !lost && (isOnAll || parts.some(({ isActivated }) => isActivated)),
+      lost: lost && (textOf(lost['name']) || '?'),
       faults: [
         ...(unreadable ? [`Its ${unreadable} is no JSON object`] : []),
         ...Object.values(findFaultsOfRow(index, model.dbVersion)).flatMap((fault) => fault ?? []),
@@ -51,16 +57,23 @@ export const refusedIndex = 'The server would refuse this index: ';
 
 export const writeIndex = (
   collectionName: string,
-  { keys, options, isActivated, faults }: IndexDefinition,
+  { keys, options, isActivated, lost, faults }: IndexDefinition,
   isUpdate = false,
 ): string => {
   const written = isUpdate
     ? statement('updateIndex', collectionName, keys, options)
     : statement(`${printCollection(collectionName)}.createIndex`, keys, options);
 
-  const notes = faults.map((fault) => `${commentLines(refusedIndex + fault)}\n`);
+  const reasons = [
+    ...(lost === undefined ? [] : [explainLostField(lost)]),
+    ...faults.map((fault) => refusedIndex + fault),
+  ];
+  const notes = reasons.map((reason) => `${commentLines(reason)}\n`);
   return notes.join('') + joinStatements([written], isActivated && faults.length === 0);
 };
+
+/** A comment on an index that is left out since one of its fields is gone. */
+export const explainLostField = (name: string): string => getText('SCRIPTS___LOST_FIELD_OF_INDEX', { name });
 
 interface KeyPart extends DocumentPath {
   readonly type: string;

@@ -10,7 +10,8 @@ import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toPlainValues } from '../jsonSchema/texts.ts';
 import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
 import { writeCreateOptions } from '../mongoDb/writeCollection.ts';
-import { describeIndexes } from '../mongoDb/writeIndexes.ts';
+import { describeIndexes, explainLostField } from '../mongoDb/writeIndexes.ts';
+import { commentLines } from '../writing/comments.ts';
 import { call, code, joinStatements, print, statement } from '../writing/javaScript.ts';
 import type { ScriptWriter } from '../writing/writer.ts';
 import { toValueOfType, writePattern, writeSchemas } from './writeSchemas.ts';
@@ -29,9 +30,9 @@ export const mongooseWriter: ScriptWriter = {
     };
     const options = { collection, ...describeStorage(job.model, entity) };
     const { name, statements } = writeSchemas(job, entity, { dialect, options });
-    const indexes = describeIndexes(job.model, entity).filter(
-      ({ isActivated, faults }) => isActivated && faults.length === 0,
-    );
+    const described = describeIndexes(job.model, entity);
+    const indexes = described.filter(({ isActivated, faults }) => isActivated && faults.length === 0);
+    const lostFields = new Set(described.flatMap(({ lost }) => lost ?? []));
     const indexing = indexes.map(({ keys, options }) => statement(`${name}.index`, keys, options));
 
     return joinStatements([
@@ -42,6 +43,7 @@ export const mongooseWriter: ScriptWriter = {
       // A filter may contain values that only the shell knows by these names.
       indexing.some((text) => /\b(?:ObjectId|ISODate|Int32|Long|Double|Decimal128)\(/.test(text)) && shellNames,
       ...indexing,
+      ...[...lostFields].map((name) => commentLines(explainLostField(name))),
       `module.exports = mongoose.model(${print(collection)}, ${name});\n`,
     ]);
   },

@@ -42,10 +42,12 @@ export const removeFromKeys = (target: TargetConfigs, model: Model, fields: read
       const kept = new Set(keyIds.filter((id) => !isLost(id)));
       const ids = new Set([...lostIds, ...keyIds].filter((id) => !kept.has(id)));
       const change = removeRowsOf(ids);
+      // A field that has moved is no longer in its entity.
+      const former = { ...shown, properties: [...(shown.properties ?? []), ...lost.map(({ field }) => field)] };
       return mapPropertiesWithDefinitions(
-        removeFromCompositeKeys(target, shown as Entity, ids),
+        removeFromCompositeKeys(target, shown as Entity, ids, former),
         <Item extends TreeItem>(item: Item) =>
-          mapKeyRows({ target, item, category: item.id === entity.id ? 'collection' : 'field', change }),
+          mapKeyRows({ target, item, category: item.id === entity.id ? 'collection' : 'field', former, change }),
       );
     }) as Entity;
   };

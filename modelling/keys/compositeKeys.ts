@@ -44,8 +44,13 @@ export const getCompositeKeyIds = (target: TargetConfigs, owner: Row): readonly 
 };
 
 /** Removes fields from an entity's composite keys. A constraint that loses its last field is removed. */
-export const removeFromCompositeKeys = (target: TargetConfigs, entity: Entity, ids: ReadonlySet<unknown>): Entity => {
-  const lose = (row: Row): Row | undefined => toLostPart(target, entity, row);
+export const removeFromCompositeKeys = (
+  target: TargetConfigs,
+  entity: Entity,
+  ids: ReadonlySet<unknown>,
+  former: TreeItem = entity,
+): Entity => {
+  const lose = (row: Row): Row | undefined => toLostPart(target, former, row);
   return getKeyPaths(target).reduce((changed, path) => removeKeyByCompositeKeyPath(changed, path, ids, lose), entity);
 };
 

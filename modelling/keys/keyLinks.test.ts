@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { couchbaseTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
+import { field } from '../../testing/documentModels.ts';
 import { getKeyLinks, mapKeyRows } from './keyLinks.ts';
 
 test('finds the keys and indexes that name a field', () => {
@@ -62,13 +63,21 @@ test('containers name fields by their path, and fields name fields', () => {
   ]);
 });
 
-test('keys forget a field that is gone', () => {
-  const item = { id: 'order', indexes: [{ id: 'index', key: [{ keyId: 'total' }, { keyId: 'number' }] }] };
+test('an index keeps the place of a field that is gone, since it would be another one without it', () => {
+  const properties = [field('total', 'numeric'), field('number', 'numeric')];
+  const indexes = [
+    { id: 'index', key: [{ keyId: 'total' }, { keyId: 'number' }] },
+    { id: 'alone', key: [{ keyId: 'total' }] },
+  ];
+  const item = { id: 'order', properties, indexes };
   const request = { target: mongoDbTarget, item, category: 'collection' } as const;
 
   expect(mapKeyRows({ ...request, change: (row) => (row.keyId === 'total' ? undefined : row) })).toEqual({
-    id: 'order',
-    indexes: [{ id: 'index', key: [{ keyId: 'number' }] }],
+    ...item,
+    indexes: [
+      { id: 'index', key: [{ name: 'total', isLost: true }, { keyId: 'number' }] },
+      { id: 'alone', key: [] },
+    ],
   });
   expect(mapKeyRows({ ...request, change: (row) => row })).toBe(item);
 });

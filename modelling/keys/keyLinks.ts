@@ -87,11 +87,14 @@ export const mapKeyRows = <Item extends TreeItem>({
   target,
   item,
   category,
+  former = item,
   change,
 }: {
   readonly target: TargetConfigs;
   readonly item: Item;
   readonly category: ItemCategory;
+  /** An item that still has the fields that are gone. */
+  readonly former?: TreeItem;
   readonly change: (row: KeyRow) => KeyRow | undefined;
 }): Item => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: item as object, category });
@@ -102,7 +105,7 @@ export const mapKeyRows = <Item extends TreeItem>({
       (changed, { keywords }) =>
         mapPropertyByStructurePaths(changed, keywords, (rows) => {
           if (!Array.isArray(rows)) return rows;
-          const lose = (row: KeyRow) => (keywords.length > 1 ? toLostPart(target, item, row) : undefined);
+          const lose = (row: KeyRow) => (keywords.length > 1 ? toLostPart(target, former, row) : undefined);
           const parts = rows.flatMap((row: KeyRow | null) =>
             isLostPart(row) ? row : ((row && (change(row) ?? lose(row))) ?? []),
           );

@@ -12,12 +12,13 @@ type Row = Readonly<Record<string, unknown>>;
 export const isLostPart = (row: unknown): row is Row => isRecord(row) && row['isLost'] === true;
 
 /**
- * What stays of a part when its column goes. Without it, the key of a table would only get shorter, and refuse rows that
- * are right. Nothing for documents, where keys have no such meaning.
+ * What stays of a part when its column goes. Without it, the key of a table or an index of MongoDB would only get
+ * shorter, and refuse rows that are right. Nothing for other documents, where keys have no such meaning.
+ * @param owner an item in which the column can be found, for its name
  */
-export const toLostPart = (target: TargetConfigs, item: TreeItem, { keyId }: Row): Row | undefined =>
-  getWrittenDialect(target) && typeof keyId === 'string'
-    ? { name: getNameInDatabase(findFieldById(item, keyId) ?? {}), isLost: true }
+export const toLostPart = (target: TargetConfigs, owner: TreeItem, { keyId }: Row): Row | undefined =>
+  (getWrittenDialect(target) ?? target.target.link === 'MONGODB') && typeof keyId === 'string'
+    ? { name: getNameInDatabase(findFieldById(owner, keyId) ?? {}), isLost: true }
     : undefined;
 
 /** A key that has lost all of its parts has nothing to say any more. */

@@ -110,6 +110,7 @@ export const scriptsTexts = {
   SCRIPTS___REFUSED_PART: 'No ${part}: the database refuses it.',
   SCRIPTS___FOREIGN_PART: 'No ${part}: the database has no ${foreign}.',
   SCRIPTS___LOST_PART: 'The table has no column ${name}, and without it this would refuse rows that are right.',
+  SCRIPTS___LOST_FIELD_OF_INDEX: 'The collection has no field ${name} any more, and without it this would be another index.',
   SCRIPTS___FOREIGN: 'The database has no ${foreign}.',
   SCRIPTS___FOREIGN_IN_VIEW: 'The script leaves out the view ${view}: the database has no ${foreign}.',
   SCRIPTS___VIEW_OF_REFUSED: 'The script leaves out the view ${view}: it needs the view ${source}.',

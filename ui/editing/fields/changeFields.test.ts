@@ -153,7 +153,9 @@ describe('a field that moves', () => {
       removeFields({ paths: [buyer] }),
       cutPasteDroppedFields({ paths: [buyer], targetPath: ['customers'] }),
     ]) {
-      expect(run([leave], withIndex).at(['orders'])).toMatchObject({ indexes: [{ key: [{ keyId: 'orderId' }] }] });
+      expect(run([leave], withIndex).at(['orders'])).toMatchObject({
+        indexes: [{ key: [{ keyId: 'orderId' }, { name: 'buyer', isLost: true }] }],
+      });
     }
   });
 });
