@@ -40,6 +40,11 @@ test("a view's query gives it its fields; one without any leaves them, and says 
   const { dispatch, getState, change } = openModel(model);
   const properties = [{ name: 'paid', refIdPath: ['orders', 'price'] }];
 
+  void change('SELECT price FROM orders and nothing else');
+  await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
+  expect(getState().dialogs[0]?.request).toMatchObject({ message: expect.stringMatching(/^line 1:25 /) });
+  expect(getState().mainModel.views?.[0]?.properties).toMatchObject([{ name: 'price' }]);
+
   await change('SELECT price AS paid FROM orders');
   expect(getState().mainModel.views).toMatchObject([{ viewOn: 'orders', properties }]);
 
@@ -54,13 +59,17 @@ test("a view's query gives it its fields; one without any leaves them, and says 
   ]);
 
   void change('no query');
-  await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
+  await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(2);
   expect(getState().mainModel.views).toMatchObject([{ selectStatement: 'no query', properties: [{}, ...properties] }]);
 
-  void change('SELECT price FROM orders and nothing else');
-  await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(2);
-  expect(getState().dialogs[1]?.request).toMatchObject({ message: expect.stringMatching(/^line 1:25 /) });
-  expect(getState().mainModel.views?.[0]?.properties).toMatchObject([{ name: 'price' }]);
+  // A slip of the pen costs none of the columns, nor what somebody has said about them.
+  void change('SELECT price * 2 AS twice FORM orders');
+  await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(3);
+  expect(getState().dialogs[2]?.request).toMatchObject({ message: expect.stringMatching(/^line 1:/) });
+  expect(getState().mainModel.views?.[0]?.properties).toMatchObject([
+    { id: twice!.id, type: 'numeric' },
+    ...properties,
+  ]);
 });
 
 test('the fields of a query also refer to those of derived entities', { timeout: 60_000 }, async () => {

@@ -41,9 +41,12 @@ const readStatement = (change: StatementChange): Thunk<Promise<void>> =>
       (error: unknown) => ({ view: undefined, error: toPlainError(error) }),
     );
     // The person may have removed the view meanwhile, or closed its model.
-    if (!indexById(getState().mainModel.views).has(viewId)) return;
+    const present = indexById(getState().mainModel.views).get(viewId);
+    if (!present) return;
     const { view, error } = outcome;
-    dispatch(view ? rebuildView(change, view) : changeItemProperty(change));
+    // A slip of the pen costs no column, nor what somebody has said about it. A new view has none to lose.
+    const keepsFields = !view || (error && present.properties?.length);
+    dispatch(keepsFields ? changeItemProperty(change) : rebuildView(change, view));
     if (!error) return;
     host.main.push('log:write', { kind: 'error', title, data: { ...error, statement } });
     void dispatch(showMessageBox({ type: 'warning', title, message: error.message }));
