@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout as layout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { removeFromCompositeKeys } from '../../modelling/keys/compositeKeys.ts';
+import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { createMergedModel } from './createMergedModel.ts';
 
@@ -34,4 +38,25 @@ test('a merged model is the new one. What that lacks can stay in it, deactivated
 
   expect(merge(false)).toEqual({ ...present, id: expect.not.stringContaining('model'), modelName: 'Merged model' });
   expect(outline(merge(true))).toEqual(['orders, number, note (off)', 'customers, name, city', 'logs (off), line']);
+});
+
+test('a key whose column stays deactivated is left out of scripts, and never written shorter', async () => {
+  const keys = 'CONSTRAINT pk PRIMARY KEY (a, b), CONSTRAINT uq UNIQUE (b, c)';
+  const old = await modelOfDdl(`CREATE TABLE t (a int, b int, c int, ${keys}); CREATE UNIQUE INDEX ix ON t (b, c);`);
+  const withoutColumn = (entity: Entity): Entity => ({
+    ...removeFromCompositeKeys(exampleTarget, entity, new Set(entity.properties?.map(({ id }) => id).slice(1, 2))),
+    properties: entity.properties!.filter(({ name }) => name !== 'b'),
+  });
+  const left = { model: old, layout };
+  const right = { model: { ...old, collections: old.collections!.map(withoutColumn) }, layout };
+  const comparison = atOnce(compareModelObjects({ target: exampleTarget, left, right }));
+  const { model } = atOnce(createMergedModel(comparison, { keepsDeleted: true }));
+
+  const script = await writeDdl(model);
+  expect(script).toContain('-- [b] INT');
+  expect(script.match(/^.*(?:PRIMARY KEY|UNIQUE).*$/gm)).toEqual([
+    expect.stringMatching(/^\t-- CONSTRAINT \[pk\].*no column b/),
+    expect.stringMatching(/^\t-- CONSTRAINT \[uq\].*no column b/),
+    expect.stringMatching(/^-- CREATE UNIQUE INDEX \[ix\]/),
+  ]);
 });

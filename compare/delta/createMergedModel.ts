@@ -1,6 +1,8 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
@@ -8,6 +10,9 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
+import { toLostPart } from '../../modelling/keys/lostParts.ts';
+import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import type { Comparison } from '../visual/comparison.ts';
 import { takeSide } from '../visual/decisions.ts';
 import { mergeModels } from '../merging/mergeModels.ts';
@@ -26,8 +31,24 @@ function* mergeWithDeleted(comparison: Comparison): Sliced<Document> {
   const decisions = new Map(takeSide(comparison, 'right'));
   for (const { key } of deleted) decisions.delete(key);
   const { model, layout } = yield* mergeModels(comparison, decisions);
-  return { model: deactivate(model, new Set(deleted.flatMap(({ path }) => path.at(-1) ?? []))), layout };
+  const ids = new Set(deleted.flatMap(({ path }) => path.at(-1) ?? []));
+  const { collections } = model;
+  const whole = collections
+    ? { ...model, collections: mapList(collections, (entity) => loseFromKeys(comparison.target, entity, ids)) }
+    : model;
+  return { model: deactivate(whole, ids), layout };
 }
+
+/**
+ * What is only kept deactivated is gone for the keys and indexes of its table. Where a person deactivates a column, scripts
+ * write its keys without it, but nobody has asked for such a key here.
+ */
+const loseFromKeys = (target: TargetConfigs, item: Entity, ids: ReadonlySet<Id>): Entity => {
+  const change = (row: KeyRow): KeyRow =>
+    row.keyId && ids.has(row.keyId) ? (toLostPart(target, item, row) ?? row) : row;
+  const entity = mapKeyRows({ target, item, category: 'collection', change });
+  return markKeyFields({ target, entity, before: item });
+};
 
 const deactivate = (model: Model, ids: ReadonlySet<Id>): Model => {
   const change = <Item extends TreeItem>(item: Item): Item =>
