@@ -44,9 +44,12 @@ import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabs/tabText
 
 const canCopy: Rule = (context) => isEnableCopyItem(context) && canBeCopied(context.model, context);
 const canPaste: Rule = (context, { clipboard: { items, model, cut }, selection }) =>
-  model?.appTarget === context.model.appTarget &&
-  // The last field of an entity leaves the model selected when it is cut. It can go back all the same.
-  (selection === cut?.selection || isPasteAllowed(context, items[0]?.category));
+  model !== undefined &&
+  // From a model of another target nothing comes, and the person is told why.
+  (model.appTarget !== context.model.appTarget ||
+    // The last field of an entity leaves the model selected when it is cut. It can go back all the same.
+    selection === cut?.selection ||
+    isPasteAllowed(context, items[0]?.category));
 
 const canAlign: Rule = (context) => isEnableAlignBoxes(context, 'align');
 const canDistribute: Rule = (context) => isEnableAlignBoxes(context, 'distribute');

@@ -284,9 +284,12 @@ test('in another model, references to what it lacks take the content of the defi
   dispatch(copyToClipboard);
 
   dispatch(modelReplaced({ model: { id: 'other', appTarget: 'JSON', modelName: '' } }));
-  const before = getState();
+  const { mainModel } = getState();
   dispatch(pasteFromClipboard());
-  expect(getState()).toBe(before);
+  expect(getState().mainModel).toBe(mainModel);
+  expect(getState().dialogs[0]?.request).toMatchObject({
+    message: expect.stringContaining('“products” can’t be pasted here: what was copied belongs to a model for MongoDB'),
+  });
 
   dispatch(modelReplaced({ model: { id: 'other', appTarget: 'MONGODB', modelName: '' } }));
   dispatch(layoutChanged({ layout: emptyLayout }));

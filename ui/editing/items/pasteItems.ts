@@ -1,3 +1,4 @@
+import { shortenList } from '../../../common/shortenList.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { renameInCopiedPipelines } from '../../../formats/mongoDb/pipeline/renameInPipelines.ts';
 import { renameInCopiedQueries } from '../../../formats/sql/writing/renameInQueries.ts';
@@ -9,6 +10,8 @@ import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
+import { getNameById } from '../../../modelling/names/getNameById.ts';
+import { showProblem } from '../../frame/dialogs/messageBox.ts';
 import { trackArrival } from '../../host/arrivals.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -76,11 +79,29 @@ export const pasteLatestCopy = (place?: PastePlace): Thunk<unknown> =>
 /** Pastes into what is selected: fields into an item that can hold them, entities into a container. */
 export const pasteFromClipboard = ({ position }: PastePlace = {}): Thunk =>
   function pasteFromClipboardAction(dispatch, getState) {
+    const { clipboard, mainModel } = getState();
+    if (clipboard.model && clipboard.model.appTarget !== mainModel.appTarget) {
+      void dispatch(tellOfOtherTarget(clipboard, clipboard.model));
+      return;
+    }
     const move = findMoveOfCut(getState(), position);
     const hidden = move ? [] : findHiddenOriginals(getState());
     const pasteCopy = pasteItems(getState().clipboard, position);
     if (hidden.length > 0) void dispatch(showOriginalsOrPaste({ hidden, position, pasteCopy }));
     else dispatch(move ?? pasteCopy);
+  };
+
+const tellOfOtherTarget = ({ items }: ClipboardState, source: Model): Thunk<Promise<unknown>> =>
+  function tellOfOtherTargetAction(dispatch, getState) {
+    const { mainModel, targets } = getState();
+    const nameTarget = ({ appTarget = '' }: Model): string => {
+      const { title, name } = targets.get(appTarget)?.target ?? { name: appTarget };
+      return title ?? name;
+    };
+    const names = shortenList(items.map(({ path }) => getNameById(source, path.at(-1) ?? '') ?? '')).join(', ');
+    const values = { names, source: nameTarget(source), target: nameTarget(mainModel) };
+    const message = getText('MODAL_WINDOW___PASTE_OF_OTHER_TARGET', values);
+    return dispatch(showProblem(getText('MAIN_MENU___PASTE'), message));
   };
 
 /** Copies what is selected to a place beside it. The clipboard stays as it is. */
@@ -90,9 +111,9 @@ export const duplicateSelected: Thunk = function duplicateSelectedAction(dispatc
 };
 
 const pasteItems = ({ items, model: source, layout }: ClipboardState, position?: Point): Thunk =>
-  function pasteItemsAction(dispatch, getState) {
+  function pasteItemsAction(dispatch) {
     const [first] = items;
-    if (!first || !source || !layout || source.appTarget !== getState().mainModel.appTarget) return;
+    if (!first || !source || !layout) return;
 
     dispatch(
       fieldCategories.has(first.category)
