@@ -335,6 +335,37 @@ test.each(['postgres', 'oracle', 'db2'])('%s: a clause in a column costs nothing
 });
 
 test.each([
+  [
+    'postgres',
+    'ADD COLUMN b int SOMEHOW (x, y) NOT NULL, ADD CONSTRAINT k SOMETHING (a), ADD c int ODD',
+    'SOMEHOW CONSTRAINT ODD',
+  ],
+  ['postgres', 'ADD CONSTRAINT k SOMETHING (a), ADD b int NOT NULL, ADD c int', 'CONSTRAINT'],
+  ['oracle', 'ADD (b int SOMEHOW (x, y) NOT NULL, c int ODD)', 'SOMEHOW ODD'],
+  ['oracle', 'ADD b int SOMEHOW NOT NULL ADD c int', 'SOMEHOW'],
+  [
+    'db2',
+    'ADD COLUMN b INT SOMEHOW NOT NULL ADD CONSTRAINT k SOMETHING (a) ADD COLUMN c INT ODD',
+    'SOMEHOW CONSTRAINT ODD',
+  ],
+])('%s: ALTER TABLE t %s keeps the columns', async (dialect, change, names) => {
+  const { tableList, warnings } = await parse(dialect, `CREATE TABLE t (a int); ALTER TABLE t ${change};`);
+  expect(tableList[0]?.tableContent.rows.map(({ name, required }) => [name, Boolean(required)])).toEqual([
+    ['a', false],
+    ['b', true],
+    ['c', false],
+  ]);
+  expect(warnings.map(({ message }) => message)).toEqual(
+    names.split(' ').map((name) => `The clause ${name} can't be read, and is left out.`),
+  );
+});
+
+test('another change of a table is no clause of the column before it', async () => {
+  const { warnings } = await parse('postgres', 'CREATE TABLE t (a int); ALTER TABLE t ADD b int, c int;');
+  expect(warnings).toMatchObject([{ message: "ALTER TABLE … ADD can't be read, and is left out." }]);
+});
+
+test.each([
   ['oracle', 'PARTITIONED BY (c int)'],
   ['postgres', "DEFAULT CHARSET=utf8 COMMENT='x'"],
   ['db2', 'ON [PRIMARY]'],

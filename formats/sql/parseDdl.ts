@@ -25,7 +25,9 @@ export const parseScript = async (request: DdlRequest): Promise<ParsedScript> =>
   const ddl = findDialect(request.typeOfDb)?.antlr ? endLastStatement(ended) : script;
   const getCommands = await loadParser(request.typeOfDb);
   const skipped: SkippedStatement[] = [];
-  const commands = getCommands({ ...request, ddl }, (offset, unread) => skipped.push({ offset, unread }));
+  const commands = getCommands({ ...request, ddl }, (offset, unread, isInChange) =>
+    skipped.push({ offset, unread, isInChange }),
+  );
   return { commands, skipped: listSkipped(ddl, skipped) };
 };
 

@@ -401,6 +401,12 @@ test.each([
   ['hive', 'CREATE TABLE t (a INT); USE sales; CREATE TABLE t (b INT);', ['a', 'b']],
   ['db2', 'SET SCHEMA sales; CREATE TABLE t (a INT); SET SCHEMA DEFAULT; CREATE TABLE t (b INT);', ['a', 'b']],
   ['mysql', 'CREATE TABLE sales.t (a INT); ALTER TABLE t ADD b INT;', ['a b']],
+  [
+    'mssql',
+    'CREATE TABLE t (a INT); USE sales; CREATE TABLE u (b INT); CREATE TABLE t (c INT); ALTER TABLE u ADD d INT; ALTER TABLE t ADD e INT;',
+    ['a', 'b d', 'c e'],
+  ],
+  ['mssql', 'CREATE TABLE t (a INT); USE sales; ALTER TABLE t ADD b INT;', ['a b']],
 ])('%s: a table without a schema is none of that name in another', async (dialect, script, expected) => {
   const { parts } = await read(exampleTarget, dialect, script);
   expect(parts.collections?.map(({ properties = [] }) => properties.map(({ name }) => name).join(' '))).toEqual(

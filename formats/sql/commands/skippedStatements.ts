@@ -4,13 +4,14 @@ import { createLineCounter } from '../lexemes.ts';
 
 /**
  * Called with the start of each statement that means nothing for the model or can't be read, and of each unread clause
- * of a table.
+ * of a table. Such a clause may stand in a change of the table.
  */
-export type Skip = (offset: number, unread?: 'statement' | 'clause') => void;
+export type Skip = (offset: number, unread?: 'statement' | 'clause', isInChange?: boolean) => void;
 
 export interface SkippedStatement {
   readonly offset: number;
   readonly unread?: 'statement' | 'clause' | undefined;
+  readonly isInChange?: boolean | undefined;
 }
 
 /** The skipped statements of one kind, with the place of the first. */
@@ -20,7 +21,7 @@ export interface SkippedKind {
   readonly skipped: 'statement' | 'clause';
   readonly count: number;
   readonly isKeyLost: boolean;
-  /** Whether they change tables of the script. */
+  /** Whether they change tables of the script, or belong to such a change. */
   readonly isChange: boolean;
 }
 
@@ -40,7 +41,7 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
     skipped: statements[0]?.unread ?? 'statement',
     count: statements.length,
     isKeyLost: statements.some((each) => addedKey.test(getHead(each))),
-    isChange: statements[0]?.unread !== 'clause' && statements.some((each) => tableChange.test(getHead(each))),
+    isChange: statements.some((each) => (each.unread === 'clause' ? each.isInChange : tableChange.test(getHead(each)))),
   }));
 };
 

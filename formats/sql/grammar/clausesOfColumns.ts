@@ -12,14 +12,18 @@ export const findClauseOfColumn = (
   { firstColumn, failedAt }: { readonly firstColumn: number; readonly failedAt: number },
 ): Range | undefined => {
   const { marks, isInBrackets } = listMarks(statement, { firstColumn, failedAt });
-  const isBorder = ({ text }: Mark) => text === ',' || text === ')';
+  const isBorder = ({ text }: Mark) => /^(?:[,)]|add$)/i.test(text);
   const before = marks.findLast((mark) => isBorder(mark) && mark.at < failedAt);
   const next = marks.find((mark) => isBorder(mark) && mark.at >= failedAt);
   if (!next) return undefined;
-  const from = before ? before.at + 1 : firstColumn;
-  const isWhole = !statement.slice(from, failedAt).trim() || constraint.test(statement.slice(from, next.at));
-  if (isWhole) {
-    return before ? { from: before.at, to: next.at } : { from, to: next.text === ',' ? next.at + 1 : next.at };
+  const from = before ? before.at + before.text.length : firstColumn;
+  const isNameless = !statement.slice(from, failedAt).trim();
+  if (isNameless || constraint.test(statement.slice(from, next.at))) {
+    // Behind a comma, ALTER TABLE may go on with any other change, which is no clause of a column.
+    const isAlone = statement.charAt(firstColumn - 1) !== '(';
+    if (isAlone && (isNameless || (!before && next.text === ','))) return undefined;
+    if (before) return { from: before.at, to: next.at };
+    return { from, to: next.text === ')' ? next.at : next.at + next.text.length };
   }
   // A word that nobody knows begins a clause of its own.
   const isUnknown = !isInBrackets && /\w/.test(statement.charAt(failedAt));
@@ -50,11 +54,13 @@ const listMarks = (
     if (depth === 0 && /^[,)a-z]/i.test(text)) marks.push({ text, at });
     if (text === '(') depth += 1;
     if (text === ')') depth -= 1;
-    if (depth < 0) break;
+    if (depth < 0) return { marks, isInBrackets };
   }
+  // ALTER TABLE needs no brackets around its columns.
+  marks.push({ text: ')', at: statement.length });
   return { marks, isInBrackets };
 };
 
 const marksInColumns =
-  /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[(),]|\b(?:constraint|not\s+null|default|with\s+default|primary|unique|references|check|generated)\b/gi;
+  /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[()]|,(?:\s*add\b)?|\b(?:add|constraint|not\s+null|default|with\s+default|primary|unique|references|check|generated)\b/gi;
 const constraint = /^\s*(?:constraint|primary\s+key|foreign\s+key|unique|check|exclude)\b/i;

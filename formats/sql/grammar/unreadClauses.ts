@@ -10,8 +10,8 @@ interface ShortenedStatement {
 }
 
 /**
- * Reads the definition of a table or an index without the clauses that can't be read, since databases have more clauses
- * than a grammar. Nothing if that doesn't help.
+ * Reads the definition of a table, of further columns or of an index without the clauses that can't be read, since
+ * databases have more clauses than a grammar. Nothing if that doesn't help.
  */
 export const readWithoutUnreadClauses = (
   whole: string,
@@ -25,7 +25,7 @@ export const readWithoutUnreadClauses = (
   const leftOut: number[] = [];
   for (let rest = whole; ;) {
     const { commands, failedAt = 0 } = tryToRead(rest, read);
-    if (commands) return { commands, leftOut };
+    if (commands) return commands.length > 0 ? { commands, leftOut } : undefined;
     const strayComma = rest[failedAt] === ')' ? commaAtEnd.exec(rest.slice(0, failedAt)) : undefined;
     if (strayComma) {
       rest = `${rest.slice(0, strayComma.index)} ${rest.slice(strayComma.index + 1)}`;
@@ -38,7 +38,7 @@ export const readWithoutUnreadClauses = (
         : findClauseBehindColumns(rest, { endOfColumns, failedAt });
     if (!unread) return undefined;
     const { from, to } = unread;
-    leftOut.push(from + rest.slice(from).search(/[^\s,]/));
+    leftOut.push(endOfMatch(beforeClause, rest, from));
     rest = rest.slice(0, from) + ' '.repeat(to - from) + rest.slice(to);
   }
 };
@@ -79,9 +79,10 @@ const findEndOfClause = (statement: string, start: number): number => {
 };
 
 const path = String.raw`${nameInSource}(?:\s{0,99}\.\s{0,99}${nameInSource}){0,2}`;
-/** The text up to the bracket around the columns. */
+/** The text up to the first column. */
 const head = new RegExp(
-  String.raw`create\s{1,99}(?:[a-z]+\s{1,99}){0,4}?(?:` +
+  String.raw`alter\s{1,99}table\s{1,99}(?:if\s{1,99}exists\s{1,99})?(?:only\s{1,99})?${path}\s{1,99}add(?:\s*\(|\b)|` +
+    String.raw`create\s{1,99}(?:[a-z]+\s{1,99}){0,4}?(?:` +
     String.raw`table\s{1,99}(?:if\s{1,99}not\s{1,99}exists\s{1,99})?${path}|` +
     String.raw`index\s{1,99}(?:[a-z]+\s{1,99}){0,4}?(?:${path}\s{1,99})?on\s{1,99}${path}(?:\s{1,99}using\s{1,99}\w+)?)\s*\(`,
   'iy',
@@ -96,6 +97,7 @@ const otherThanClause = new RegExp(
   'i',
 );
 const marks = /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[()]|\bpartition\s+by\b/gi;
+const beforeClause = /[\s,]*(?:add\s+)?/iy;
 /** Some databases allow a comma behind the last column, and people forget one there. */
 const commaAtEnd = /,(?:\s|--.*\n|\/\*[^]*?\*\/)*$/;
 const mostClauses = 30;

@@ -19,17 +19,30 @@ export const createScannedParser = (typeOfDb: string): GetCommands => {
   if (!dialect) throw new Error(`DDL type "${typeOfDb}" is not supported`);
 
   return ({ ddl, defaultSchemaName = findDialect(typeOfDb)?.defaultSchemaName }, skip) => {
-    const reading: Reading = {
-      dialect,
-      defaultSchemaName,
-      currentSchema: defaultSchemaName,
-      currentDatabase: undefined,
-      delimiter: undefined,
-      databases: new Map(),
-      texts: new Map(),
-      readQuotedScript: (script) => readQuotedScript(script, reading),
+    const script = dialect.text.unwrap?.(ddl) ?? ddl;
+    const read = (schemasOutside: ReadonlySet<string>) => {
+      const reading: Reading = {
+        dialect,
+        defaultSchemaName,
+        currentSchema: defaultSchemaName,
+        currentDatabase: undefined,
+        delimiter: undefined,
+        databases: new Map([...schemasOutside].map((name) => [name, ''])),
+        tablesOutside: new Set(),
+        schemasOutside: new Set(),
+        texts: new Map(),
+        readQuotedScript: (quoted) => readQuotedScript(quoted, reading),
+      };
+      const skipped: Parameters<Skip>[] = [];
+      const commands = readScript(script, reading, (...each) => skipped.push(each));
+      return { commands, skipped, reading };
     };
-    return readScript(dialect.text.unwrap?.(ddl) ?? ddl, reading, skip);
+    const first = read(new Set());
+    // Only now it is known that the script means two schemas of one name.
+    const { schemasOutside } = first.reading;
+    const { commands, skipped } = schemasOutside.size > 0 ? read(schemasOutside) : first;
+    for (const each of skipped) skip?.(...each);
+    return commands;
   };
 };
 

@@ -16,6 +16,10 @@ export interface Reading {
   delimiter: string | undefined;
   /** The database in which each schema first got an object, by the schema's name in lower case. */
   readonly databases: Map<string, string>;
+  /** The tables that were created before the script named any database, with their schemas, in lower case. */
+  readonly tablesOutside: Set<string>;
+  /** The schemas of those that a database has as well. */
+  readonly schemasOutside: Set<string>;
   /** The texts of variables and procedures, by their names in capitals. */
   readonly texts: Map<string, string>;
   /** Reads statements that a script passes to the database as a text. */
@@ -63,6 +67,20 @@ export const nameSchema = (path: readonly (string | undefined)[], reading: Readi
 /** Whether the next object is in a database that the script names. */
 export const isInDatabase = (cursor: Cursor, { currentDatabase }: Reading): boolean =>
   currentDatabase !== undefined || (cursor.peek(1)?.word === '.' && cursor.peek(3)?.word === '.');
+
+/**
+ * Scripts often name their database only after the first tables, and mean the same one. If they create a table both
+ * before and in it, these are two tables.
+ */
+export const noteTable = (
+  { schemaName = '', tableName }: InTable,
+  { hasDatabase, reading }: { readonly hasDatabase: boolean; readonly reading: Reading },
+): void => {
+  const schema = schemaName.toLowerCase();
+  const key = JSON.stringify([schema, tableName.toLowerCase()]);
+  if (!hasDatabase) reading.tablesOutside.add(key);
+  else if (reading.dialect.hasDatabases && reading.tablesOutside.has(key)) reading.schemasOutside.add(schema);
+};
 
 /** Exports may only say with an object's name in which database its schema is. */
 export const placeSchema = (name: string | undefined, { databases, dialect }: Reading): readonly DdlCommand[] => {

@@ -8,6 +8,7 @@ import { readTrailingIndex } from './indexes.ts';
 import {
   getCaseSensitivity,
   isInDatabase,
+  noteTable,
   placeSchema,
   readExistence,
   readTableName,
@@ -28,6 +29,7 @@ export const readCreateTable: StatementReader = (cursor, reading, modifiers) => 
   const table = readTableName(cursor, reading);
   const { sessionTableMark } = reading.dialect;
   if (!table.tableName || (sessionTableMark && table.tableName.startsWith(sessionTableMark))) return [];
+  noteTable(table, { hasDatabase, reading });
   const parts: TableParts = {
     data: { ...modifiers, ...existence, ...getCaseSensitivity(cursor, reading) },
     elements: [],
