@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
-import type { Definition } from '../../model/field.ts';
+import type { Definition, Field } from '../../model/field.ts';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -1035,6 +1035,21 @@ test('a foreign key goes over to the table that takes the name of its own', asyn
   );
   const script = await writeAlter(old, { ...old, collections: [heir], relationships }, { matching: 'id' });
   expect(script).toContain('ADD CONSTRAINT [f] FOREIGN KEY ([a]) REFERENCES [s].[t] ([a])');
+});
+
+test.each([
+  ['o', 'lines'],
+  ['id', 'orders'],
+])('Redshift keeps a foreign key if %s gets a type that the database doesn’t give it', async (column, table) => {
+  const old = await modelOfDdl(
+    'CREATE TABLE orders (id int PRIMARY KEY); CREATE TABLE lines (o int REFERENCES orders (id));',
+  );
+  const retype = (field: Field): Field => (field.name === column ? { ...field, childType: 'bigint' } : field);
+  const collections = old.collections!.map((each) => ({ ...each, properties: each.properties!.map(retype) }));
+  const script = await writeAlter(old, { ...old, collections }, { matching: 'id', format: 'redshift' });
+  expect(script.split('\n').filter((line) => line && !line.startsWith('--'))).toEqual([]);
+  expect(script).toContain(`${table} ALTER COLUMN ${column} TYPE BIGINT`);
+  expect(script).toMatch(/^-- The foreign key \S+ stays as it is/m);
 });
 
 test('a view no longer shows a deactivated column whose name another takes', async () => {

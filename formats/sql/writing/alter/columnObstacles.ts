@@ -49,6 +49,7 @@ export const findRemade = (job: DdlJob, pair: ColumnPair, table: Table): readonl
 
   const { types } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
   if (types.old === types.new && old.isRequired === column.isRequired && !isComputedAnew(renamed, column)) return [];
+  if (!typed && isActive(old) && isActive(column) && !isReshaped(job, pair, table)) return [];
   const waits = !typed && (isNarrowed(job, pair, table) || losesValues(pair));
   return [[column.name.toLowerCase(), waits ? 'deletion' : 'change']];
 };
@@ -66,11 +67,17 @@ export const isLengthened = (job: DdlJob, { old, typed, renamed, new: column }: 
 
 /** Set if the column gets another type, or is replaced by another one. */
 export const findObstacle = (job: DdlJob, pair: ColumnPair, table: Table): Obstacle | undefined => {
-  const { provider } = job;
   const { old, renamed, typed, new: column } = pair;
   if (!old || !renamed || !column) return old && 'deletion';
   if (!isActive(old) || !isActive(column)) return undefined;
   if (isComputedAnew(renamed, column)) return 'change';
+  if (!typed && !isReshaped(job, pair, table)) return undefined;
+  return !typed && isNarrowed(job, pair, table) ? 'deletion' : 'change';
+};
+
+/** Whether the column really changes: some databases leave the types of existing ones alone. */
+const isReshaped = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, table: Table): boolean => {
+  if (!renamed || !column || isComputedAnew(renamed, column)) return true;
   const { types, defaults } = provider.hydrateAlterColumn({ old: renamed, new: column }, table);
   const onlyShape = {
     old: { ...column, isRequired: renamed.isRequired },
@@ -80,6 +87,5 @@ export const findObstacle = (job: DdlJob, pair: ColumnPair, table: Table): Obsta
     isRenamed: false,
     isDescribedAnew: false,
   };
-  if (!typed && !provider.alterColumn(onlyShape, table).some(isActive)) return undefined;
-  return !typed && isNarrowed(job, pair, table) ? 'deletion' : 'change';
+  return provider.alterColumn(onlyShape, table).some(isActive);
 };

@@ -23,11 +23,8 @@ export interface ForeignKeyChanges {
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
   const { old, standing, renamed, present } = jobs;
-  const { isKept, isLate, needsHandwork, keepsOtherType, findReturning, describeDrop } = planForeignKeys(
-    jobs,
-    delta,
-    surroundings,
-  );
+  const { isKept, isLate, needsHandwork, keepsOtherType, findDelayedFault, findReturning, describeDrop } =
+    planForeignKeys(jobs, delta, surroundings);
   const listKeys = (job: DdlJob, list: readonly RelationshipRecord[]): readonly ForeignKey[] =>
     list.flatMap(({ id }) => (isKept(id) ? [] : (findKey(job, id) ?? [])));
   const dropped = listKeys(old, delta.relationships.old)
@@ -64,15 +61,18 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
       ...delta.relationships.new.flatMap((relationship) => {
         // A table that is only created explains its own.
         const child = indexById(standing.model.collections).get(relationship.childCollection ?? '');
-        const reasons = [...explainUnfinishedKey(present, relationship), ...explainStandingKey(relationship)];
+        const reasons = [
+          ...explainUnfinishedKey(present, relationship),
+          ...explainStandingKey(relationship, findDelayedFault(relationship.id)),
+        ];
         return child ? at(describeObject(standing, child).schema, reasons) : [];
       }),
     ],
   };
 };
 
-const explainStandingKey = (relationship: RelationshipRecord): readonly Change[] => {
-  const reason = textOf(relationship.unfinished);
+const explainStandingKey = (relationship: RelationshipRecord, fault: string | undefined): readonly Change[] => {
+  const reason = textOf(relationship.unfinished) ?? fault;
   const name = getNameInDatabase(relationship);
   return reason ? [{ statement: getText('SCRIPTS___STANDING_KEY', { name, reason }), isActivated: false }] : [];
 };

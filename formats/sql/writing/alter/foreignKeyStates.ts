@@ -86,12 +86,25 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
     });
   };
 
+  /**
+   * The reason why the key will be none, if that is a column's new type, which the database doesn't give it. Then the old
+   * key still fits.
+   */
+  const findDelayedFault = (id: Id): string | undefined => {
+    const { renamed, next } = findVersions(id);
+    if (!next?.fault || !renamed?.isActivated || !isEqual(nameEnds(renamed), nameEnds(next))) return undefined;
+    const isLasting = findObstacle(next) !== undefined || needsHandwork(next) || keepsOtherType(next);
+    return isLasting ? undefined : next.fault;
+  };
+
   return {
     findReturning,
     keepsOtherType,
+    findDelayedFault,
     isKept: (id: Id): boolean => {
       const key = findKey(jobs.present, id);
-      return key !== undefined && findObstacle(key) === undefined && isSame(id);
+      const stands = key !== undefined && findObstacle(key) === undefined && isSame(id);
+      return stands || findDelayedFault(id) !== undefined;
     },
     waits,
     needsHandwork,
