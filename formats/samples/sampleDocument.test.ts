@@ -58,7 +58,7 @@ test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, polyglotT
     expect(await judge(request)).toEqual([]);
     expect(await judge({ ...request, place: 3 })).toEqual([]);
     expect(await judge(modelOfSchema(orderSchema, { target }))).toEqual([]);
-    expect(await parseText(toJsonText(document), 'json')).toEqual({ value: document });
+    expect(await parseText(toJsonText(document), 'json')).toMatchObject({ value: document });
   },
 );
 

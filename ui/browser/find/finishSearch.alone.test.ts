@@ -65,10 +65,11 @@ const editMatches = async () => {
 
 test('while a search has yet to see the last edits, matches are shown and replaced as if it had', async () => {
   let time = 0;
-  vi.spyOn(performance, 'now').mockImplementation(() => (time += 1000));
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (time += 1000));
   onTestFinished(() => void vi.restoreAllMocks());
   const later = await editMatches();
-  vi.restoreAllMocks();
+  // A busy machine would be behind as well.
+  clock.mockReturnValue(time);
   const atOnce = await editMatches();
 
   expect([atOnce.isBehind, later.isBehind]).toEqual([false, true]);
