@@ -49,6 +49,7 @@ test.each([
   ['TRUNC(SYSDATE)', 'CONVERT(DATE, GETDATE())'],
   ['SELECT a FROM t\nWITH READ ONLY', 'SELECT a FROM t\n'],
   ["DATE '2000-01-01'", "'2000-01-01'"],
+  ["code || '-' || CAST(n AS text)", "code + '-' + CAST(n AS VARCHAR(MAX))"],
   ["CURRENT DATE || ' current date'", "CONVERT(NVARCHAR(4000), CONVERT(DATE, GETDATE()), 121) + ' current date'"],
   ["a CONCAT ' ' CONCAT b", "a + ' ' + b"],
   [

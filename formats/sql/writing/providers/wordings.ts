@@ -224,9 +224,10 @@ export const mssqlWordings = [
     ['WITH RECURSIVE', 'WITH'],
     ['MINUS SELECT', 'EXCEPT SELECT'],
     ['AS char charset $name)', 'AS VARCHAR(MAX))'],
+    // No number becomes a TEXT here, and that can't be joined to others.
     ...castTypes({
       'signed unsigned': 'BIGINT',
-      'string clob': 'VARCHAR(MAX)',
+      'string clob text': 'VARCHAR(MAX)',
       jsonb: 'NVARCHAR(MAX)',
       boolean: 'BIT',
       double: 'FLOAT',
