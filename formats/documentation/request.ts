@@ -15,6 +15,8 @@ export interface DocumentationRequest {
   readonly listings?: ReadonlyMap<Id, readonly Listing[]>;
   /** An image as a data address. When left out, the application's logo. */
   readonly logo?: string | undefined;
+  /** The name of the folder beside a Markdown document that its pictures will be in. */
+  readonly pictureFolder?: string;
   /** The path of the model, if it was saved. */
   readonly filePath?: string | undefined;
   readonly printedOn: string;

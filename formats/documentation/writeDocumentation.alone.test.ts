@@ -38,6 +38,7 @@ const read = async ({ format = 'html', ...wish }: Wish = {}) => {
   const { texts: printed } = await writeDocumentation({
     format,
     shelf: createShelf(pages, 2000),
+    pictureFolder: 'pictures',
     source,
     selection,
     options: { ...usual, ...wish.options },
@@ -92,7 +93,7 @@ test.each(['html', 'md'] as const)('in %s, markup in a model does nothing', asyn
 
   expect(
     find(
-      'b, u, #x, [onclick], [href^="javascript"], [href*="c.example"], img:not([src^="data:"]), main script, p script',
+      'b, u, #x, [onclick], [href^="javascript"], [href*="c.example"], img:not([src^="data:"], [src^="pictures/image-"]), main script, p script',
     ),
   ).toEqual([]);
   expect(texts('h1')).toEqual([name]);

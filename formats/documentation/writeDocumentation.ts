@@ -2,7 +2,7 @@ import type { Bookmark } from '../../common/channels/pages.ts';
 import { createOutline } from './content/chapters.ts';
 import { numberSections } from './outline.ts';
 import { printHtml } from './printing/printHtml.ts';
-import { printMarkdown } from './printing/printMarkdown.ts';
+import { listPictures, printMarkdown, type PictureFile } from './printing/printMarkdown.ts';
 import type { DocumentationRequest } from './request.ts';
 
 export interface Documentation {
@@ -14,10 +14,12 @@ export interface Documentation {
   /** The approximate number of texts. */
   readonly textCount: number;
   readonly bookmarks: readonly Bookmark[];
+  /** The files that a Markdown text shows. The other formats contain their pictures. */
+  readonly pictures?: AsyncGenerator<PictureFile>;
 }
 
 export const writeDocumentation = async (request: DocumentationRequest): Promise<Documentation> => {
-  const { format, shelf } = request;
+  const { format, shelf, pictureFolder = '' } = request;
   const outline = await createOutline(request);
   const numbering = numberSections(outline.chapters);
   const bookmarks = numbering.contents.map(({ number, title, anchor, depthInContents }) => ({
@@ -26,8 +28,8 @@ export const writeDocumentation = async (request: DocumentationRequest): Promise
     depth: depthInContents,
   }));
   const printing = { outline, numbering, shelf };
-  const medium = format === 'pdf' ? 'paper' : 'screen';
-
-  const texts = format === 'md' ? printMarkdown(printing) : printHtml(printing, medium);
-  return { texts, textCount: numbering.sections.length, bookmarks };
+  const known = { textCount: numbering.sections.length, bookmarks };
+  if (format === 'md')
+    return { ...known, texts: printMarkdown({ ...printing, pictureFolder }), pictures: listPictures(printing) };
+  return { ...known, texts: printHtml(printing, format === 'pdf' ? 'paper' : 'screen') };
 };

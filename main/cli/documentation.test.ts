@@ -25,9 +25,9 @@ const gendoc = async (words: string) => {
 test('writes what is named, with the sections that are asked for', async () => {
   const choice = '--entities=sales:[orders] --views=[] --diagramViews=[] --no-diagram --relationships=false';
   const run = await gendoc(
-    `--model=shop --doc=out/shop --format=MD ${choice} --jsonSchema --jsonData --properties=none --attribTree=none --logo=logo.png`,
+    `--model=shop --doc=out/shop(1) --format=MD ${choice} --jsonSchema --jsonData --properties=none --attribTree=none --logo=logo.png`,
   );
-  const text = readFileSync(join(home, 'out/shop.md'), 'utf8');
+  const text = readFileSync(join(home, 'out/shop(1).md'), 'utf8');
 
   expect(run).toEqual({ status: 0, said: 'Documentation has been successfully generated.\n' });
   expect(text.match(/(?<=^#+ )1\..*/gm)).toEqual([
@@ -38,7 +38,16 @@ test('writes what is named, with the sections that are asked for', async () => {
       (part, index) => `1.1.1.${index + 1} orders ${part}`,
     ),
   ]);
-  expect(text).toContain(`data:image/png;base64,${btoa('png')}`);
+
+  const pictures = [...text.matchAll(/!\[(.*?)\]\((.*?)\)/g)].map(([, title, address = '']) => [
+    title,
+    readFileSync(join(home, 'out', decodeURIComponent(address)), 'utf8').slice(0, 4),
+  ]);
+  expect(pictures).toEqual([
+    ['', 'png'],
+    ['orders', '<svg'],
+    ['Model Definitions', '<svg'],
+  ]);
 }, 60_000);
 
 test.each([

@@ -1,10 +1,12 @@
 import { createBreather } from '../../common/breathe.ts';
 import type {} from '../../common/channels/pages.ts';
+import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getChosen } from '../../formats/documentation/content/scope.ts';
 import type { DocumentationSelection, DocumentFormat } from '../../formats/documentation/request.ts';
 import { createShelf, type Shelf } from '../../formats/documentation/shelf.ts';
 import { writeDocumentation, type Documentation } from '../../formats/documentation/writeDocumentation.ts';
+import { getNameWithoutExtension } from '../../formats/reading/sourceFile.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
@@ -51,7 +53,7 @@ interface Saving extends LongRun {
 
 const saveDocument = (
   { format, path }: DocumentRequest,
-  { texts, textCount, bookmarks }: Documentation,
+  { texts, textCount, bookmarks, pictures }: Documentation,
   { signal, report, pathOf }: Saving,
 ): Thunk<Promise<void>> =>
   async function saveDocumentAction(dispatch, _getState, { host: { main } }) {
@@ -75,7 +77,29 @@ const saveDocument = (
       pieces.push(piece);
     }
     signal.throwIfAborted();
+    if (pictures) await dispatch(savePictures(path, pictures, signal));
     return main.request(format === 'html' ? 'pages:joinHtml' : 'files:join', { path, pieces });
+  };
+
+/** Beside the document, so that both can be moved, sent and published together. */
+const getPictureFolder = (path: string): string => `${getNameWithoutExtension(getFileName(path))} pictures`;
+
+const savePictures = (
+  path: string,
+  pictures: NonNullable<Documentation['pictures']>,
+  signal: AbortSignal,
+): Thunk<Promise<void>> =>
+  async function savePicturesAction(_dispatch, _getState, { host: { main, start } }) {
+    const folder = path.slice(0, -getFileName(path).length) + getPictureFolder(path);
+    await main.request('files:createFolder', { path: folder });
+    const saveNext = async () => {
+      for await (const { name, bytes } of pictures) {
+        signal.throwIfAborted();
+        await main.request('files:writeBytes', { path: `${folder}${start.pathSeparator}${name}`, bytes });
+      }
+    };
+    // A large model has thousands, and the disk takes its time for each.
+    await Promise.all(Array.from({ length: 20 }, saveNext));
   };
 
 /** In letters. */
@@ -96,7 +120,7 @@ async function* joinToPieces(texts: AsyncIterable<string>): AsyncGenerator<reado
 }
 
 const makeDocumentation = (
-  { format, selection, options, displayName }: DocumentRequest,
+  { format, path, selection, options, displayName }: DocumentRequest,
   shelf: Shelf,
   { signal, report }: LongRun,
 ): Thunk<Promise<Documentation>> =>
@@ -124,6 +148,7 @@ const makeDocumentation = (
       shelf,
       listings,
       logo: await dispatch(readLogo(options.documentationLogo)),
+      pictureFolder: getPictureFolder(path),
       filePath: getState().openFile.path,
       printedOn: new Date().toLocaleDateString('en-GB', { dateStyle: 'long' }),
       log: (kind, data) => host.main.push('log:write', { kind, title: logTitle, data }),

@@ -12,12 +12,22 @@ import { escapeMarkdown as escape, fence, proseToMarkdown, toCodeSpan, toMarkdow
 
 interface Printing {
   readonly anchors: ReadonlyMap<string, string>;
-  /** The number of images so far. */
-  imageCount: number;
+  readonly addImage: (title: string, ending?: string) => string;
 }
 
-/** Prints a single file that contains its pictures. */
-export async function* printMarkdown(request: PrintRequest): AsyncGenerator<string> {
+interface MarkdownRequest extends PrintRequest {
+  /** The name of the folder beside the document that its pictures are in. */
+  readonly pictureFolder: string;
+}
+
+export interface PictureFile {
+  readonly name: string;
+  /** In base 64. */
+  readonly bytes: string;
+}
+
+/** Prints the text. Its pictures are files: places where people publish Markdown don't show those within the text. */
+export async function* printMarkdown(request: MarkdownRequest): AsyncGenerator<string> {
   let isFirst = true;
   for await (const part of printParts(request)) {
     if (part) yield `${isFirst ? '' : '\n'}${part}\n`;
@@ -25,15 +35,36 @@ export async function* printMarkdown(request: PrintRequest): AsyncGenerator<stri
   }
 }
 
-async function* printParts({ outline, numbering, shelf }: PrintRequest): AsyncGenerator<string> {
+/** The pictures in the order of the text, which names them by their number. */
+export async function* listPictures({ outline, numbering, shelf }: PrintRequest): AsyncGenerator<PictureFile> {
+  const { logo, preface } = outline;
+  let count = 1;
+  yield { name: nameImage(count, getEnding(logo)), bytes: logo.slice(logo.indexOf(',') + 1) };
+  for (const blocks of [preface, ...numbering.sections.map((section) => section.blocks ?? [])])
+    for (const block of await shelf.take(blocks))
+      if (block.kind === 'picture') yield { name: nameImage((count += 1)), bytes: toImage(block.svg) };
+}
+
+const nameImage = (place: number, ending = 'svg'): string => `image-${place}.${ending}`;
+
+/** The ending for an image that is given as a data address. */
+const getEnding = (address: string): string | undefined => /^data:image\/(?:x-)?(ico|\w+)/.exec(address)?.[1];
+
+const createImages = (folder: string): Printing['addImage'] => {
+  const path = encodeURIComponent(folder.toWellFormed()).replaceAll('(', '%28').replaceAll(')', '%29');
+  let count = 0;
+  return (title, ending) => `![${escape(title)}](${path}/${nameImage((count += 1), ending)})`;
+};
+
+async function* printParts({ outline, numbering, shelf, pictureFolder }: MarkdownRequest): AsyncGenerator<string> {
   const { title, subtitle, logo, facts, preface, words } = outline;
   const { sections, anchors, contents } = numbering;
-  const printing = { anchors, imageCount: 0 };
+  const printing = { anchors, addImage: createImages(pictureFolder) };
   const print = async (blocks: readonly Block[] = []) =>
     (await shelf.take(blocks)).map((block) => printBlock(block, printing));
 
   yield* [
-    addImage(printing, ''),
+    printing.addImage('', getEnding(logo)),
     `# ${escape(title)}`,
     escape(subtitle),
     facts.map(({ name, value }) => `- **${escape(name)}:** ${printValue(value, printing)}`).join('\n'),
@@ -42,13 +73,6 @@ async function* printParts({ outline, numbering, shelf }: PrintRequest): AsyncGe
     ...(await print(preface)),
   ];
   for (const section of sections) yield* [printHeading(section), ...(await print(section.blocks))];
-
-  // The data of the images is at the end, so that the text can be read as it is.
-  let count = 1;
-  yield `[image-1]: ${logo}`;
-  for (const blocks of [preface, ...sections.map((section) => section.blocks ?? [])])
-    for (const block of await shelf.take(blocks))
-      if (block.kind === 'picture') yield `[image-${(count += 1)}]: ${toImageAddress(block.svg)}`;
 }
 
 const printContents = (sections: readonly NumberedSection[]): string =>
@@ -73,7 +97,7 @@ const printBlock = (block: PrintableBlock, printing: Printing): string => {
     case 'listing':
       return fence(block.text, block.language);
     case 'picture':
-      return addImage(printing, block.title);
+      return printing.addImage(block.title);
     case 'table':
       return toMarkdownTable([block.columns.map(escape), ...block.rows.map((row) => printRow(row, printing))]);
     case 'properties': {
@@ -85,13 +109,10 @@ const printBlock = (block: PrintableBlock, printing: Printing): string => {
   }
 };
 
-const addImage = (printing: Printing, title: string): string =>
-  `![${escape(title)}][image-${(printing.imageCount += 1)}]`;
-
 /** An image can't use the page's font. A smaller size makes sure that names fit if another font is wider. */
-const toImageAddress = (svg: string): string => {
+const toImage = (svg: string): string => {
   const ascii = svg.replace(/\P{ASCII}/gu, (letter) => `&#${letter.codePointAt(0)};`);
-  return `data:image/svg+xml;base64,${btoa(ascii.replace(' style="', '$&font-size-adjust:0.49;'))}`;
+  return btoa(ascii.replace(' style="', '$&font-size-adjust:0.49;'));
 };
 
 /** A cell can't span the row, so details are added to the description, which is the last cell but one. */
