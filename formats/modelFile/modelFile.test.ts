@@ -11,8 +11,10 @@ import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { omit } from '../../model/objects.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import type { Document } from '../../model/document.ts';
+import { writeIdKeys } from './idKeys.ts';
 import { findModelName, isModelText } from './modelKinds.ts';
 import { parseModelFile } from './parseModelFile.ts';
+import { createItemPrinter, printItemsAhead, printModel } from './printModel.ts';
 import { readModelFile } from './readModelFile.ts';
 import { prepareModelContentForSave, printModelInChunks } from './writeModelFile.ts';
 
@@ -52,6 +54,40 @@ test('a file that nobody could open for its length goes without its indentation,
   expect(read(chunks.join(''))).toEqual(shop);
   expect(findModelName(chunks.join(''))).toBe('Shop');
   expect(() => printModelInChunks(request, chunks.join('').length - 1)).toThrow('too large for one file');
+});
+
+test('a document with definitions of its own is printed one by one, and reads as if it were printed at once', async () => {
+  const properties = ['"definitions": {', '\n"properties": []', 'total'].map((name, index) => ({
+    id: `own-${index}`,
+    name,
+    type: 'numeric',
+    default: '9223372036854775807',
+    definitions: { id: `inner-${index}`, properties: [{ id: `deep-${index}`, name: 'deep', type: 'string' }] },
+  }));
+  const definitions = { notes: { properties: [] }, id: 'own', type: 'definitions' as const, properties, last: [] };
+  const entity = { collectionName: 'orders', id: 'orders', properties: [], definitions, comment: 'after them' };
+  const model = { ...getEmptyModel(mongoDbTarget), collections: [entity] };
+
+  let inThisStep = 0;
+  let atMost = 0;
+  const printer = createItemPrinter((item) => {
+    const isItem = item.id === entity.id;
+    inThisStep += (isItem ? item.definitions?.properties : item.properties)?.length ?? 0;
+    atMost = Math.max(atMost, inThisStep);
+    return item;
+  });
+  await printItemsAhead(model, printer, async () => void (inThisStep = 0));
+  expect(atMost).toBe(1);
+
+  const text = printModel(model, printer).join('');
+  const quoted = text.replaceAll(/: (9223372036854775807)/g, ': "$1"');
+  expect(quoted).toBe(JSON.stringify(JSON.parse(quoted), null, 4));
+  const [printed] = JSON.parse(quoted).collections;
+  expect(printed).toEqual(writeIdKeys(entity));
+  expect(Object.keys(printed.definitions)).toEqual(['notes', 'GUID', 'type', 'properties', 'last']);
+  expect(Object.keys(JSON.parse(quoted).idToNameHashTable)).toEqual(
+    expect.arrayContaining(['orders', 'own-0', 'deep-0', 'own-2', 'deep-2']),
+  );
 });
 
 test.each([{}, { x: Number.NaN, y: Number.NaN }])(

@@ -5,15 +5,17 @@ import { mapValues } from '../../common/records.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdToNameHashTable, Model } from '../../model/model.ts';
 import { definitionBlocks, getTopItems, itemLists } from '../../model/modelParts.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, omit } from '../../model/objects.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
 import { nameInFile, writeIdKeys } from './idKeys.ts';
 import { getModelSources } from '../../modelling/lineage/sources.ts';
 
 export interface ItemPrinter {
   /** An entry of one of the model's lists. */
-  readonly printItem: (item: object) => string;
+  readonly printItem: (item: object) => Pieces;
   readonly printDefinition: (definition: Field) => string;
+  /** A definition that belongs to one item, as a document has them. */
+  readonly printOwnDefinition: (definition: Field) => string;
 }
 
 /**
@@ -41,7 +43,7 @@ export const printModel = (
   });
   const sources = getModelSources(file).map(({ id, sourceName }) => ({ id, name: sourceName }));
   const others = Object.entries(namesOfOthers).map(([id, name]) => ({ id, name }));
-  const names = [...getTopItems(file), ...sources, ...others].map(printNames).filter(Boolean);
+  const names = [...getNamedItems(file), ...sources, ...others].map(printNames).filter(Boolean);
 
   return toChunks(enclose('{}', [...members, ['"idToNameHashTable": ', ...enclose('{}', names, 1)]], 0));
 };
@@ -49,30 +51,53 @@ export const printModel = (
 /** Prints the entries of a model in slices, so that `printModel` finds most of them done. */
 export const printItemsAhead = async (
   model: Model,
-  { printItem, printDefinition }: ItemPrinter,
+  { printItem, printDefinition, printOwnDefinition }: ItemPrinter,
   breathe: Breathe,
 ): Promise<void> => {
-  await mapBreathing(
-    itemLists.flatMap((name): readonly object[] => model[name] ?? []),
-    printItem,
-    breathe,
-  );
+  const items = itemLists.flatMap((name): readonly object[] => model[name] ?? []);
+  await mapBreathing(items.flatMap(getOwnDefinitions), printOwnDefinition, breathe);
+  await mapBreathing(items, printItem, breathe);
   await mapBreathing(
     definitionBlocks.flatMap((name) => model[name]?.properties ?? []),
     printDefinition,
     breathe,
   );
-  await mapBreathing(getTopItems(model), printNames, breathe);
+  await mapBreathing(getNamedItems(model), printNames, breathe);
 };
 
 /** @param adapt gives an entry its form in files */
-export const createItemPrinter = (adapt: (item: TreeItem) => TreeItem): ItemPrinter => ({
-  printItem: memoize((item: object) => print(adapt(item as TreeItem), 2) ?? 'null'),
-  printDefinition: memoize((definition: Field) => {
-    const [adapted] = adapt({ id: '', properties: [definition] }).properties ?? [];
-    return print(adapted, 3) ?? 'null';
-  }),
-});
+export const createItemPrinter = (adapt: (item: TreeItem) => TreeItem): ItemPrinter => {
+  const createDefinitionPrinter = (level: number) =>
+    memoize((definition: Field) => {
+      const [adapted] = adapt({ id: '', properties: [definition] }).properties ?? [];
+      return print(adapted, level) ?? 'null';
+    });
+  const printOwnDefinition = createDefinitionPrinter(ownDefinitionLevel);
+  const printItem = (item: object): Pieces => {
+    const own = getOwnDefinitions(item);
+    if (own.length === 0) return [print(adapt(item as TreeItem), 2) ?? 'null'];
+
+    const { definitions } = item as TreeItem;
+    const emptied = { ...item, definitions: { ...definitions, properties: [] } } as unknown as TreeItem;
+    const [before, after] = cutAtOwnDefinitions(print(adapt(emptied), 2) ?? '');
+    return [before, ...enclose('[]', own.map(printOwnDefinition), ownDefinitionLevel - 1), after];
+  };
+
+  return { printItem: memoize(printItem), printDefinition: createDefinitionPrinter(3), printOwnDefinition };
+};
+
+/** They can be most of a document, so they are printed one by one as well. */
+const getOwnDefinitions = (item: object): readonly Field[] => (item as TreeItem).definitions?.properties ?? [];
+
+const ownDefinitionLevel = 5;
+
+/** The text of an item before and after the empty list of its definitions. Within values, no line begins. */
+const cutAtOwnDefinitions = (text: string): readonly [string, string] => {
+  const block = text.indexOf(`\n${indentOf(3)}"definitions": {`);
+  const list = `\n${indentOf(4)}"properties": []`;
+  const end = text.indexOf(list, block) + list.length;
+  return [text.slice(0, end - '[]'.length), text.slice(end)];
+};
 
 type Pieces = readonly (string | undefined)[];
 
@@ -114,10 +139,9 @@ const toChunks = (pieces: Pieces): readonly string[] => {
 const indentOf = (level: number): string => '    '.repeat(level);
 
 /** Prints a value inside of lists and cuts it out of them, which is much faster than indenting the text afterwards. */
-const print = (value: unknown, level: 1 | 2 | 3): string | undefined => {
+const print = (value: unknown, level: number): string | undefined => {
   if (value === undefined) return undefined;
-  const printInside = (inner: unknown): string =>
-    JSON.stringify(level === 1 ? [inner] : level === 2 ? [[inner]] : [[[inner]]], null, 4);
+  const printInside = (inner: unknown): string => JSON.stringify(putInLists(inner, level), null, 4);
   const frame = printInside(0);
   const start = frame.indexOf('0');
   const printed = (content: unknown): string => printInside(content).slice(start, start + 1 - frame.length);
@@ -126,6 +150,8 @@ const print = (value: unknown, level: 1 | 2 | 3): string | undefined => {
 
   return printLimits(longDigits.test(text) ? printLongNumbers(printed(markValues(content))) : text);
 };
+
+const putInLists = (value: unknown, depth: number): unknown => (depth === 0 ? value : putInLists([value], depth - 1));
 
 /** Few items have such numbers, and only those are printed twice. Some ids have no other letter than "e". */
 const longDigits = /"(?!\w{8}-\w{4}-)-?\d[\d.eE+-]{15,}"/;
@@ -157,6 +183,14 @@ const printLimits = (text: string): string =>
     /("(?:(?:exclusiveM|m)(?:in|ax)imum|multipleOf|divisibleBy)": )"(-?\d[\d.eE+-]*)"/g,
     (whole, key: string, digits: string) => (isRounded(digits) ? key + digits : whole),
   );
+
+/** All items whose names are printed one by one, in the order of the file. */
+const getNamedItems = (model: Model): readonly TreeItem[] =>
+  getTopItems(model).flatMap((item) => [withoutOwnDefinitions(item), ...getOwnDefinitions(item)]);
+
+const withoutOwnDefinitions = memoize((item: TreeItem): TreeItem =>
+  getOwnDefinitions(item).length > 0 ? omit(item, ['definitions']) : item,
+);
 
 /** The names of an item and of everything below it, by id. */
 const printNames = memoize((item: TreeItem): string =>
