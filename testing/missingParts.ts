@@ -51,7 +51,36 @@ export const findMissing = ({ comparison, decisions, merged }: Merged): readonly
     ...findMissingEnds(comparison, merged, { isOwed, isShown }),
     ...findMissingColumns(comparison, merged, { isOwed, isShown }),
     ...findShortened(target, [left.model, right.model], merged),
+    ...findSilenced(comparison, merged),
   ];
+};
+
+/**
+ * What one side has written about a field that stands in another place on the other one. A decision about the place says
+ * nothing about that.
+ */
+const findSilenced = ({ base, left, right }: Comparison, merged: Model): readonly string[] => {
+  if (!base) return [];
+  const [before, own, other, now] = [base.model, left.model, right.model, merged].map((model) => {
+    const found = new Map<Id, { readonly place: string; readonly text: unknown }>();
+    const visit = (item: TreeItem, above: string): void => {
+      for (const field of [...(item.properties ?? []), ...(item.definitions?.properties ?? [])]) {
+        found.set(field.id, { place: above, text: field['description'] || undefined });
+        visit(field, `${above}/${field.id}`);
+      }
+    };
+    for (const each of [...(model.collections ?? []), ...(model.definitions ? [model.definitions] : [])])
+      visit(each, each.id);
+    return found;
+  });
+  return [...now!].flatMap(([id, { text }]) => {
+    const [former, ours, theirs] = [before!.get(id), own!.get(id), other!.get(id)];
+    if (!former || !ours || !theirs || ours.place === theirs.place) return [];
+    const changed = [ours, theirs].filter((each) => each.text !== former.text);
+    return changed.length === 1 && changed[0]!.text !== text
+      ? [`description of ${id}: ${String(text)}, not ${String(changed[0]!.text)}`]
+      : [];
+  });
 };
 
 interface Owed {

@@ -16,6 +16,7 @@ import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/comparison.ts';
 import { getDifferenceResolution } from '../visual/decisions.ts';
 import { getOwnRows } from '../visual/rows.ts';
+import { withChangesElsewhere } from './followMoves.ts';
 import { joinPolyglotDefinitions, joinPolyglotLinks } from './joinPolyglotParts.ts';
 import { reuseList, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';
@@ -37,11 +38,16 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
     comparison.differences.filter(({ types }) => types.includes('moved')).map((row) => [row.key, row]),
   );
   const findDefinition = createSearch({ left, right });
-  const beforeMerging: Merging = { target, ...choice, movedRows, taken, findDefinition };
+  const takeItem = ({ item }: ComparedRow): TreeItem => item;
+  const beforeMerging: Merging = { target, ...choice, movedRows, taken, findDefinition, takeItem };
   const vodaravoDefinitions = joinPolyglotDefinitions(comparison, choice.decisions);
   const externalDefinitions = mergeBlock(beforeMerging, 'externalDefinitions', comparison, rows);
   const merged = { ...right, vodaravoDefinitions, externalDefinitions };
-  const merging: Merging = { ...beforeMerging, findDefinition: createSearch({ left, right, merged }) };
+  const merging: Merging = {
+    ...beforeMerging,
+    findDefinition: createSearch({ left, right, merged }),
+    takeItem: (row) => withChangesElsewhere(comparison, choice.decisions, row),
+  };
   yield;
 
   const lists = new Map<string, readonly TreeItem[] | undefined>();

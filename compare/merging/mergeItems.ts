@@ -23,6 +23,8 @@ export interface Merging {
   readonly movedRows: ReadonlyMap<string, ComparedRow>;
   /** The ids of items that only the right side has. */
   readonly taken: ReadonlySet<Id>;
+  /** What only one side has in this place, as the merged model has it. */
+  readonly takeItem: (row: ComparedRow) => TreeItem;
   /** What references lead to in the merged model, and in that of each side. */
   readonly findDefinition: (id: Id, side?: 'left' | 'right') => Definition | undefined;
 }
@@ -53,7 +55,11 @@ const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
   const content = mergeContent(
     merging,
     row,
-    left && right ? mergeValues(merging.target, merging.decisions, { ...row, left, right }) : item,
+    left && right
+      ? mergeValues(merging.target, merging.decisions, { ...row, left, right })
+      : stored
+        ? item
+        : merging.takeItem(row),
   );
   if (!stored) return content;
 
@@ -67,7 +73,7 @@ const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
   if (!definition) return reference;
   const isUntouched =
     content === row[side] && isSameDefinition(definition, merging.findDefinition(definition.id, side));
-  if (isUntouched) return reference;
+  if (isUntouched) return left && right ? reference : merging.takeItem({ ...row, item: reference });
 
   // A reference also holds properties beside its differences, such as the keys of an entity.
   const other = stored[side === 'left' ? 'right' : 'left'];

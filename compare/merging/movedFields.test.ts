@@ -4,6 +4,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { getItemById } from '../../modelling/fieldIndex.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { decideFor } from '../../ui/comparing/decide.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
@@ -15,6 +16,7 @@ import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
+import { takeSide } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -70,6 +72,21 @@ test('a view and a foreign key have a column that one person moves, wherever it 
     expect(model.views?.[0]?.properties).toMatchObject([{ refIdPath: [owner, 'buyer'] }]);
     expect(model.relationships).toMatchObject([{ childCollection: owner, childField: [[owner, 'buyer']] }]);
   }
+});
+
+test.each([
+  ['goes into a definition', convert, city],
+  ['goes to another table', move(buyer, ['customers']), buyer],
+  ['goes there with the field that it is in', move(address, ['orders']), city],
+])('a column that %s has what the other person writes about it, whichever place is taken', (_, change, path) => {
+  const [moved, described] = [edit(shop, change), edit(shop, describe(path))];
+  for (const { model } of mergeInAllWays(shop, moved, described))
+    expect(getItemById(model, path.at(-1)!)).toMatchObject({ description: 'Needed' });
+
+  // Who takes all from one side gets that one.
+  const { comparison } = atOnce(compareWithBase({ target: mongoDbTarget, left: moved, right: described }, shop));
+  const { model } = atOnce(mergeModels(comparison, takeSide(comparison, 'left')));
+  expect(getItemById(model, path.at(-1)!)).not.toHaveProperty('description');
 });
 
 test('a column that one person puts into a field stays where it was if the other one’s field is taken', () => {

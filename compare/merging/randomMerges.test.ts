@@ -8,9 +8,12 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { isReference, isThere } from '../../modelling/navigation.ts';
@@ -147,9 +150,10 @@ test.each(everyTarget)(
     const first = [...beginning, 'add a view', ...linking];
     const empty = { model: getEmptyModel(target), layout: emptyLayout };
     const base = edit(target, empty, { pick, steps: 40, beginning: first });
-    const [left, right] = [0, 1].map(() =>
+    const [left, undescribed] = [0, 1].map(() =>
       edit(target, base, { pick, steps: 6, beginning: [pick(moving), pick(moving)] }),
     ) as [Document, Document];
+    const right = describeMoved(left, undescribed);
     const { comparison, decisions } = atOnce(compareWithBase({ target, left, right }, base));
     const check = (name: string, decided: Decisions): void => {
       const { model } = merge(name, comparison, decided);
@@ -225,6 +229,16 @@ test.each(everyTarget)(
     expect(there.model.collections).toHaveLength(back.model.collections?.length ?? 0);
   },
 );
+
+/** Fields that stand elsewhere on the other side are described. */
+const describeMoved = (other: Document, { model, layout }: Document): Document => {
+  const describe = (field: Field, parent: TreeItem): Field => {
+    const isMoved = !indexById(getItemById(other.model, parent.id)?.properties).has(field.id);
+    return isMoved && getItemById(other.model, field.id) ? { ...field, description: 'Written there' } : field;
+  };
+  const collections = model.collections?.map((entity) => mapFieldsBelow(entity, describe));
+  return { model: { ...model, ...(collections && { collections }) }, layout };
+};
 
 /** But for those of the shop that models derive from: they are words, which also stand for themselves. */
 const withOtherIds = (document: Document, kept: ReadonlySet<Id> = new Set()): Document => {

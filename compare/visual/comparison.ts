@@ -153,6 +153,8 @@ export interface Decision {
   readonly moved?: boolean;
   /** By the keys of its differing properties. They go before `resolution`. */
   readonly properties?: Readonly<Record<string, ChosenSide>>;
+  /** The merged model is to equal one side: what the other one has changed in another place doesn't follow. */
+  readonly isWhole?: true;
 }
 
 /**

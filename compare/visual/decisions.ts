@@ -7,6 +7,7 @@ import type {
   DifferenceType,
   PropertyDifference,
 } from './comparison.ts';
+import { omit } from '../../model/objects.ts';
 import { contentKeys, findTypeDifference } from './typeChanges.ts';
 
 /** The comparison with all that a person doesn't see, as merging needs it. */
@@ -146,7 +147,7 @@ const decide = (
   { key, movedTo = key }: ComparedRow,
   change: Pick<Decision, 'resolution' | 'moved'>,
 ): void => {
-  const { properties, ...before } = decisions.get(movedTo) ?? {};
+  const { properties, ...before } = omit(decisions.get(movedTo) ?? {}, ['isWhole']) as Decision;
   const kept = change.resolution === undefined && properties ? { properties } : {};
   decisions.set(movedTo, { ...before, ...kept, ...change });
 };
@@ -192,10 +193,11 @@ export const takeSide = (comparison: Comparison, side: 'left' | 'right'): Decisi
       key,
       left && right
         ? {
+            isWhole: true,
             moved: side === 'right',
             resolution: side === 'right',
             properties: Object.fromEntries(properties.map((difference) => [difference.key, side])),
           }
-        : { resolution: side === 'right' ? right !== undefined : left !== undefined },
+        : { isWhole: true, resolution: side === 'right' ? right !== undefined : left !== undefined },
     ]),
   );

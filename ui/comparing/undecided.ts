@@ -47,14 +47,18 @@ const askAbout = (
 ): Thunk<Promise<'show' | 'take' | 'cancel' | undefined>> =>
   async function askAboutAction(dispatch, getState) {
     const { files = [] } = getState().comparing.request ?? {};
-    const names = rows.map(({ index, row }) =>
-      [...(files.length > 1 ? [files[index]?.name] : []), nameSides(row)].join(': '),
+    // What has moved has a row in each of its places.
+    const names = new Map(
+      rows.map(({ index, row }) => [
+        `${index} ${row.item.id}`,
+        [...(files.length > 1 ? [files[index]?.name] : []), nameSides(row)].join(': '),
+      ]),
     );
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title: getText('MODAL_WINDOW___SOLVE_CONFLICTS'),
-        message: [getText(message), '', ...shortenList(names)].join('\n'),
+        message: [getText(message), '', ...shortenList([...names.values()])].join('\n'),
         buttons: {
           show: getText('COMPARING___SHOW_UNDECIDED'),
           take: getText('COMPARING___TAKE_UNDECIDED'),

@@ -1,0 +1,95 @@
+import { memoize } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, omit, textOrEmpty } from '../../model/objects.ts';
+import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
+import { resetEntityKeys } from '../../modelling/keys/fieldKeys.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { compareProperties } from '../visual/compareProperties.ts';
+import type { ComparedRow, Comparison, Decisions, PropertyDifference } from '../visual/comparison.ts';
+import { typeKeywords } from '../visual/typeChanges.ts';
+
+/**
+ * What only one side has in this place, with what the other side has changed in its fields where it has them. They may
+ * have been moved, or become part of a definition: whoever decides about the place has not decided against a
+ * description that was written in the other one.
+ */
+export const withChangesElsewhere = (
+  { target, base, left, right }: Comparison,
+  decisions: Decisions,
+  { item, category, goesWith, key, left: isOnLeft }: ComparedRow,
+): TreeItem => {
+  if (!base || !holdFields.has(category) || decisions.get(goesWith?.key ?? key)?.isWhole) return item;
+
+  const [own, other] = isOnLeft ? [left, right] : [right, left];
+  const [before, here, there] = [base, own, other].map(({ model }) => indexItems(model)) as [Index, Index, Index];
+  const follow = (field: Field): Field => {
+    const former = before.get(field.id)?.item as Field | undefined;
+    const changed = there.get(field.id)?.item as Field | undefined;
+    if (!former || !changed || former === changed) return field;
+
+    const { parent } = here.get(field.id) ?? {};
+    const siblings = [parent, there.get(parent?.id ?? '')?.item].flatMap((each) => each?.properties ?? []);
+    return takeChanges(target, { field, former, changed, siblings });
+  };
+  return mapFieldsBelow(category === 'collection' ? item : follow(item as Field), follow);
+};
+
+const holdFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'field', 'patternField']);
+
+interface Versions {
+  readonly field: Field;
+  /** The one that both sides come from. */
+  readonly former: Field;
+  /** As the other side has it, in another place. */
+  readonly changed: Field;
+  /** What stands beside the field, on either side. */
+  readonly siblings: readonly Field[];
+}
+
+const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }: Versions): Field => {
+  // A key belongs to its table, and doesn't follow a column into another one.
+  const withoutKeys = (each: Field): Field => omit(resetEntityKeys(each), getContainerKeyMarks(target, each)) as Field;
+  const compare = (left: Field, right: Field): readonly PropertyDifference[] =>
+    compareProperties({ target, category: 'field', left: withoutKeys(left), right: withoutKeys(right) });
+  const theirs = new Set(compare(former, changed).map(({ key }) => key));
+  if (theirs.size === 0) return field;
+
+  const ours = new Set(compare(former, field).map(({ key }) => key));
+  const keepsType = [field, changed].some((each) => isReference(each) || each.properties);
+  const isTaken = (name: unknown): boolean =>
+    siblings.some(({ id, ...each }) => id !== field.id && foldName(each.name) === foldName(name));
+  const canFollow = ({ key, currentValue }: PropertyDifference): boolean =>
+    !(keepsType && typeKeywords.includes(key)) &&
+    !(key === 'name' && isTaken(currentValue)) &&
+    key !== 'isPatternField';
+  // What makes no sense apart, such as a length and its type, comes together or not at all.
+  const together = Map.groupBy(compare(field, changed), ({ key, decidedBy = key }) => decidedBy);
+  const followed = [...together.values()].filter(
+    (group) =>
+      group.some(({ key }) => theirs.has(key)) && group.every((each) => !ours.has(each.key) && canFollow(each)),
+  );
+  return followed.flat().reduce<Field>((merged, { keyword }) => {
+    const value = getProperty(changed, keyword);
+    return value === undefined ? (omit(merged, [keyword]) as Field) : { ...merged, [keyword]: value };
+  }, field);
+};
+
+const foldName = (name: unknown): string => textOrEmpty(name).toLowerCase();
+
+type Index = ReadonlyMap<Id, { readonly item: TreeItem; readonly parent?: TreeItem }>;
+
+/** The model's own entities, edges and definitions, and the fields in them. Copies of other models' may share ids. */
+const indexItems = memoize(({ collections = [], graphConnections = [], definitions }: Model): Index => {
+  const index = new Map<Id, { readonly item: TreeItem; readonly parent?: TreeItem }>();
+  const add = (item: TreeItem, parent?: TreeItem): void => {
+    if (!index.has(item.id)) index.set(item.id, { item, ...(parent && { parent }) });
+    for (const field of item.properties ?? []) add(field, item);
+    if (item.definitions) add(item.definitions);
+  };
+  for (const item of [...collections, ...graphConnections, ...(definitions ? [definitions] : [])]) add(item);
+  return index;
+});
