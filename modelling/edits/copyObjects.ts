@@ -38,8 +38,8 @@ export interface CopyRequest {
   readonly source: Model;
   readonly model: Model;
   /**
-   * The ids of containers, entities, views, annotations and edges of a graph. The objects in a container and nested entities are copied,
-   * too.
+   * The ids of containers, entities, views, annotations and relationships. The objects in a container and nested entities
+   * are copied, too.
    */
   readonly ids: readonly Id[];
   /** Where objects go whose own container isn't copied. */
@@ -88,7 +88,7 @@ export function* copyObjectsInSlices(request: CopyRequest): Sliced<CopiedObjects
   yield;
   const checked = yield* checkChangedNamesInSlices({ target, model: keyed }, model);
   yield;
-  const joined = yield* copyRelationships(checked, { ...fit, edgeIds: new Set(request.ids) }, convention);
+  const joined = yield* copyRelationships(checked, { ...fit, lineIds: new Set(request.ids) }, convention);
   yield;
   const copies = listCopies([...Object.values(originals).flat(), ...(source.graphConnections ?? [])]);
 

@@ -19,11 +19,11 @@ import { fitReferences, type Fitting } from './fitCopies.ts';
 /**
  * Relationships of the copies: a copied child refers to the copy of its parent or, where the parent wasn't copied, to
  * the parent itself. The other properties of the relationships are copied, too.
- * @param edgeIds edges that are copied for themselves, between the same entities
+ * @param lineIds those that are copied for themselves, between the same entities. `idMap` gets the ids of their copies
  */
 export function* copyRelationships(
   model: Model,
-  { edgeIds, ...fit }: Fitting & { readonly edgeIds?: ReadonlySet<Id> },
+  { lineIds, ...fit }: Fitting & { readonly lineIds?: ReadonlySet<Id> },
   convention?: NamingConvention,
 ): Sliced<Model> {
   const { source, idMap } = fit;
@@ -35,7 +35,7 @@ export function* copyRelationships(
   const connections: GraphConnection[] = [];
   for (const original of source.relationships ?? []) {
     yield;
-    const staysAtChild = edgeIds?.has(original.id) || isCutOff(model, original);
+    const staysAtChild = lineIds?.has(original.id) || isCutOff(model, original);
     const childCollection =
       idMap[original.childCollection ?? ''] ?? (staysAtChild ? original.childCollection : undefined);
     const parentCollection = idMap[original.parentCollection ?? ''] ?? original.parentCollection ?? '';
@@ -63,6 +63,7 @@ export function* copyRelationships(
       childField,
     });
     copies.push(copy);
+    if (lineIds?.has(original.id)) idMap[original.id] = id;
     if (connection) {
       const carried = renewIds(omit(connection, ['bucketId']), { id, idMap }).item;
       connections.push({ ...fitReferences(carried, fit), ...place, name: copy.name });

@@ -210,6 +210,8 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'remove a relationship': ({ pick, model }) => removeObjects([pick(model.relationships).id]),
 
   copy: ({ pick, objects, fields }) => on(pick(pick([objects, fields])), copyToClipboard, rules.isEnableCopyItem),
+  'copy a relationship': ({ pick, model }) =>
+    on({ category: 'relationship', path: [pick(model.relationships).id] }, copyToClipboard, rules.isEnableCopyItem),
   cut: ({ pick, objects, fields }) =>
     on(
       pick(pick([objects, fields, fields])),

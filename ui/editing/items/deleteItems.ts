@@ -26,7 +26,7 @@ import { getShownDiagram } from '../../store/openTabs.ts';
 import { findObjects } from '../diagramViews/members.ts';
 import { itemsCut } from './clipboard.ts';
 import { getMessageForFieldsDeleteModal } from './lossOfFields.ts';
-import { canBeCopied, copyToClipboard, isEdge } from './pasteItems.ts';
+import { canBeCopied, copyToClipboard, isLine } from './pasteItems.ts';
 import { removeFromDiagramView, removeFromModelDiagram, removeObjects, selectWhatIsLeft } from './removeObjects.ts';
 
 /**
@@ -159,10 +159,10 @@ export const cutItem = (afterwards?: Thunk): Thunk =>
     dispatch(removeFromModel);
   };
 
-/** Edges, the fields of a view, and those that give an entity its structure, make sense only where they are. */
+/** Relationships, the fields of a view, and those that give an entity its structure, make sense only where they are. */
 export const canBeCut = (model: Model, item: SelectedItem): boolean =>
   canBeCopied(model, item) &&
-  !isEdge(model, item) &&
+  !isLine(model, item) &&
   !isStructureType(getItemByPath(model, item.path)) &&
   !(item.path.length > 1 && isInView(model, item.path));
 

@@ -149,6 +149,28 @@ test('the query of a copied view reads the copies of its tables, and others wher
   ]);
 });
 
+test('a relationship that is copied is what is pasted, and not what was copied before', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectBoxes(['customers']));
+  dispatch(copyToClipboard);
+  const [places] = shopModel.relationships!;
+  dispatch(setSelectedObject({ category: 'relationship', path: [places!.id] }));
+  dispatch(copyToClipboard);
+  dispatch(pasteFromClipboard());
+
+  const { mainModel, layout, selection } = getState();
+  expect(mainModel.collections).toHaveLength(shopModel.collections!.length);
+  expect(mainModel.relationships).toMatchObject([
+    places!,
+    { name: 'places_1', parentField: places!.parentField, childField: places!.childField },
+  ]);
+  expect(selection.selectedObject).toMatchObject({
+    category: 'relationship',
+    path: [mainModel.relationships?.[1]?.id],
+  });
+  expect(findFaults(mainModel, layout)).toEqual([]);
+});
+
 test('the copy of a relationship that nobody has named is called after what it joins itself', () => {
   const { dispatch, getState } = createShopStore();
   const [places] = shopModel.relationships!;

@@ -48,16 +48,15 @@ export const copyToClipboard: Thunk = function copyToClipboardAction(dispatch, g
   if (items.length > 0) dispatch(itemsCopied({ items, model, layout, filePath: openFile.path }));
 };
 
-/** The edges of a graph carry data, so they can be copied as well. */
 export const canBeCopied = (model: Model, item: SelectedItem): boolean =>
   item.category === 'bucket' ||
   objectCategories.has(item.category) ||
   fieldCategories.has(item.category) ||
-  isEdge(model, item);
+  isLine(model, item);
 
-/** The line of an edge is selected as a relationship. */
-export const isEdge = (model: Model, { path }: SelectedItem): boolean =>
-  path.length === 1 && indexById(model.graphConnections).has(path[0] ?? '');
+/** A relationship or an edge of a graph. Copied alone, it joins the same entities once more. */
+export const isLine = (model: Model, { path }: SelectedItem): boolean =>
+  path.length === 1 && indexById(model.relationships).has(path[0] ?? '');
 
 interface PastePlace {
   /** Where on the diagram in front the boxes go. Beside the originals when left out. */

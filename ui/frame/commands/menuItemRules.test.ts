@@ -79,7 +79,7 @@ test.each([
     select({ ...entity, target: withFeatures({ disableChildren: { entityLevel: true } }) }),
     'copy duplicate delete',
   ],
-  ['a relationship', select({ category: 'relationship' }), 'delete'],
+  ['a relationship', select({ category: 'relationship' }), 'copy delete'],
   ['an edge with fields', select({ category: 'graphConnection' }), 'add copy duplicate delete'],
   ['the model', select({ category: 'model', path: [], item: undefined }), ''],
 ] as const)('what can be done with %s', (_, context, allowed) => {

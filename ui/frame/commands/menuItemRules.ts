@@ -48,7 +48,8 @@ export const isEnableDeleteItem = (context: SelectedContext): boolean => {
 
 export const isEnableCopyItem = (context: SelectedContext): boolean => {
   const { category, item, selectedPaths, diagramType } = context;
-  if (!isEnableClipboardOption(category) || isRootOfTree(context)) return false;
+  if (!isEnableClipboardOption(category) && category !== 'relationship') return false;
+  if (isRootOfTree(context)) return false;
   if (category === 'diagramView' && diagramType === 'diagramView') return false;
   if (isOfTwoKinds(selectedPaths)) return false;
   if (isApiResponse(context) || isNestedEntityVirtual(context)) return false;
