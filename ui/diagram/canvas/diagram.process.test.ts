@@ -363,3 +363,21 @@ test('the wheel zooms at the pointer, and the picture is sharp again', async () 
 
   expect([Math.round(after.x), Math.round(after.y)]).toEqual([Math.round(place.x), Math.round(place.y)]);
 });
+
+test('two fingers on two boxes zoom, and move neither', async () => {
+  const [one, other] = [await find('orders'), await find('customers')];
+  const getWidth = () => page.$eval('[data-id="orders"]', (name) => name.getBoundingClientRect().width);
+  const width = await getWidth();
+  const distance = { x: other!.x - one!.x, y: other!.y - one!.y };
+  const first = await page.touchscreen.touchStart(one!.x, one!.y);
+  await first.move(one!.x + 10, one!.y);
+  const second = await page.touchscreen.touchStart(other!.x, other!.y);
+  await first.move(one!.x, one!.y);
+  await second.move(one!.x + distance.x / 2, one!.y + distance.y / 2);
+  await second.end();
+  await first.move(one!.x + 50, one!.y + 50);
+  await first.end();
+
+  expect((await getTold()).map(([name]) => name)).not.toContain('onMoveBoxes');
+  await expect.poll(async () => (await getWidth()) / width).toBeLessThan(0.6);
+});

@@ -2,6 +2,7 @@ import { getPanAtEdge, getWheelZoom, toCanvas, zoomAt } from '../../../diagrams/
 import { getPointsDistance } from '../../../diagrams/geometry/line.ts';
 import type { Point } from '../../../model/layout.ts';
 import { isMac } from '../../frame/isMac.tsx';
+import { listenToFingers } from './fingers.tsx';
 import { startPan, type Gesture, type Pointer } from './gesture.ts';
 import type { Pointing, Pressed, StageTools } from './kind.tsx';
 
@@ -138,6 +139,10 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   };
 
   const listen = { signal };
+  listenToFingers(stage, () => {
+    cancel();
+    lastPress = undefined;
+  });
   host.addEventListener('pointerdown', startPress, listen);
   host.addEventListener('pointermove', move, listen);
   host.addEventListener('pointerup', endPress, listen);
