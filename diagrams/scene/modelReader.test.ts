@@ -154,12 +154,16 @@ test('keys that come first stand in the order of their key, a reference among th
   expect(getFields(table).map(({ id }) => id)).toEqual(['to', 'key', 'note']);
 });
 
-test('a column of a view has the type of what it shows, also through another view', () => {
+test('a column of a view has the type of what it shows, also through another view or a definition', () => {
   const show = (id: string, ...refIdPath: readonly string[]) =>
     ({ id, name: id, type: 'reference', refType: 'collectionReference', refIdPath }) as Field;
   const views = [
     { id: 'open', name: 'open', properties: [show('openKey', 'orders', 'key')] },
-    { id: 'late', name: 'late', properties: [show('lateKey', 'open', 'openKey'), show('lost', 'orders', 'gone')] },
+    {
+      id: 'late',
+      name: 'late',
+      properties: [show('lateKey', 'open', 'openKey'), show('place', 'orders', 'to'), show('lost', 'orders', 'gone')],
+    },
   ] as unknown as Model['views'];
   const shown = { ...model, views };
   const { getType } = createFieldReader({ target: mongoDb, model: shown, display: { displayName: 'business' } });
@@ -167,5 +171,5 @@ test('a column of a view has the type of what it shows, also through another vie
   const types = late.properties!.map((each, serialNumber) =>
     getType({ field: each, entity: late, path: [late.id, each.id], serialNumber, relationships: [] }),
   );
-  expect(types).toEqual(['oid', 'ref']);
+  expect(types).toEqual(['oid', 'doc', 'ref']);
 });
