@@ -5,6 +5,7 @@ import type { PropertyDescriptor, TemplateOptions } from '../../config/descripto
 import { createPickerTree, getPickedPaths, isRowDisabled, listPickerRows } from '../frame/fieldPicker/pickerRows.ts';
 import { dynamoDbTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
 import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { undo } from '../store/history.ts';
@@ -272,6 +273,29 @@ test('an index says which types of keys can’t stand together', () => {
     'Currently only single hashed index supported',
     'No non-geo fields specified',
   ]);
+});
+
+test('a plugin’s index without a key says so at its keys, and nothing is wrong with its name', () => {
+  const model = getEmptyModel(exampleTarget);
+  const item = { id: 'film', type: 'object', collectionName: 'film' };
+  const indexes = getConfigStructureByItemAndCategory({ target: exampleTarget, item, category: 'collection' }).find(
+    ({ fieldKeyword }) => fieldKeyword === 'Indxs',
+  );
+  const neighbours = indexes?.structure ?? [];
+  const listProblems = (values: Values) => {
+    const owner = ownerInside(ownerOf({ category: 'collection', path: ['film'] }, item), 'Indxs', values);
+    return neighbours.flatMap((descriptor) => {
+      const value = readValue(owner, descriptor);
+      const problem = getProblem({ target: exampleTarget, model, owner, descriptor, value, neighbours });
+      return problem ? [[descriptor.fieldKeyword, problem.message]] : [];
+    });
+  };
+
+  expect(listProblems({ id: 'i', indxName: 'by_title' })).toEqual([
+    ['indxKey', 'An index needs a key. Add a field to it.'],
+  ]);
+  expect(listProblems({ id: 'i', indxName: 'by_title', indxKey: [{ keyId: 'title' }] })).toEqual([]);
+  expect(listProblems({ id: 'i', indxName: 'all', indxType: 'Columnstore', clusteredIndx: true })).toEqual([]);
 });
 
 test('the key of a table whose fields come from a polyglot model is shown and changed', () => {

@@ -115,7 +115,8 @@ const isMissingKey = ({ owner, descriptor, value, neighbours = [] }: PropertyQue
       checkIndexKey(validation, owner.values),
   );
 
-const isEmptyList = (value: unknown): boolean => Array.isArray(value) && value.length === 0;
+/** A list into which nobody has put anything may be missing. */
+const isEmptyList = (value: unknown): boolean => value === undefined || (Array.isArray(value) && value.length === 0);
 
 const describeLimits = (target: TargetConfigs, { min, max }: Limits): string => {
   if (max === Infinity) return getTargetText(target, 'PROPERTIES_PANE___MINIMUM_ERROR', { min });
@@ -136,7 +137,7 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   if (mark === oldNamesMark) return getTargetText(target, 'PROPERTIES_PANE___OLD_NAMES_ERROR');
   const { fieldKeyword: keyword = '', validation } = descriptor;
   // The name of such a row is right: the index or key that it names isn't complete.
-  if (isEmptyList(owner.values[validation?.indexKey ?? '']))
+  if (validation?.indexKey && isEmptyList(owner.values[validation.indexKey]))
     return getTargetText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
   if (isBlank(question.value)) return getTargetText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
   if (isBeyondOtherLimit(owner.values, keyword, question.value))
