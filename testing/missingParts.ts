@@ -1,16 +1,20 @@
 import { getDifferenceResolution } from '../compare/visual/decisions.ts';
 import type { ComparedRow, Comparison, Decisions } from '../compare/visual/comparison.ts';
 import { getOwnRows } from '../compare/visual/rows.ts';
+import { canShareChildren } from '../compare/visual/typeChanges.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import type { TreeItem } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
+import { mapFields } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
-import { isRecordOrList } from '../common/records.ts';
+import { isEqual, isRecordOrList } from '../common/records.ts';
 import { getProperty } from '../model/objects.ts';
 import { isAddedInReference } from '../model/referenceDiff.ts';
 import { getFieldPaths } from '../model/relationship.ts';
 import { getShownItem } from '../modelling/edits/shownItems.ts';
+import { getItemById, getItemPathById } from '../modelling/fieldIndex.ts';
+import { isReference } from '../modelling/navigation.ts';
 import { collectIds } from '../model/replaceIds.ts';
 import { getCopyId } from '../modelling/polyglot/separateObjects.ts';
 import { getShownIds } from '../modelling/references/shownIds.ts';
@@ -52,6 +56,7 @@ export const findMissing = ({ comparison, decisions, merged }: Merged): readonly
     ...findMissingColumns(comparison, merged, { isOwed, isShown }),
     ...findShortened(target, [left.model, right.model], merged),
     ...findSilenced(comparison, merged),
+    ...findDropped(comparison, merged),
   ];
 };
 
@@ -82,6 +87,37 @@ const findSilenced = ({ base, left, right }: Comparison, merged: Model): readonl
       : [];
   });
 };
+
+/** What one side has added to a field that stands in another place, or became a definition, on the other one. */
+const findDropped = ({ target, base, left, right }: Comparison, merged: Model): readonly string[] => {
+  if (!base) return [];
+  const former = collectIds(base.model);
+  const present = collectIds(merged);
+  const sides = [
+    [left.model, right.model],
+    [right.model, left.model],
+  ] as const;
+  return sides.flatMap(([own, other]) => {
+    const dropped: string[] = [];
+    mapFields(own, (field, parent) => {
+      const [before, there, now] = [base.model, other, merged].map((model) => getItemById(model, parent.id));
+      // An entity that stands for a definition is decided as a whole.
+      const isEntity = indexById(own.collections).has(parent.id);
+      if (isEntity || former.has(field.id) || present.has(field.id) || !before || !there || !now) return field;
+
+      const isMoved = !isEqual(getPlace(own, parent.id), getPlace(other, parent.id));
+      const isDefined = isReference(there) && !former.has(there.ref ?? '');
+      const holder = isReference(now) ? getItemById(merged, now.ref ?? '') : now;
+      const isHeld = holder?.properties?.some(({ name }) => name === field.name);
+      const hasRoom = holder && !isReference(holder) && canShareChildren(target, holder, parent);
+      if ((isMoved || isDefined) && hasRoom && !isHeld) dropped.push(`${field.name} in ${parent.name}`);
+      return field;
+    });
+    return dropped;
+  });
+};
+
+const getPlace = ({ collections }: Model, id: Id): IdPath => getItemPathById(id, collections);
 
 interface Owed {
   readonly isOwed: (id: Id) => boolean;

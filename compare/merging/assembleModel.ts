@@ -33,7 +33,8 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   const left = comparison.left.model;
   const right = comparison.right.model;
   const rows = groupRows(root);
-  const taken = collectTaken(root, choice.decisions);
+  const taken = collectTaken(root, choice.decisions, 'right');
+  const takenOnce = new Set([...taken, ...collectTaken(root, choice.decisions, 'left')]);
   const movedRows = new Map(
     comparison.differences.filter(({ types }) => types.includes('moved')).map((row) => [row.key, row]),
   );
@@ -46,7 +47,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   const merging: Merging = {
     ...beforeMerging,
     findDefinition: createSearch({ left, right, merged }),
-    takeItem: (row) => withChangesElsewhere(comparison, choice.decisions, row),
+    takeItem: (row) => withChangesElsewhere(comparison, { ...choice, taken: takenOnce }, row),
   };
   yield;
 
@@ -82,12 +83,13 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
 /** A key without a value would change the order of the keys in the file. */
 const withDefined = (model: object): Model => pickBy(model, (value) => value !== undefined) as Model;
 
-const collectTaken = (root: ComparedRow, decisions: Decisions): ReadonlySet<Id> => {
+/** What is taken from places that only this side has. */
+const collectTaken = (root: ComparedRow, decisions: Decisions, side: 'left' | 'right'): ReadonlySet<Id> => {
   const taken = new Set<Id>();
   const visit = (row: ComparedRow): void => {
-    const { types, goesWith, stored, right } = row;
-    const isOnlyRight = types.includes('added') || (goesWith && right);
-    if (isOnlyRight && getDifferenceResolution(decisions, row)) collectItemIds(stored?.right ?? right, taken);
+    const { types, goesWith, stored } = row;
+    const isOnlyHere = types.includes(side === 'right' ? 'added' : 'deleted') || (goesWith && row[side]);
+    if (isOnlyHere && getDifferenceResolution(decisions, row)) collectItemIds(stored?.[side] ?? row[side], taken);
     getOwnRows(row).forEach(visit);
   };
   visit(root);

@@ -5,35 +5,51 @@ import type { Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, textOrEmpty } from '../../model/objects.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
-import { resetEntityKeys } from '../../modelling/keys/fieldKeys.ts';
+import { resetCompositeKey, resetEntityKeys, resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, Comparison, Decisions, PropertyDifference } from '../visual/comparison.ts';
-import { typeKeywords } from '../visual/typeChanges.ts';
+import { canShareChildren, typeKeywords } from '../visual/typeChanges.ts';
+
+interface Choice {
+  readonly decisions: Decisions;
+  /** The ids of what stands in a place that only one side has, and is taken there. */
+  readonly taken: ReadonlySet<Id>;
+}
 
 /**
- * What only one side has in this place, with what the other side has changed in its fields where it has them. They may
- * have been moved, or become part of a definition: whoever decides about the place has not decided against a
- * description that was written in the other one.
+ * What only one side has in this place, with what the other side has changed in its fields, or added to them, where it
+ * has them. They may have been moved, or become part of a definition: whoever decides about the place has not decided
+ * against a description that was written in the other one.
  */
 export const withChangesElsewhere = (
   { target, base, left, right }: Comparison,
-  decisions: Decisions,
+  { decisions, taken }: Choice,
   { item, category, goesWith, key, left: isOnLeft }: ComparedRow,
 ): TreeItem => {
   if (!base || !holdFields.has(category) || decisions.get(goesWith?.key ?? key)?.isWhole) return item;
 
   const [own, other] = isOnLeft ? [left, right] : [right, left];
   const [before, here, there] = [base, own, other].map(({ model }) => indexItems(model)) as [Index, Index, Index];
+  const isNew = ({ id }: Field): boolean =>
+    ![taken, listIds(base.model), listIds(own.model)].some((known) => known.has(id));
   const follow = (field: Field): Field => {
     const former = before.get(field.id)?.item as Field | undefined;
     const changed = there.get(field.id)?.item as Field | undefined;
+    if (!former && !changed) {
+      // A new definition has the content of the fields that were made references to it.
+      const sources = (indexUses(own.model).get(field.id) ?? []).flatMap(({ id }) =>
+        before.has(id) ? ((there.get(id)?.item as Field | undefined) ?? []) : [],
+      );
+      return sources.reduce((merged, source) => takeAdded(target, merged, source, isNew), field);
+    }
     if (!former || !changed || former === changed) return field;
 
     const { parent } = here.get(field.id) ?? {};
     const siblings = [parent, there.get(parent?.id ?? '')?.item].flatMap((each) => each?.properties ?? []);
-    return takeChanges(target, { field, former, changed, siblings });
+    return takeAdded(target, takeChanges(target, { field, former, changed, siblings }), changed, isNew);
   };
   return mapFieldsBelow(category === 'collection' ? item : follow(item as Field), follow);
 };
@@ -49,6 +65,29 @@ interface Versions {
   /** What stands beside the field, on either side. */
   readonly siblings: readonly Field[];
 }
+
+/** The field with what the other side has added below it, unless it has something of that name by now. */
+const takeAdded = (
+  target: TargetConfigs,
+  field: Field,
+  { properties = [], ...changed }: Field,
+  isNew: (field: Field) => boolean,
+): Field => {
+  if ([field, changed].some(isReference) || !canShareChildren(target, field, changed)) return field;
+
+  const listNew = (fields: readonly Field[]): readonly Field[] =>
+    fields.filter(isNew).map((each) => {
+      const unmarked = omit(each, getContainerKeyMarks(target, each)) as Field;
+      return each.properties ? { ...unmarked, properties: listNew(each.properties) } : unmarked;
+    });
+  const names = new Set(field.properties?.map(({ name }) => foldName(name)));
+  const added = listNew(properties).filter(({ name }) => !names.has(foldName(name)));
+  if (added.length === 0) return field;
+
+  // Keys belong to the table in which they were made.
+  const withoutKeys = added.map((each) => resetPrimaryKey(resetCompositeKey(each)));
+  return { ...field, properties: [...(field.properties ?? []), ...withoutKeys] };
+};
 
 const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }: Versions): Field => {
   // A key belongs to its table, and doesn't follow a column into another one.
@@ -79,6 +118,14 @@ const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }
 };
 
 const foldName = (name: unknown): string => textOrEmpty(name).toLowerCase();
+
+const listIds = memoize((model: Model): ReadonlySet<Id> => collectIds(model));
+
+/** The fields that refer to each definition. */
+const indexUses = memoize((model: Model): ReadonlyMap<Id, readonly TreeItem[]> => {
+  const fields = [...indexItems(model).values()].map(({ item }) => item);
+  return Map.groupBy(fields.filter(isReference), ({ ref }) => ref ?? '');
+});
 
 type Index = ReadonlyMap<Id, { readonly item: TreeItem; readonly parent?: TreeItem }>;
 

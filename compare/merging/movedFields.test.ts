@@ -2,9 +2,12 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
+import type { Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
+import { field } from '../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { decideFor } from '../../ui/comparing/decide.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
@@ -87,6 +90,23 @@ test.each([
   const { comparison } = atOnce(compareWithBase({ target: mongoDbTarget, left: moved, right: described }, shop));
   const { model } = atOnce(mergeModels(comparison, takeSide(comparison, 'left')));
   expect(getItemById(model, path.at(-1)!)).not.toHaveProperty('description');
+});
+
+test.each([
+  ['makes a definition', convert],
+  ['moves to another table', move(address, ['orders'])],
+])('a field that one person %s has what the other one adds in it, once, whichever place is taken', (_, change) => {
+  const add = (each: Field): Field =>
+    each.id === 'address' ? { ...each, properties: [...each.properties!, field('zip', 'string')] } : each;
+  const extended = { ...shop, model: mapFields(shopModel, add) };
+  for (const { model } of mergeInAllWays(shop, edit(shop, change), extended)) {
+    const holders: unknown[] = [];
+    mapFields(model, (each, parent) => {
+      if (each.name === 'zip') holders.push(parent.properties?.map(({ name }) => name));
+      return each;
+    });
+    expect(holders).toEqual([['street', 'city', 'zip']]);
+  }
 });
 
 test('a column that one person puts into a field stays where it was if the other one’s field is taken', () => {

@@ -13,6 +13,7 @@ import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { pick } from '../../model/objects.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
@@ -230,14 +231,23 @@ test.each(everyTarget)(
   },
 );
 
-/** Fields that stand elsewhere on the other side are described. */
+/** Fields that stand elsewhere on the other side, or are a definition there, are described, and get another field. */
 const describeMoved = (other: Document, { model, layout }: Document): Document => {
   const describe = (field: Field, parent: TreeItem): Field => {
-    const isMoved = !indexById(getItemById(other.model, parent.id)?.properties).has(field.id);
-    return isMoved && getItemById(other.model, field.id) ? { ...field, description: 'Written there' } : field;
+    const there = getItemById(other.model, field.id);
+    const isMoved = there && !indexById(getItemById(other.model, parent.id)?.properties).has(field.id);
+    const extended = isMoved || isReference(there) ? withAnother(field) : field;
+    return isMoved ? { ...extended, description: 'Written there' } : extended;
   };
   const collections = model.collections?.map((entity) => mapFieldsBelow(entity, describe));
   return { model: { ...model, ...(collections && { collections }) }, layout };
+};
+
+const withAnother = (field: Field): Field => {
+  const like = field.properties?.find(({ name, type, properties }) => name && type !== 'reference' && !properties);
+  if (!like) return field;
+  const added = { ...pick(like, ['type', 'mode']), id: getAssociatedId('added', field.id), name: 'addedThere' };
+  return { ...field, properties: [...field.properties!, added as Field] };
 };
 
 /** But for those of the shop that models derive from: they are words, which also stand for themselves. */
