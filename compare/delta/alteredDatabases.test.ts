@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
@@ -170,6 +171,46 @@ test('Redshift: a statement that fails takes back all others, whatever a client 
     'a integer, b character varying(20)',
     'a, b',
   ]);
+  await database.clear();
+});
+
+test('Redshift: without the option for drops, a view that was away for a longer text is there again', async () => {
+  const read = (columns: string, views: readonly string[]): Promise<Model> =>
+    modelOfDdl(
+      [`CREATE TABLE s.t (${columns})`, ...views.map((query, place) => `CREATE VIEW s.v${place} AS ${query}`)].join(
+        '\nGO\n',
+      ),
+    );
+  const old = await read('id int, note varchar(9), price int, price_new int, gone int, code int', [
+    'SELECT note, id FROM s.t',
+    'SELECT note, price_new, code AS c FROM s.t',
+    'SELECT v0.id, t.price_new FROM s.v0 JOIN s.t ON v0.id = t.id',
+    'SELECT note, price FROM s.t',
+    'SELECT note, gone FROM s.t',
+  ]);
+  const [table] = old.collections!;
+  const fields = table!.properties!.flatMap((field) => {
+    if (field.name === 'price' || field.name === 'gone') return [];
+    if (field.name === 'code') return { ...field, name: 'codes', code: 'codes' };
+    if (field.name === 'price_new') return { ...field, name: 'price', code: 'price' };
+    return field.name === 'note' ? { ...field, length: 20 } : field;
+  });
+  const renamed = renameInQueries({ ...old, collections: [{ ...table!, properties: fields }] }, old);
+  // The third view still needs the column that the first one is to lose.
+  const views = renamed.views!.map((view, place) =>
+    place === 0 ? { ...view, selectStatement: 'SELECT note FROM s.t' } : view,
+  );
+  const database = await startDatabase('redshift');
+  await database.run(await writeDdl(old, { format: 'redshift' }));
+  const before = await database.describe();
+  const choices = { format: 'redshift', matching: 'id', applyDropStatements: false } as const;
+  await database.run(await writeAlter(old, { ...renamed, views }, choices));
+  expect(await database.describe()).toEqual(
+    before.map((each) => ({
+      ...each,
+      definition: each.definition.replace('varying(9)', 'varying(20)').replace('code', 'codes'),
+    })),
+  );
   await database.clear();
 });
 

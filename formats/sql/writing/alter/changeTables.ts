@@ -111,7 +111,9 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
     );
   };
   const findOtherColumns = ({ id }: SchemaObject): Obstacle | undefined => changes.get(id)?.otherColumns;
-  return { changed, changes, isLate, findObstacle, findOtherColumns, isNameTaken, taken };
+  const lacksColumns = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
+    [...(changes.get(id)?.lostColumns ?? [])].some(([name, obstacle]) => obstacle === 'change' && columns.has(name));
+  return { changed, changes, isLate, lacksColumns, findObstacle, findOtherColumns, isNameTaken, taken };
 };
 
 /**

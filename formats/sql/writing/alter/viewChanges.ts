@@ -15,6 +15,7 @@ import { sortByDependencies } from '../order.ts';
 import type { Change, DdlJob, SchemaObject, SqlView } from '../provider.ts';
 import { createViewDdl } from '../statements.ts';
 import type { Jobs } from './jobs.ts';
+import { createJobForNow, planWaits } from './returningViews.ts';
 import { at, type Step, withDrops } from './steps.ts';
 
 export interface ViewChanges {
@@ -25,25 +26,31 @@ export interface ViewChanges {
 /** The reason why a view has to be dropped and created again: a change of what it reads, or a deletion. */
 export type Obstacle = 'change' | 'deletion';
 
-interface Surroundings {
+export interface Surroundings {
   /** Finds the change of a table that the database refuses as long as this view reads it. */
   readonly findObstacle: (table: SchemaObject, view: SqlView, usedColumns: ReadonlySet<string>) => Obstacle | undefined;
   /** Whether a table gains columns or loses some. */
   readonly findOtherColumns: (table: SchemaObject) => Obstacle | undefined;
   /** Whether something must be deleted before a table or view has its name, or one of these columns. */
   readonly isLate: (object: SchemaObject, columns: ReadonlySet<string>) => boolean;
+  /** The tables that both models have, by their ids. */
+  readonly changes: ReadonlyMap<Id, unknown>;
+  /** Whether a table loses one of these columns although the script deletes no data. */
+  readonly lacksColumns: (table: SchemaObject, columns: ReadonlySet<string>) => boolean;
 }
 
 /**
  * Changes views by creating them again, since they have no rows. Each is created after the views that it reads, and
- * dropped before them.
+ * dropped before them. If the new one has to wait, the old one comes back.
  */
 export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ViewChanges => {
   const before = describeViews(jobs.old, delta.views.old);
   const now = describeViews(jobs.present, delta.views.new);
   const standing = indexById(describeViews(jobs.standing, delta.views.old));
   const context = { jobs, delta, views: { old: before, new: now } };
-  const { isSame, lostNames, obstacles, late } = planViews(context, surroundings);
+  const { isSame, lostNames, obstacles, late, returning, displaced } = planViews(context, surroundings);
+  const jobForNow = returning.size > 0 ? createJobForNow(jobs, surroundings, displaced) : jobs.renamed;
+  const returned = describeViews(jobForNow, delta.views.old).filter(({ id }) => returning.has(id));
   const stays = ({ id }: SqlView): boolean => !obstacles.has(id) && (isSame(id) || lostNames.has(id));
   const needsDeletion = ({ id }: SqlView): boolean => {
     const isWanted = isSame(id) || lostNames.has(id) || late.has(id);
@@ -59,7 +66,10 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     return isActive(view) ? withDrops(changes, needsDeletion(view)) : [];
   };
   const warnOfLostNames = (view: SqlView, names: readonly string[]): Change => {
-    const key = obstacles.has(view.id) ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
+    const key =
+      obstacles.has(view.id) && !returning.has(view.id)
+        ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW'
+        : 'SCRIPTS___OLD_NAMES_IN_QUERY';
     const statement = getText(key, { view: nameFully(view), names: names.join(', ') });
     jobs.present.warn?.(statement);
     return { statement, isActivated: false };
@@ -88,22 +98,36 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     return first ? at(first.schema, [{ statement, isActivated: false }]) : [];
   };
 
+  // Old views may read new ones that are the same, but no new one reads an old one.
+  const isWaiting = ({ id }: SqlView): boolean => returned.length > 0 && (late.has(id) || lostNames.has(id));
+  const [made, waiting] = [false, true].map((waits) => now.filter((view) => isWaiting(view) === waits)) as [
+    SqlView[],
+    SqlView[],
+  ];
   return {
     drop: [
       ...warnOfLostRights(madeAnew),
       ...before.toReversed().flatMap((view) => (stays(view) ? [] : at(view.schema, drop(view)))),
     ],
-    create: now.flatMap((view) => at(view.schema, create(view))),
+    create: [
+      ...made.flatMap((view) => at(view.schema, create(view))),
+      ...returned.flatMap((view) =>
+        at(view.schema, [{ statement: createViewDdl(jobForNow, view), isActivated: true }]),
+      ),
+      ...returned.toReversed().flatMap((view) => at(view.schema, withDrops(jobs.old.provider.dropView(view)))),
+      ...waiting.flatMap((view) => at(view.schema, create(view))),
+    ],
   };
 };
 
-interface ViewsInChange {
+export interface ViewsInChange {
   readonly jobs: Jobs;
   readonly delta: Delta;
   readonly views: Versions<readonly SqlView[]>;
 }
 
-const planViews = (context: ViewsInChange, { findObstacle, findOtherColumns, isLate }: Surroundings) => {
+const planViews = (context: ViewsInChange, surroundings: Surroundings) => {
+  const { findObstacle, findOtherColumns } = surroundings;
   const { jobs, views } = context;
   const before = indexById(views.old);
   const now = indexById(views.new);
@@ -137,7 +161,7 @@ const planViews = (context: ViewsInChange, { findObstacle, findOtherColumns, isL
   };
 
   markReadersOfLost();
-  const findObstacleOfPlace = createPlaceCheck(context);
+  const { isTaken, findObstacleOfPlace } = createPlaceChecks(context);
   for (const view of views.old.filter(isActive)) {
     const statement = write(jobs.old, view);
     const usedColumns = findUsedColumns(statement);
@@ -160,14 +184,8 @@ const planViews = (context: ViewsInChange, { findObstacle, findOtherColumns, isL
   }
   markReadersOfLost();
 
-  /** Views that would show something else before the deletions. */
-  const late = new Set<Id>();
-  for (const view of views.new) {
-    const usedColumns = findUsedColumns(write(jobs.present, view));
-    const isSourceLate = (source: SchemaObject): boolean => late.has(source.id) || isLate(source, usedColumns);
-    if (isLate(view, new Set()) || findSources(jobs.present, view).some(isSourceLate)) late.add(view.id);
-  }
-  return { isSame, lostNames, obstacles, late };
+  const plan = { isSame, lostNames, obstacles };
+  return { ...plan, ...planWaits({ ...context, ...plan, write, isTaken }, surroundings) };
 };
 
 export const joinObstacles = (obstacles: readonly (Obstacle | undefined)[]): Obstacle | undefined =>
@@ -181,28 +199,24 @@ const describeViews = (job: DdlJob, views: readonly View[]): readonly SqlView[] 
   return sortByDependencies(described, (view) => findSources(job, view).map(({ id }) => indexById(described).get(id)));
 };
 
-/**
- * Creates a function that tells whether the view's place is still taken: another object will have its name, or its
- * schema is dropped or renamed.
- */
-const createPlaceCheck = ({
-  jobs: { standing, present },
-  delta,
-}: ViewsInChange): ((view: SqlView) => Obstacle | undefined) => {
+/** Creates functions that tell whether the view can stay where it is. */
+const createPlaceChecks = ({ jobs: { standing, present }, delta }: ViewsInChange) => {
   const { collections = [], views = [] } = present.model;
   const goneSchemas = indexById(sortChanges(delta.containers).deleted);
   const nameInSmallLetters = (job: DdlJob, item: TreeItem): string =>
     nameFully(describeObject(job, item)).toLowerCase();
   const holders = new Map([...collections, ...views].map((item) => [nameInSmallLetters(present, item), item.id]));
-  return (view) => {
-    const { id, properties } = view;
-    const name = nameInSmallLetters(standing, properties);
-    const holder = holders.get(name);
-    if (holder !== undefined && holder !== id) return 'change';
-    const isMoved = name !== nameFully(view).toLowerCase();
+  /** Whether another object will have its name. */
+  const isTaken = ({ id, properties }: SqlView): boolean =>
+    (holders.get(nameInSmallLetters(standing, properties)) ?? id) !== id;
+  /** Set if its name is taken, or its schema is dropped or renamed. */
+  const findObstacleOfPlace = (view: SqlView): Obstacle | undefined => {
+    if (isTaken(view)) return 'change';
+    const isMoved = nameInSmallLetters(standing, view.properties) !== nameFully(view).toLowerCase();
     if (isMoved && standing.provider.holdsSources(view) === 'columns and names') return 'change';
-    return goneSchemas.has(String(properties.bucketId)) ? 'deletion' : undefined;
+    return goneSchemas.has(String(view.properties.bucketId)) ? 'deletion' : undefined;
   };
+  return { isTaken, findObstacleOfPlace };
 };
 
 /** The names in a person's unchanged query that no longer exist. The models only have a part of what hasn't changed. */
