@@ -12,6 +12,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, Comparison, Decisions, PropertyDifference } from '../visual/comparison.ts';
 import { canShareChildren, typeKeywords } from '../visual/typeChanges.ts';
+import { areNamesWithoutCase } from './findSameObjects.ts';
 
 interface Choice {
   readonly decisions: Decisions;
@@ -80,8 +81,8 @@ const takeAdded = (
       const unmarked = omit(each, getContainerKeyMarks(target, each)) as Field;
       return each.properties ? { ...unmarked, properties: listNew(each.properties) } : unmarked;
     });
-  const names = new Set(field.properties?.map(({ name }) => foldName(name)));
-  const added = listNew(properties).filter(({ name }) => !names.has(foldName(name)));
+  const names = new Set(field.properties?.map(({ name }) => foldName(target, name)));
+  const added = listNew(properties).filter(({ name }) => !names.has(foldName(target, name)));
   if (added.length === 0) return field;
 
   // Keys belong to the table in which they were made.
@@ -100,7 +101,7 @@ const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }
   const ours = new Set(compare(former, field).map(({ key }) => key));
   const keepsType = [field, changed].some((each) => isReference(each) || each.properties);
   const isTaken = (name: unknown): boolean =>
-    siblings.some(({ id, ...each }) => id !== field.id && foldName(each.name) === foldName(name));
+    siblings.some(({ id, ...each }) => id !== field.id && foldName(target, each.name) === foldName(target, name));
   const canFollow = ({ key, currentValue }: PropertyDifference): boolean =>
     !(keepsType && typeKeywords.includes(key)) &&
     !(key === 'name' && isTaken(currentValue)) &&
@@ -117,7 +118,9 @@ const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }
   }, field);
 };
 
-const foldName = (name: unknown): string => textOrEmpty(name).toLowerCase();
+/** Documents may well have a `city` beside a `City`. */
+const foldName = (target: TargetConfigs, name: unknown): string =>
+  areNamesWithoutCase(target) ? textOrEmpty(name).toLowerCase() : textOrEmpty(name);
 
 const listIds = memoize((model: Model): ReadonlySet<Id> => collectIds(model));
 

@@ -96,8 +96,9 @@ test.each([
   ['makes a definition', convert],
   ['moves to another table', move(address, ['orders'])],
 ])('a field that one person %s has what the other one adds in it, once, whichever place is taken', (_, change) => {
+  const added = [field('zip', 'string'), field('City', 'string')];
   const add = (each: Field): Field =>
-    each.id === 'address' ? { ...each, properties: [...each.properties!, field('zip', 'string')] } : each;
+    each.id === 'address' ? { ...each, properties: [...each.properties!, ...added] } : each;
   const extended = { ...shop, model: mapFields(shopModel, add) };
   for (const { model } of mergeInAllWays(shop, edit(shop, change), extended)) {
     const holders: unknown[] = [];
@@ -105,7 +106,7 @@ test.each([
       if (each.name === 'zip') holders.push(parent.properties?.map(({ name }) => name));
       return each;
     });
-    expect(holders).toEqual([['street', 'city', 'zip']]);
+    expect(holders).toEqual([['street', 'city', 'zip', 'City']]);
   }
 });
 
