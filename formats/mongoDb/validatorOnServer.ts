@@ -66,6 +66,7 @@ interface Place {
 
 const mergeMembers = (merging: Merging, written: unknown, { deviations, keyword }: Place): unknown => {
   const [own] = deviations.filter(({ path }) => path.length === 0);
+  if (own && isTitle(keyword, written)) return own.told;
   if (own && own.told === undefined) return findEdits(merging, written, { known: own.written, keyword });
   if (own) return isOff(written) || digest(written) !== own.written ? written : toShellValue(own.told);
 
@@ -79,6 +80,10 @@ const mergeMembers = (merging: Merging, written: unknown, { deviations, keyword 
   return joinMembers(merged, written);
 };
 
+/** A collection's title is only its name. Where the server has another title or none, that isn't renamed with it. */
+const isTitle = (keyword: string | undefined, value: unknown): boolean =>
+  keyword === 'title' && typeof value === 'string';
+
 interface KnownPlace {
   readonly known: Outline | undefined;
   readonly keyword: string | undefined;
@@ -90,7 +95,7 @@ const findEdits = (merging: Merging, written: unknown, { known, keyword }: Known
 
   const members = listMembers(written, keyword);
   if (typeof known === 'string') {
-    if (digest(written) === known) return undefined;
+    if (digest(written) === known || isTitle(keyword, written)) return undefined;
     // Models of earlier versions have one digest for all members, which doesn't tell which of them were edited.
     const isUnclear = members !== undefined || (merging.hasQuery && !/^(title|description)$/.test(keyword ?? ''));
     merging.hasUnmerged ||= isUnclear;

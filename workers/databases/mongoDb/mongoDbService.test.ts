@@ -211,6 +211,7 @@ test.each([
   // An empty collection under the new name would hide that the documents are still in the old one.
   const renamed = await edit((each) => each, { collectionName: 'clients' });
   expect(renamed).toContain('// db.getCollection("people").renameCollection("clients");');
+  expect(renamed).not.toContain('"title"');
   await expect(database.apply!({ script: renamed })).rejects.toThrow('Updating "clients" failed: ns does not exist');
   expect(Object.keys(server.databases['shop']!)).toEqual(['people']);
 });
