@@ -93,10 +93,12 @@ test('a batch of DynamoDB for two tables becomes two tables', async () => {
   const put = (name: string) => ({ PutRequest: { Item: { [name]: { S: '1' } } } });
   const batch = { Products: [put('sku'), put('sku')], Buyers: [put('mail')], Old: [{ DeleteRequest: { Key: {} } }] };
 
-  expect(await outline(JSON.stringify(batch), { target: dynamoDbTarget })).toEqual([
-    'Products { sku! string }',
-    'Buyers { mail! string }',
-  ]);
+  for (const content of [batch, { RequestItems: batch, ReturnConsumedCapacity: 'TOTAL' }]) {
+    expect(await outline(JSON.stringify(content), { target: dynamoDbTarget })).toEqual([
+      'Products { sku! string }',
+      'Buyers { mail! string }',
+    ]);
+  }
 });
 
 test('an export of DynamoDB has an item a line, and what only looks like one stays as it is', async () => {

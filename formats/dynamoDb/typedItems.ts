@@ -16,21 +16,27 @@ export const findTypedItems = (document: unknown): readonly Values[] | undefined
   const isAnswer = Array.isArray(Items) && (Items.length > 0 || ScannedCount !== undefined);
   if (isAnswer && Items.every(isTypedItem)) return listRows(Items);
 
-  const requests = Object.values(document).flat();
-  return isBatch(document) && requests.length > 0 ? requests.filter(isRecord).flatMap(listPutItems) : undefined;
+  const requests = Object.values(findBatch(document) ?? {}).flat();
+  return requests.length > 0 ? requests.filter(isRecord).flatMap(listPutItems) : undefined;
 };
 
 /** A batch of requests for each table that gets items, if the document is a batch for several. */
 export const splitBatch = (document: unknown): readonly (readonly [table: string, batch: Values])[] => {
-  if (!isRecord(document) || !isBatch(document)) return [];
-
-  const tables = Object.entries(document).filter(([, requests]) => listRows(requests).flatMap(listPutItems).length > 0);
+  const batch = isRecord(document) ? findBatch(document) : undefined;
+  const tables = Object.entries(batch ?? {}).filter(
+    ([, requests]) => listRows(requests).flatMap(listPutItems).length > 0,
+  );
   return tables.length > 1 ? tables.map(([table, requests]) => [table, { [table]: requests }]) : [];
 };
 
-const isBatch = (document: Values): boolean =>
-  Object.values(document).length > 0 &&
-  Object.values(document).every((list) => Array.isArray(list) && list.every(isWriteRequest));
+/** The requests for each table. A file with all options of the command has them in one of these. */
+const findBatch = (document: Values): Values | undefined => {
+  const { RequestItems } = document;
+  const batch = isRecord(RequestItems) ? RequestItems : document;
+  return Object.values(batch).every(isListOfRequests) ? batch : undefined;
+};
+
+const isListOfRequests = (list: unknown): boolean => Array.isArray(list) && list.every(isWriteRequest);
 
 const isWriteRequest = (request: unknown): request is Values =>
   isRecord(request) && hasOneKey(request) && (isRecord(request['DeleteRequest']) || listPutItems(request).length > 0);
