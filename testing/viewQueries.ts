@@ -80,6 +80,10 @@ export const viewQueries: Readonly<Record<string, readonly Stages[]>> = {
     ],
   ],
   orders: [
+    [
+      { $lookup: who },
+      { $project: { total: 1, 'lines.sku': 1, names: '$who.name', name: { $arrayElemAt: ['$who.name', 0] } } },
+    ],
     [{ $lookup: who }, { $unwind: '$who' }, { $project: { total: 1, where: '$who.address.city' } }],
     [{ $lookup: who }, { $unwind: '$who' }, { $group: { _id: '$who.address.city', total: { $sum: '$total' } } }],
     [

@@ -134,6 +134,6 @@ const completeField = (completion: Completion, field: Field, given: Field): Fiel
   const { pipeline, refIdPath, properties } = given;
   if (pipeline !== undefined) return withChanges<Field>(field, { pipeline });
   if (refIdPath?.join() === field.refIdPath?.join() && refIdPath) return field;
-  const own = { ...field, ...omit(given, ['id', 'name', 'code']), ...pick(field, ['isActivated']) };
+  const own = { ...omit(field, ['pipeline']), ...omit(given, ['id', 'name', 'code']), ...pick(field, ['isActivated']) };
   return properties ? { ...own, properties: completeFields(completion, field.properties, properties) } : own;
 };

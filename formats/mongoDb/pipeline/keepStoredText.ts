@@ -15,8 +15,6 @@ interface Projections {
 
 /** The wanted projection, with the stored expressions of all fields that were only renamed or haven't changed. */
 export const reuseExpressions = (fields: Shape, { wanted, stored, given }: Projections): Stage => {
-  if (Object.keys(stored).some((path) => path.includes('.'))) return wanted;
-
   const kept = fields.flatMap((field) => {
     const name = getNameInDatabase(field);
     const source = findSource(fields, given, field);

@@ -1,14 +1,24 @@
 import { pickBy } from '../../../common/records.ts';
+import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { isRecord, textOf } from '../../../model/objects.ts';
+import { getFirstRow, isBlank, isRecord, listRows, textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
+import { listUniqueKeys } from '../../../modelling/keys/uniqueKeys.ts';
 import { offWhen, print } from '../../writing/javaScript.ts';
-import { findLookupDocument, parseStages, type Stage } from './shape.ts';
+import {
+  findLookupDocument,
+  findMember,
+  getMembers,
+  isArrayField,
+  parseStages,
+  type Shape,
+  type Stage,
+} from './shape.ts';
 
 // Other collections whose documents come into a pipeline.
 
@@ -38,6 +48,43 @@ export const withLookups = ({ model, view }: ViewOfModel, stages: readonly Stage
     );
     return [...result, { $lookup: { ...stage, ...names } }];
   }, stages);
+
+/**
+ * Whether a path leads into the documents of a lookup that finds one at most. Their array then stands for that document,
+ * so a field shows its value and not a list.
+ */
+export const leadsToOne = (model: Model, shape: Shape, [name = '', ...below]: readonly string[]): boolean => {
+  const field = findMember(shape, name);
+  if (!field || below.length === 0) return false;
+
+  return isArrayField(model, field)
+    ? findsOne(model, findLookupDocument(field))
+    : leadsToOne(model, getMembers(model, field), below);
+};
+
+const findsOne = (model: Model, lookup: Partial<Field> = {}): boolean => {
+  const { stage, localFieldPath, foreignFieldPath } = lookup;
+  const pathOf = (path: unknown) => (Array.isArray(path) ? getDocumentPath(model, path) : undefined);
+  const local = pathOf(localFieldPath)?.fields ?? [];
+  const [foreign, ...below] = pathOf(foreignFieldPath)?.fields ?? [];
+  const entity = indexById(model.collections).get(String([foreignFieldPath].flat()[0]));
+  const isKey =
+    getFirstRow(stage)['foreignField'] === '_id' ||
+    (entity !== undefined && below.length === 0 && listSingleKeys(entity).includes(foreign?.id));
+
+  // Each value in a list finds a document of its own.
+  return isKey && local.length > 0 && !local.some((field) => isArrayField(model, field));
+};
+
+/** The fields that no two documents have the same value of. */
+const listSingleKeys = (entity: Entity): readonly unknown[] => [
+  ...listUniqueKeys(entity).flatMap(({ columns }) => (columns.length === 1 ? columns.map(({ id }) => id) : [])),
+  ...listRows(entity.indexes).flatMap(({ unique, isActivated, partialFilterExpression, key }) => {
+    const [only, ...others] = listRows(key);
+    const isWhole = unique === true && isActivated !== false && isBlank(partialFilterExpression);
+    return isWhole && only && others.length === 0 ? [only['keyId']] : [];
+  }),
+];
 
 /** Removes lookups that no field needs. Those that only deactivated fields need become comments. */
 export const dropUnusedLookups = (stages: readonly Stage[]): readonly unknown[] =>

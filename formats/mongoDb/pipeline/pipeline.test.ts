@@ -264,11 +264,18 @@ it('shows a field of another collection only once that is looked up', () => {
     properties: [{ name: 'day' }, who],
   });
 
-  const joined = edit(view, [...view.properties!, createLookup({ target, model, view }, { ...$lookup, as: 'buyer' })]);
-  expect(JSON.parse(joined.pipeline!)).toEqual([
-    { $lookup },
-    { $project: { at: 1, who: '$buyer.name', buyer: expect.anything(), _id: 0 } },
-  ]);
+  const joinBy = (localField: string, foreignField: string) => {
+    const lookup = { ...$lookup, localField, foreignField };
+    const joined = edit(view, [...view.properties!, createLookup({ target, model, view }, lookup)]);
+    const stages = JSON.parse(joined.pipeline!);
+    expect(outline(read(stages).properties)).toBe('at=at who=name buyer[{name=name age=age}]');
+    expect(stages).toEqual([{ $lookup: lookup }, expect.anything()]);
+    return stages[1].$project.who;
+  };
+  // By its id, one buyer is found at most.
+  expect(joinBy('at', '_id')).toEqual({ $arrayElemAt: ['$buyer.name', 0] });
+  expect(joinBy('lines', '_id')).toBe('$buyer.name');
+  expect(joinBy('at', 'age')).toBe('$buyer.name');
 });
 
 it('projects no pattern, which the server would read as a path', () => {

@@ -11,6 +11,7 @@ import { getField } from '../../../modelling/items/newFields.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { lookupKeys } from '../../../modelling/views/mergeViewFields.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
+import { leadsToOne } from './lookups.ts';
 import { getResultType } from './operators.ts';
 import {
   findLookupDocument,
@@ -229,8 +230,8 @@ const readExpression = (scope: Scope, name: string, value: unknown): Field => {
     );
   if (isNested(value)) return createDocument(scope, name, readMembers(scope, value));
 
-  const mapped = readMap(scope, name, recordOrEmpty(recordOrEmpty(value)['$map']));
-  if (mapped) return mapped;
+  const taken = readMap(scope, name, recordOrEmpty(recordOrEmpty(value)['$map'])) ?? readOnlyOne(scope, name, value);
+  if (taken) return taken;
 
   const expression = isRecord(value) ? value : { $literal: value };
   const type = getResultType(expression, (operand) => readExpression(scope, '', operand), scope.model);
@@ -245,6 +246,15 @@ const findLinked = (scope: Scope, link: string): Field | undefined => {
     : (scope.variables?.get(first) ?? findMember(scope.shape, first));
 
   return names.reduce((field, name) => findMember(getMembers(scope.model, field), name), start);
+};
+
+/** The value in the only document that a lookup finds. */
+const readOnlyOne = (scope: Scope, name: string, value: unknown): Field | undefined => {
+  const [link, place, ...others] = [recordOrEmpty(value)['$arrayElemAt']].flat();
+  if (typeof link !== 'string' || place !== 0 || others.length > 0) return undefined;
+
+  const linked = leadsToOne(scope.model, scope.shape, link.slice(1).split('.')) ? findLinked(scope, link) : undefined;
+  return linked?.refIdPath && rename(linked, name);
 };
 
 /** A `$map` that only gives the fields of an array's documents other names. */

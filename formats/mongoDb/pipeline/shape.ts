@@ -62,7 +62,7 @@ export const getContent = (model: Model, field: TreeItem | undefined, depth = 0)
     ? getContent(model, getDefinitionByReference(field, model, 'shown'), depth + 1)
     : field;
 
-export const isArrayField = (model: Model, field: Field | undefined): boolean =>
+export const isArrayField = (model: Model, field: TreeItem | undefined): boolean =>
   getContent(model, field)?.type === 'array';
 
 /** The field that holds the `stage` of a lookup: the item of its array or, unwound, the field itself. */

@@ -9,7 +9,7 @@ import { getDocumentPath } from '../../../modelling/keys/documentPaths.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { isOff, offWhen, print } from '../../writing/javaScript.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
-import { createUnjoinedTest, dropUnusedLookups, withLookups } from './lookups.ts';
+import { createUnjoinedTest, dropUnusedLookups, leadsToOne, withLookups } from './lookups.ts';
 import { appendFieldChanges, reuseExpressions } from './keepStoredText.ts';
 import { projectAround, splitStages } from './selectingStages.ts';
 import {
@@ -172,7 +172,10 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
   const inItem = locate(scope, item, refIdPath);
   const inDocument = locate(scope, shape, refIdPath);
   if (inItem) return `$$item.${inItem.join('.')}`;
-  if (inDocument) return `$${inDocument.join('.')}`;
+  if (inDocument) {
+    const link = `$${inDocument.join('.')}`;
+    return leadsToOne(model, shape, inDocument) ? { $arrayElemAt: [link, 0] } : link;
+  }
   // No stage brings the field: it belongs to another collection, which takes a lookup. This one may have a field of the
   // same name.
   return scope.isForScript ? offWhen(true, `$${getDocumentPath(model, refIdPath)?.names.join('.') ?? ''}`) : undefined;
