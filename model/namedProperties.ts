@@ -186,6 +186,8 @@ export interface RelationshipProperties {
   readonly refusedActions?: unknown;
   /** In a delta: why it is no foreign key. */
   readonly keyFault?: unknown;
+  /** In a delta: whether the database may still have the foreign key that this was before it was half-finished. */
+  readonly mayStand?: unknown;
   /** In a delta: why the foreign key stays as it was. */
   readonly unfinished?: unknown;
 }

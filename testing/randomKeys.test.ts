@@ -114,14 +114,17 @@ test.each(listSeeds(6))('a server takes each relationship that isn’t marked, a
 const editsOfRelationships = Object.keys(edits).filter((name) => / \d$/.test(name));
 
 test.each(listSeeds(6))(
-  'an update adds each new key, and keeps one that is only half-finished now (seed %i)',
+  'updates add each new key, and keep one that is only half-finished now (seed %i)',
   async (seed) => {
     const database = await startDatabase('redshift');
     const versions = editInRounds(seed, editsOfRelationships);
+    let isUpToDate = false;
     for (const [round, old] of versions.slice(0, -1).entries()) {
       const model = versions[round + 1]!;
-      await database.clear();
-      await database.run(await writeDdl(old, { format: 'redshift' }));
+      if (!isUpToDate) {
+        await database.clear();
+        await database.run(await writeDdl(old, { format: 'redshift' }));
+      }
       const before = await listKeys(database);
       const script = await writeAlter(old, model, { matching: 'id', format: 'redshift' });
       await database.run(script);
@@ -137,6 +140,7 @@ test.each(listSeeds(6))(
       const late = script.split('\n\n').filter((statement) => statement.includes('Once both ends have the same'));
       const isThere = (name: string) => after.has(name) || late.some((each) => each.includes(` ${name} `));
       expect(listUnmarked(model, 'mssql').filter((name) => !isThere(name))).toEqual([]);
+      isUpToDate = !script.includes('ALTER COLUMN');
     }
   },
 );

@@ -138,6 +138,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       /ALTER TABLE (\S+?)\.(\S+) RENAME TO (\S+?)\.(\S+)/,
       'ALTER TABLE $1.$2 RENAME TO moving; ALTER TABLE $1.moving SET SCHEMA $3; ALTER TABLE $3.moving RENAME TO $4',
     ],
+    [/EXECUTE IMMEDIATE '/, "DO '"],
     [/INFORMATION_SCHEMA\.(\w+)/g, 'public.capital_$1'],
   ],
   mssql: [
@@ -220,6 +221,8 @@ const procedures = `
   CREATE VIEW public.capital_schemata AS SELECT upper(schema_name) AS schema_name FROM information_schema.schemata;
   CREATE VIEW public.capital_columns AS SELECT upper(table_schema) AS table_schema, upper(table_name) AS table_name,
     upper(column_name) AS column_name, ordinal_position FROM information_schema.columns;
+  CREATE VIEW public.capital_table_constraints AS SELECT upper(table_schema) AS table_schema,
+    upper(table_name) AS table_name, upper(constraint_name) AS constraint_name FROM information_schema.table_constraints;
   CREATE VIEW public.capital_tables AS SELECT DISTINCT table_schema, table_name FROM public.capital_columns;
   CREATE PROCEDURE public.require_free(name regclass) LANGUAGE plpgsql AS $$
   BEGIN

@@ -69,6 +69,32 @@ test('a foreign key whose parent gets a longer one is left out, and the rest of 
   expect(constraints.map(({ definition }) => definition)).toEqual(['s.t PRIMARY KEY (id, lang)']);
 });
 
+test.each(['mssql', 'redshift', 'snowflake'] as const)(
+  '%s: a foreign key that was half-finished for one update is there once, or gone when a person deletes it',
+  async (format) => {
+    const database = await startDatabase(format);
+    const whole = await modelOfDdl(key + child);
+    const [relationship] = whole.relationships!;
+    const finished = { ...relationship!, name: 'f', code: 'f' };
+    const halfFinished = { ...whole, relationships: [{ ...finished, childField: [] }] };
+    const withOther = { ...whole, relationships: [finished, { ...finished, id: 'other', childField: [] }] };
+    const listKeys = async () => (await database.describe()).filter(({ name }) => name === 'f');
+    const update = async (...versions: readonly Model[]) => {
+      await database.clear();
+      await database.run(await writeDdl(versions[0]!, { format }));
+      for (const [place, present] of versions.slice(1).entries()) {
+        await database.run(await writeAlter(versions[place]!, present, { format, matching: 'id' }));
+      }
+      return listKeys();
+    };
+    expect(await update(whole, halfFinished, whole)).toEqual(shortKeys.slice(0, 1));
+    expect(await update(halfFinished, whole)).toEqual(shortKeys.slice(0, 1));
+    expect(await update(whole, halfFinished, { ...whole, relationships: [] })).toEqual([]);
+    // The half-finished one has never been in the database.
+    expect(await update(withOther, whole)).toEqual(shortKeys.slice(0, 1));
+  },
+);
+
 test('an index stays as it is while the text of any length that it is to gain has not been cut', async () => {
   const write = (type: string, columns: string): Promise<Model> =>
     modelOfDdl(`CREATE TABLE s.t (a int, b varchar(${type})); CREATE INDEX i ON s.t (${columns});`);

@@ -1,9 +1,11 @@
+import { memoize } from '../../common/memoize.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { Versions } from '../../formats/delta/delta.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findKeyFault } from '../../modelling/relationships/keyFault.ts';
 import type { Comparison } from '../visual/comparison.ts';
 
@@ -23,7 +25,11 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
 
   const old = mark(models.old, (relationship) => {
     const keyFault = find(left.model, before?.get(relationship.id));
-    return keyFault ? { ...relationship, keyFault } : relationship;
+    if (!keyFault) return relationship;
+
+    // A key of this name may also be that of another relationship.
+    const mayStand = relationship.isActivated !== false && !hasNamesake(left.model, relationship);
+    return { ...relationship, keyFault, ...(mayStand && { mayStand }) };
   });
   const present = mark(models.new, (relationship) => {
     const keyFault = find(right.model, now?.get(relationship.id));
@@ -37,3 +43,12 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
   });
   return { old, new: present };
 };
+
+const hasNamesake = ({ relationships = [] }: Model, relationship: RelationshipRecord): boolean =>
+  (groupByName(relationships).get(nameInSmallLetters(relationship))?.length ?? 0) > 1;
+
+const nameInSmallLetters = (relationship: RelationshipRecord): string => getNameInDatabase(relationship).toLowerCase();
+
+const groupByName = memoize((relationships: readonly RelationshipRecord[]) =>
+  Map.groupBy(relationships, nameInSmallLetters),
+);

@@ -354,8 +354,12 @@ export const describeForeignKeys = (job: DdlJob, entityId: Id): readonly Foreign
   );
 
 /** Shortens a name that is generated from those of tables and columns, if it is too long for databases. */
-const fitName = (name: string): string =>
-  name.length > 127 && isDefaultRelationshipName(name) ? `${name.slice(0, 118)}_${sha1(name).slice(0, 8)}` : name;
+export const getKeyName = (relationship: RelationshipRecord): string => {
+  const name = getNameInDatabase(relationship);
+  return name.length > 127 && isDefaultRelationshipName(name)
+    ? `${name.slice(0, 118)}_${sha1(name).slice(0, 8)}`
+    : name;
+};
 
 /** Nothing for a relationship that doesn't join columns. */
 export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord): ForeignKey | undefined => {
@@ -398,7 +402,7 @@ export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord
     [primaryTable, foreignTable].every(isActive);
   const fault = isWanted ? job.findKeyFault(relationship) : undefined;
   return {
-    name: fitName(getNameInDatabase(relationship)),
+    name: getKeyName(relationship),
     isActivated: isWanted && !fault,
     fault,
     properties: relationship,

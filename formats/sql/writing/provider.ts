@@ -104,6 +104,8 @@ interface Alteration {
   /** Changes the name, the schema, the description, and other properties that the database can change. */
   readonly alterTable: (tables: Versions<Table>) => readonly Change[];
   readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];
+  /** Drops a foreign key if the table has one of this name. */
+  readonly dropPossibleKey: (name: string, table: SchemaObject) => readonly Change[];
   readonly dropIndex: (index: Index, table: SchemaObject) => readonly Change[];
   readonly dropView: (view: SqlView) => readonly Change[];
   /** What can't change in the tables of a view as long as the view exists. */

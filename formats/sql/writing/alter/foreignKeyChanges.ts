@@ -4,8 +4,9 @@ import { textOf } from '../../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Delta } from '../../../delta/delta.ts';
+import { isItemActivated } from '../../../writing/deactivated.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
-import { describeObject } from '../describeTable.ts';
+import { describeObject, getKeyName } from '../describeTable.ts';
 import { explainUnfinishedKey, writeForeignKey } from '../foreignKeys.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob, ForeignKey } from '../provider.ts';
@@ -49,12 +50,15 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
   };
 
   return {
-    drop: dropped.flatMap(({ key, states }) =>
-      at(
-        key.foreignTable.schema,
-        drop(key).map((change) => ({ ...change, ...states })),
+    drop: [
+      ...dropped.flatMap(({ key, states }) =>
+        at(
+          key.foreignTable.schema,
+          drop(key).map((change) => ({ ...change, ...states })),
+        ),
       ),
-    ),
+      ...dropHalfFinished(old, delta, surroundings),
+    ],
     kept: staying.flatMap(({ key }) => findKey(standing, key.properties.id) ?? []),
     add: [
       ...listKeys(present, delta.relationships.new).flatMap((key) => at(key.foreignTable.schema, addKey(key))),
@@ -70,6 +74,22 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     ],
   };
 };
+
+/**
+ * A half-finished relationship may have been a foreign key before, which an earlier script has kept. The database alone
+ * knows.
+ */
+const dropHalfFinished = (job: DdlJob, { relationships }: Delta, { dropped }: Surroundings): readonly Step[] =>
+  relationships.old.flatMap((relationship) => {
+    const { id, mayStand, childCollection = '', parentCollection = '' } = relationship;
+    const next = indexById(relationships.new).get(id);
+    const child = indexById(job.model.collections).get(childCollection);
+    if (!mayStand || !child || (next?.keyFault && isItemActivated(next))) return [];
+
+    const table = describeObject(job, child);
+    const isWithTable = [childCollection, parentCollection].some((end) => indexById(dropped).has(end));
+    return at(table.schema, withDrops(job.provider.dropPossibleKey(getKeyName(relationship), table), isWithTable));
+  });
 
 const explainStandingKey = (relationship: RelationshipRecord, fault: string | undefined): readonly Change[] => {
   const reason = textOf(relationship.unfinished) ?? fault;

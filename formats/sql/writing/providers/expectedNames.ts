@@ -1,7 +1,7 @@
 import type { ExpectedNames, Named, SchemaObject } from '../provider.ts';
 import { joinFilled, when } from '../values.ts';
 
-interface Catalogue {
+export interface Catalogue {
   /** Writes the name as a text, with the case that the database stores. */
   readonly write: (name: string, owner: Pick<Named, 'properties'>) => string;
   /** The schema of objects that the script names without one. */
@@ -10,15 +10,20 @@ interface Catalogue {
   readonly schemas: readonly [list: string, name: string];
 }
 
+/** The condition by which the database's lists name this table. */
+export const findRows = (
+  { name, schema, properties }: SchemaObject,
+  { write, currentSchema }: Pick<Catalogue, 'write' | 'currentSchema'>,
+): string =>
+  `TABLE_SCHEMA = ${schema.name ? write(schema.name, schema) : currentSchema} AND TABLE_NAME = ${write(name, { properties })}`;
+
 /** An expression that counts how many of these names exist, and how many there must be. */
 export const countExpected = ({ schemas, tables, columns }: ExpectedNames, catalogue: Catalogue) => {
   const {
     write,
-    currentSchema,
     schemas: [schemaList, schemaName],
   } = catalogue;
-  const isIn = ({ name, schema, properties }: SchemaObject): string =>
-    `TABLE_SCHEMA = ${schema.name ? write(schema.name, schema) : currentSchema} AND TABLE_NAME = ${write(name, { properties })}`;
+  const isIn = (table: SchemaObject): string => findRows(table, catalogue);
   const count = (list: string, conditions: readonly string[]): string =>
     when(conditions.length > 0, `(SELECT COUNT(*) FROM ${list} WHERE ${conditions.join('\n OR ')})`);
   const listColumns = (table: SchemaObject, names: readonly string[]): string =>

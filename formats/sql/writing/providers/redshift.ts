@@ -41,6 +41,14 @@ const { standard, getType, getDefault, operations } = createWarehouseSql(quote, 
   wordings: redshiftWordings,
   // The standard's list only has the user's own schemas.
   schemas: ['pg_namespace', 'nspname'],
+  runBlock: (block, schema) => {
+    const name = `${standard.getFullName({ name: 'drop_possible_key', schema })}()`;
+    return joinLines([
+      `CREATE OR REPLACE PROCEDURE ${name} AS ${quoteBody(block)} LANGUAGE PLPGSQL;`,
+      `CALL ${name};`,
+      `DROP PROCEDURE ${name};`,
+    ]);
+  },
   jsonReader: (document, keys) =>
     `JSON_EXTRACT_PATH_TEXT(JSON_SERIALIZE(${document}), ${keys.map((key) => `'${key}'`).join(', ')})`,
   fitDefault: (value, type) => {

@@ -70,6 +70,7 @@ const { standard, getType, getDefault, operations } = createWarehouseSql(getName
   jsonReader: (document, keys) => `${document}:${keys.join('.')}::VARCHAR`,
   fitDefault,
   quotesKeepCase: true,
+  runBlock: (block) => `EXECUTE IMMEDIATE ${quoteEscapedText(`${block};`)};`,
 });
 
 const enterDatabase = (database: Database): string => `USE DATABASE ${getName(database.name, database)};`;

@@ -46,6 +46,7 @@ export const synapseProvider: DdlProvider = {
   createForeignKeyConstraint: (key) => ({ ...standard.createForeignKeyConstraint(key), isActivated: false }),
   dropConstraint: (constraint, table) =>
     constraint.kind === 'FOREIGN KEY' ? [] : mssqlProvider.dropConstraint(constraint, table),
+  dropPossibleKey: () => [],
   createForeignKey: (key) => ({ ...mssqlProvider.createForeignKey(key), isActivated: false }),
 };
 

@@ -22,7 +22,7 @@ import {
   refuseDefault,
   withoutChecks,
 } from './common.ts';
-import { countExpected } from './expectedNames.ts';
+import { type Catalogue, countExpected, findRows } from './expectedNames.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
 interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase' | 'jsonReader'> {
@@ -30,10 +30,12 @@ interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase' | 
   readonly fitDefault: (value: string, type: string) => string;
   /** The database's list of all schemas, and the column with their names. */
   readonly schemas: readonly [list: string, name: string];
+  /** Runs statements that depend on a condition, which scripts can't do by themselves. */
+  readonly runBlock: (block: string, schema: Schema) => string;
 }
 
 /** Statements that Snowflake and Redshift write alike. Neither has user-defined types, checks, or indexes on views. */
-export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault, ...manners }: Manners) => {
+export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault, runBlock, ...manners }: Manners) => {
   const dialect = {
     ...manners,
     quoteName: quote,
@@ -60,6 +62,11 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     if (!manners.quotesKeepCase) return name.toLowerCase();
     return quote(name, owner).startsWith('"') ? name : name.toUpperCase();
   };
+  const catalogue = {
+    write: (name, owner) => quoteEscapedText(store(name, owner)),
+    currentSchema: 'CURRENT_SCHEMA()',
+    schemas: manners.schemas,
+  } satisfies Catalogue;
   const isSame = manners.quotesKeepCase ? isSameName : isSameWithoutCase;
   const standard = createStandardSql(quote, { end: (statement) => `${statement};`, hasOverloads: true });
 
@@ -134,17 +141,21 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
       return changesOf([view], [`DROP${kind} VIEW IF EXISTS ${standard.getFullName(view)};`], { isDrop: true });
     },
     dropUdt: () => [],
+    dropPossibleKey: (name, table) => {
+      const rows = `INFORMATION_SCHEMA.TABLE_CONSTRAINTS WHERE ${findRows(table, catalogue)}`;
+      const condition = `EXISTS (SELECT * FROM ${rows} AND CONSTRAINT_NAME = ${catalogue.write(name, table.schema)})`;
+      const drop = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT ${quote(name, table.schema)};`;
+      return changesOf([table], [runBlock(`BEGIN IF (${condition}) THEN ${drop} END IF; END`, table.schema)], {
+        isDrop: true,
+      });
+    },
     renameConstraint: () => [],
     canRenameSchemas: true,
     canMoveTables: true,
     canRequireValues: true,
     // Converting this text to a number fails, with an error that contains the whole text.
     refuseOtherDatabase: (expected) => {
-      const { found, total } = countExpected(expected, {
-        write: (name, owner) => quoteEscapedText(store(name, owner)),
-        currentSchema: 'CURRENT_SCHEMA()',
-        schemas: manners.schemas,
-      });
+      const { found, total } = countExpected(expected, catalogue);
       const answer = `CASE WHEN found < ${total} THEN ${quoteEscapedText(expected.message)} ELSE '0' END`;
       const note = commentLines(getText('SCRIPTS___REFUSES_HERE'), '-- ');
       return changesOf([], [`${note}\nSELECT CAST(${answer} AS INT)\nFROM (SELECT ${found} AS found) AS expected;`]);

@@ -190,6 +190,13 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   return changesOf([table, constraint], inBatches([whole]), { isDrop: true });
 };
 
+const dropPossibleKey: DdlProvider['dropPossibleKey'] = (name, table) =>
+  changesOf(
+    [table],
+    inBatches([`ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT IF EXISTS ${quote(name)}`]),
+    { isDrop: true },
+  );
+
 /**
  * Drops a constraint with a generated name, which is found by its columns. Checks on the same columns can't be told
  * apart, so all of them are dropped.
@@ -293,6 +300,7 @@ export const alterations = {
   dropTable,
   alterTable: (tables) => alterTable(tables),
   dropConstraint,
+  dropPossibleKey,
   dropIndex,
   dropView,
   dropUdt,
