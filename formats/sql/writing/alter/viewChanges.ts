@@ -10,6 +10,7 @@ import { describeObject } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { countColumns, findUsedColumns, getDependentEntityNames } from '../queries.ts';
+import { renameInQueries } from '../renameInQueries.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies } from '../order.ts';
 import type { Change, DdlJob, SchemaObject, SqlView } from '../provider.ts';
@@ -145,8 +146,13 @@ const planViews = (context: ViewsInChange, surroundings: Surroundings) => {
   /** Names in a query that no longer exist. The database refuses the view until a person has changed the query. */
   const lostNames = new Map<Id, readonly string[]>();
   const obstacles = new Map<Id, Obstacle>();
+  const renamed = indexById(renameInQueries(jobs.renamed.model, jobs.old.model).views);
   for (const view of views.new) {
-    const names = findLostNames(context, before.get(view.id), view);
+    const old = before.get(view.id);
+    const isUnchanged =
+      old?.selectStatement === view.selectStatement ||
+      renamed.get(view.id)?.selectStatement === view.properties.selectStatement;
+    const names = old && isUnchanged ? findLostNames(context, old, view) : [];
     if (names.length > 0) lostNames.set(view.id, names);
   }
   /** Views that read one which can't be created can't be created either. */
@@ -219,14 +225,17 @@ const createPlaceChecks = ({ jobs: { standing, present }, delta }: ViewsInChange
   return { isTaken, findObstacleOfPlace };
 };
 
-/** The names in a person's unchanged query that no longer exist. The models only have a part of what hasn't changed. */
+/**
+ * The names that no longer exist in a query that a person hasn't changed, apart from renames. The models only have a part
+ * of what hasn't changed.
+ */
 const findLostNames = (
   { jobs, delta: { containers, entities, views } }: ViewsInChange,
-  old: SqlView | undefined,
+  old: SqlView,
   view: SqlView,
 ): readonly string[] => {
   const { selectStatement } = view;
-  if (!old || !selectStatement || old.selectStatement !== selectStatement) return [];
+  if (!selectStatement) return [];
 
   const changed = indexById<TreeItem>([...entities.old, ...views.old]);
   const isChanged = (source: SchemaObject): boolean => changed.has(source.id);
