@@ -127,12 +127,16 @@ test.each([
 });
 
 test('a column with a new type keeps what it would keep in the properties pane, and nobody’s size', async () => {
-  const notes = { sample: 'x', assetUrl: 'https://a.example', comments: 'Printed' };
+  // Nobody declares the last one where a team's own properties aren't installed, as on a build server.
+  const notes = { assetUrl: 'https://a.example', comments: 'Printed', steward: 'Ann' };
   const { model } = await read('CREATE TABLE a (note varchar(50));');
-  const edited = mapFields(model, (field) => ({ ...field, ...notes }));
-  const again = await read('CREATE TABLE a (note char(20));', edited);
+  const edited = mapFields(model, (field) => ({ ...field, sample: 'x', ...notes }));
+  const retyped = await read('CREATE TABLE a (note char(20));', edited);
+  const defined = await read('CREATE DOMAIN word AS char(20); CREATE TABLE a (note word);', edited);
 
-  expect(getNote(again.model)).toMatchObject({ ...notes, childType: 'char', length: 20 });
+  expect(getNote(retyped.model)).toMatchObject({ ...notes, sample: 'x', childType: 'char', length: 20 });
+  expect(getNote(defined.model)).toMatchObject({ ...notes, type: 'reference' });
+  expect(getNote(defined.model)).not.toHaveProperty('length');
 });
 
 test.each([

@@ -7,7 +7,7 @@ import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
-import { getKeptKeywords } from '../../modelling/convert/fieldType.ts';
+import { getKeptKeywords, listUndeclaredKeywords } from '../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
@@ -96,10 +96,17 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
 const keepFromOtherType = (existing: TreeItem, read: TreeItem, { target }: Merging): Record<string, unknown> => {
   const field = existing as Field;
   const type = typeOf(read);
-  const kept = isReference(read)
-    ? Object.keys(getReferenceProperties(target, typeOf(existing), existing))
-    : getKeptKeywords({ target, field, type });
+  const kept = isReference(read) ? listKeywordsOfReference(target, field) : getKeptKeywords({ target, field, type });
   return omit(pick(existing, [...keysOfAnyType, ...kept]), Object.keys(getTypeSizes(target, type)));
+};
+
+const listKeywordsOfReference = (target: TargetConfigs, field: Field): readonly string[] => {
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: field, category: 'field' });
+  return [
+    ...Object.keys(getReferenceProperties(target, typeOf(field), field)),
+    ...descriptors.flatMap(({ isCustom, fieldKeyword }) => (isCustom && fieldKeyword ? fieldKeyword : [])),
+    ...listUndeclaredKeywords(target, field),
+  ];
 };
 
 /**

@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getOptionValue } from '../../config/descriptors/search.ts';
@@ -9,9 +10,10 @@ import { getEditorType, isArray, isDocument, typeOf } from '../fieldTypes/fieldT
 import { getArrayItem, getFieldByType, getSubschema } from '../items/newFields.ts';
 import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { systemKeysOf } from '../pane/systemKeys.ts';
 import { definitionOnlyKeys } from '../references/referenceKeys.ts';
 import { getHeldType } from '../typeMapping/findType.ts';
-import { getContainerKeyMarks } from './containerKeys.ts';
+import { getContainerKeyMarks, getContainerLevelKeyConfig } from './containerKeys.ts';
 
 export interface TypeChange {
   readonly target: TargetConfigs;
@@ -48,8 +50,31 @@ export const getKeptKeywords = ({ target, field, type }: TypeChange): readonly s
       (descriptor) => descriptor.fieldKeyword === keyword && takesValue(descriptor, getProperty(field, keyword)),
     ),
   );
-  return [...keptKeys, ...getContainerKeyMarks(target, field), ...lasting];
+  return [...keptKeys, ...getContainerKeyMarks(target, field), ...lasting, ...listUndeclaredKeywords(target, field)];
 };
+
+/**
+ * The keywords of a field that no type declares. Most belong to properties that a team has added, on a computer that
+ * lacks their files. So nobody knows which types have them.
+ */
+export const listUndeclaredKeywords = (target: TargetConfigs, field: Field): readonly string[] =>
+  Object.keys(field).filter((keyword) => !getDeclaredKeywords(target).has(keyword));
+
+const getDeclaredKeywords = memoize((target: TargetConfigs): ReadonlySet<string | undefined> => {
+  const { modelConfigJSON, fieldConfiguration } = target;
+  const ofTypes = Object.keys(fieldConfiguration.structure).flatMap((type) => [
+    ...Object.keys(fieldConfiguration.defaultsValue[type] ?? {}),
+    ...getConfigStructureByItemAndCategory({ target, item: { type }, category: 'field' }).map(
+      ({ fieldKeyword }) => fieldKeyword,
+    ),
+  ]);
+  return new Set([
+    ...systemKeysOf('field'),
+    ...Object.keys({ ...modelConfigJSON.field, ...modelConfigJSON.arrayItem }),
+    ...getContainerLevelKeyConfig(target).map(({ fieldKeyword }) => fieldKeyword),
+    ...ofTypes,
+  ]);
+});
 
 /**
  * The values that the new type offers for a default or a constant: a boolean field, for example, only has true and
