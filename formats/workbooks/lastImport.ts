@@ -69,6 +69,9 @@ const noteOfCell = /(\w{4})(\.|\w{4})?,(\.|\w{4})?;/g;
 
 const withoutRow = '-';
 
+/** Stands for a cell that was in conflict with the model while nobody could be asked. No cell has this mark. */
+const unanswered = 'open';
+
 const markTitle = (title: string): string => hashCells([title]).slice(-4);
 
 /** The mark of a value in the model. One that names other objects stays the same when those are renamed. */
@@ -131,7 +134,7 @@ const createDescriber = ({ source, writtenCells, lastImport, reader, after }: De
   const find = createFinder({ ...source, model: after }, sheet);
   const isEmpty = (_title: string, cell: Cell): boolean => markCell(cell) === markCell(null);
 
-  return ({ existing, ownerId, changes, cells = [] }: ReadRow, place: RowPlace, id: Id): string => {
+  return ({ existing, ownerId, changes, conflicts, cells = [] }: ReadRow, place: RowPlace, id: Id): string => {
     // Some fields get another id when they are moved.
     const now = find(id, ownerId);
     const isWritten = findWrittenRow(writtenCells, place) ?? isEmpty;
@@ -145,9 +148,12 @@ const createDescriber = ({ source, writtenCells, lastImport, reader, after }: De
       const isDrawn = isOfBox && changes.some((change) => change.column === column);
       const value = (isDrawn ? cell : values?.[at]) ?? null;
       const isSettled = isSameCell(value, cell) || !isSameCell(value, former?.[at] ?? null);
-      const said = isWritten(title, cell) ? '' : markCell(cell);
+      const last = findLast?.(title);
+      const isOpen = source.isUnattended && conflicts.some((conflict) => conflict.column === column);
+      const mark = isWritten(title, cell) ? '' : markCell(cell);
+      const said = isOpen ? (last?.said ?? unanswered) : mark;
       const settled = now && !isWritten(title, value) ? markPresent(now, column, value) : '';
-      const present = isSettled ? settled : (findLast?.(title).present ?? '');
+      const present = isSettled ? settled : (last?.present ?? '');
       return said || present ? `${markTitle(title)}${said},${present};` : '';
     };
     return columns.map(describeCell).join('');

@@ -61,6 +61,8 @@ export interface ReadingSource extends WorkbookSource {
   readonly workbook?: string | undefined;
   /** Whether a changed cell has an effect even if its value has changed in the model, too. */
   readonly isWorkbookRight?: boolean;
+  /** Whether nobody can be asked about conflicts, so that the next import has them again. */
+  readonly isUnattended?: boolean;
 }
 
 /** A column with its place in a sheet. */

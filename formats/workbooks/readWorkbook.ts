@@ -33,8 +33,10 @@ export interface WorkbookReading {
 }
 
 export interface ReadWorkbook {
-  /** The same model as before if no cell has changed. */
+  /** The same model as before if no cell has changed, and nobody was asked about any. */
   readonly model: Model;
+  /** Whether there is more in it than notes for the next import. */
+  readonly isChanged: boolean;
   /** Changes to the layout, to be applied when all objects have their boxes. */
   readonly boxChanges: readonly BoxChange[];
   /** Wrong cells. If there are any, the model must stay as it is. */
@@ -153,13 +155,13 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       }
       const { boxChanges, faults, warnings } = applying;
       const found = new Map([...sheets].map(([sheet, { rows }]) => [sheet, countObjects(sheet, rows)]));
-      const read = { boxChanges, faults, warnings, conflicts, found, keptRows };
-      if (model === before && boxChanges.length === 0) return { ...read, model };
-
-      const consistent = yield* makeConsistent(model, describeChange(applying, sheets, isNew));
-      yield* reportRepeatedNames(applying, consistent, { sheets: sheets.values(), isNew });
-      const noted = yield* noteImport(source, applying, { sheets: sheets.values(), after: consistent });
-      return { ...read, model: noted };
+      const isChanged = model !== before || boxChanges.length > 0;
+      const read = { boxChanges, faults, warnings, conflicts, found, keptRows, isChanged };
+      if (isChanged) {
+        model = yield* makeConsistent(model, describeChange(applying, sheets, isNew));
+        yield* reportRepeatedNames(applying, model, { sheets: sheets.values(), isNew });
+      } else if (conflicts.length === 0 || source.isUnattended) return { ...read, model };
+      return { ...read, model: yield* noteImport(source, applying, { sheets: sheets.values(), after: model }) };
     },
   };
 };

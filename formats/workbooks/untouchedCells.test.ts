@@ -10,6 +10,7 @@ import { editBook, readBook, writeBook, type Edits } from '../../testing/workboo
 import { attributes, listFields, shop } from '../../testing/workbookShop.ts';
 import { describeCell } from './describeCells.ts';
 import { readInformation } from './information.ts';
+import type { ReadingSource } from './readRows.ts';
 import { informationSheet } from './sheetNames.ts';
 
 /** Writes the workbook of a model, and reads it after a person has edited it: as often as one likes, into any model. */
@@ -17,8 +18,8 @@ const open = (own: TargetConfigs, written: Model, edits: Edits = {}) => {
   const book = editBook(writeBook(own, written), edits);
   const { writtenRows, writtenCells } = readInformation(book.get(informationSheet)!);
   const source = { writtenRows, writtenCells, workbook: 'book' };
-  return (model: Model, more: Edits = {}, isWorkbookRight = false) =>
-    readBook(own, model, editBook(book, more), { ...source, isWorkbookRight });
+  return (model: Model, more: Edits = {}, answer: Partial<ReadingSource> = {}) =>
+    readBook(own, model, editBook(book, more), { ...source, ...answer });
 };
 
 const [customers, orders] = shop.collections!;
@@ -72,7 +73,25 @@ test('what a workbook brought is the model’s own from then on: said again it c
     expect.stringMatching(/^Collections, row 2, column "Description".*: the workbook says "customers", .* "who buys"$/),
   ]);
   expect(model.collections?.map(({ description }) => description)).toEqual(['who buys', 'of a month', 'what is sold']);
-  expect(read(better, {}, true).model.collections?.[0]?.description).toBe('customers');
+  expect(read(better, {}, { isWorkbookRight: true }).model.collections?.[0]?.description).toBe('customers');
+});
+
+test('an answer for the model holds until somebody types in the cell again, and what nobody was asked stays open', () => {
+  const title = 'Collections/Description/2';
+  const edits = { [title]: 'clients', 'Collections/Comments/2': null };
+  const written = { ...shop, collections: [{ ...customers!, comments: 'old' }, orders!] };
+  const model = { ...shop, collections: [{ ...customers!, description: 'who buys', comments: 'new' }, orders!] };
+  for (const more of [{}, { 'Collections/Comments/3': 'late' }]) {
+    const read = open(target, written, { ...edits, ...more });
+    const kept = read(model);
+    expect([kept.conflicts.length, kept.model.collections?.[0]]).toEqual([2, model.collections[0]]);
+    expect(read(kept.model)).toMatchObject({ conflicts: [], isChanged: false });
+    expect(read(kept.model).model).toBe(kept.model);
+
+    const unasked = read(model, {}, { isUnattended: true });
+    expect(read(unasked.model).conflicts).toHaveLength(2);
+    expect(read(kept.model, { [title]: 'buyers' }).conflicts).toHaveLength(1);
+  }
 });
 
 test('names that others have got since don’t make a changed cell a conflict', () => {

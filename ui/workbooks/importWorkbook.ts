@@ -88,9 +88,11 @@ export const readWorkbookFile = (
         ...describeCells(read.warnings),
       ];
       report({ message: getText('EXCEL_IMPORT___LOG_FINISHING_IMPORT') });
-      const isOpenModel = source.model === getDocument(getState()).model;
-      if (read.model === source.model && isOpenModel && read.boxChanges.length === 0)
-        return { imported: addKeptRows(getText('WORKBOOKS___NOTHING_NEW'), read), warnings };
+      const { model: openModel, layout } = getDocument(getState());
+      if (!read.isChanged && source.model === openModel) {
+        const document = read.model === openModel ? {} : { document: { model: read.model, layout } };
+        return { ...document, imported: addKeptRows(getText('WORKBOOKS___NOTHING_NEW'), read), warnings };
+      }
 
       const document = await dispatch(completeDocument(source, read, { path, distribution }, signal));
       const { summary, details } = describeChanges({
@@ -245,11 +247,12 @@ const confirmImport: Thunk<Promise<boolean>> = async function confirmImportActio
 
 /** Reads the sheets. Where the workbook and the model have both changed, the person decides once for all. */
 const readAndSettle = (
-  source: ReadingSource,
+  given: ReadingSource,
   sheetNames: readonly string[],
   run: LongRun,
 ): Thunk<Promise<ReadWorkbook | undefined>> =>
   async function readAndSettleAction(dispatch, _getState, { host }) {
+    const source = { ...given, isUnattended: host.unattended !== undefined };
     const read = await dispatch(readSheets(source, sheetNames, run));
     if (read.conflicts.length === 0 || read.faults.length > 0) return read;
 

@@ -98,6 +98,8 @@ test(
       await report;
       const comments = answer === 'cancel' ? undefined : 'new';
       expect(getState().mainModel.collections?.[0]).toEqual({ ...orders, description, ...(comments && { comments }) });
+      const nothing = { imported: expect.stringContaining('The workbook brings nothing new.') };
+      if (answer !== 'cancel') expect(await read(path)).toMatchObject(nothing);
     }
   },
 );
