@@ -154,6 +154,11 @@ export interface Selection extends Choices {
   readonly targetOptions?: Readonly<Record<string, boolean>>;
 }
 
+/** A selection with all that the server has listed, which it isn't told again. */
+export interface ListedSelection extends Selection {
+  readonly listed?: readonly ContainerListing[];
+}
+
 export interface ChosenContainer {
   readonly name: string;
   readonly entities: readonly string[];

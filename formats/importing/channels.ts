@@ -3,6 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
 import type { ImportFormat, SourceFormat } from './formats.ts';
+import type { ServerListing } from './serverObjects.ts';
 import type { Question, ReadOptions, ReadResult } from '../reading/reader.ts';
 
 /** A window reads one list of files at a time, in a worker that the main process starts for it. */
@@ -54,6 +55,8 @@ export interface ReadFile {
   /** The source for lineage, where format and path don't tell it. */
   readonly lineage?: { readonly kind: SourceKind; readonly path: string };
   readonly origin?: string;
+  /** What else a server has, if that is known. */
+  readonly listing?: ServerListing;
   /** The group of a registry that the file belongs to, which becomes its container. */
   readonly group?: string;
 }

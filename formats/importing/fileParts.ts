@@ -7,6 +7,7 @@ import { getProperty, omit } from '../../model/objects.ts';
 import type { ReadFile } from './channels.ts';
 import { formats } from './formats.ts';
 import type { FileParts } from './importParts.ts';
+import { listServerPlaces } from './serverObjects.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 
 /**
@@ -14,7 +15,7 @@ import { getNameWithoutExtension } from '../reading/sourceFile.ts';
  * @param hasOthers whether other files are imported with it. Those that name no containers share one
  */
 export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile, hasOthers = false): FileParts => {
-  const { path, format, result, lineage, origin, group } = file;
+  const { path, format, result, lineage, origin, group, listing } = file;
   const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel, isOfDatabase } = formats[format];
   const { parts, content } = result;
   // Several files that belong together are named after their folder.
@@ -45,8 +46,9 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     describedIds: result.describedIds,
     isOfDatabase,
     isWhole: isOfDatabase || content === 'schema' || format === 'xsd',
-    // Of a server, only some tables may have been chosen.
     sourceName: isOfDatabase && format !== 'instance' ? getFileName(path) : undefined,
+    listing,
+    serverPlaces: listing && listServerPlaces(listing, parts),
     unreadNames: result.warnings?.flatMap(({ unreadName }) => unreadName ?? []),
     parts: { ...parts, modelProperties },
   };

@@ -3,11 +3,13 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank } from '../../model/objects.ts';
+import type { Statement } from '../../model/sourceDigest.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 import type { ChooseStrategy } from './conflicts.ts';
 import { addDefinitionsToPaths } from './derivedEntities.ts';
 import type { Pairing } from './pairIds.ts';
+import type { ServerListing } from './serverObjects.ts';
 
 /** Facts about a file that a merge needs, beside its parts. */
 export interface AboutFile {
@@ -21,6 +23,10 @@ export interface AboutFile {
   readonly isWhole?: boolean | undefined;
   /** A script that is read again, even from another folder, has the same name. */
   readonly sourceName?: string | undefined;
+  /** What else its server has. */
+  readonly listing?: ServerListing | undefined;
+  /** Where the server lists the objects, by their ids in the file. */
+  readonly serverPlaces?: ReadonlyMap<Id, readonly Statement[]> | undefined;
   /** Names of objects that the source has but that couldn't be read. */
   readonly unreadNames?: readonly string[] | undefined;
 }

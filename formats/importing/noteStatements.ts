@@ -17,7 +17,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
-
+import { createDroppedCheck, serverPlaces } from './serverObjects.ts';
 import {
   describeForeignKey,
   describeName,
@@ -50,7 +50,7 @@ export const listKnownRelationships = (
 
 const describeSource = (name: string): Statement => ({ place: '/ source', value: name });
 
-/** The tables and views that came from one of these scripts, and aren't in it any more, though the model has them. */
+/** The tables and views that came from one of these scripts or servers, which don't have them any more. */
 export const listLostObjects = (
   model: Model,
   files: readonly AboutFile[],
@@ -59,8 +59,11 @@ export const listLostObjects = (
   const scripts = files.flatMap(({ sourceName }) => (sourceName ? describeSource(sourceName) : []));
   const unread = files.flatMap(({ unreadNames = [] }) => unreadNames);
   const read = new Set([...Object.values(idMap), ...unread, ...comingNames, ...removedIds]);
+  const droppedChecks = files.flatMap(({ listing }) => (listing ? createDroppedCheck(model, listing) : []));
   const isLost = (item: TreeItem): boolean => {
-    if (scripts.length === 0 || read.has(item.id) || listNames(item).some((name) => read.has(name))) return false;
+    if (read.has(item.id)) return false;
+    if (droppedChecks.some((isDropped) => isDropped(item))) return true;
+    if (scripts.length === 0 || listNames(item).some((name) => read.has(name))) return false;
     const digest = readDigest(getSourceDigest(model, item.id));
     return scripts.some(digest.hasSaid);
   };
@@ -86,7 +89,7 @@ export const listLostRelationships = (
 
 /** Notes what a file says of its objects, which are in the model by now. Those of deleted objects are forgotten. */
 export const noteStatements = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
-  const { target, idMap, breathe, sourceName, isOfDatabase } = joining;
+  const { target, idMap, breathe, sourceName, serverPlaces: places, isOfDatabase } = joining;
   const digests = new Map(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
   const add = (id: Id, statements: readonly Statement[], listHeld?: () => readonly string[]): void => {
     const own = ownValue(idMap, id) ?? id;
@@ -103,6 +106,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
       ...listStatements(target, item),
       ...fields.map(([id, place]) => describeOrigin(ownValue(idMap, id) ?? id, place)),
       ...(sourceName ? [describeSource(sourceName)] : []),
+      ...(places?.get(item.id) ?? []),
       ...describeForeignKeys(item.id),
     ];
     add(item.id, statements, () => listHeldPlaces(model, item, joining));
@@ -134,10 +138,11 @@ const listHeldPlaces = (model: Model, read: TreeItem, { target, idMap }: Joining
   const inSource = [...listPlaces(read)].map(([field, place]) => [ownValue(idMap, field) ?? field, place] as const);
   const places = new Map([...listPlaces(own), ...inSource]);
   const foreignKeys = (model.relationships ?? []).filter(({ childCollection }) => childCollection === id);
-  return [
+  const statements = [
     ...listStatements(target, own, places),
     ...[...places.keys()].map((field) => describeOrigin(field, '')),
     ...foreignKeys.map((key) => describeForeignKey(key, indexById(model.collections))),
     describeSource(''),
-  ].flatMap(({ place, value }) => (value === undefined ? [] : place));
+  ];
+  return [...statements.flatMap(({ place, value }) => (value === undefined ? [] : place)), ...serverPlaces];
 };

@@ -81,8 +81,9 @@ test('an answer for the model holds until somebody types in the cell again, and 
   const edits = { [title]: 'clients', 'Collections/Comments/2': null };
   const written = { ...shop, collections: [{ ...customers!, comments: 'old' }, orders!] };
   const model = { ...shop, collections: [{ ...customers!, description: 'who buys', comments: 'new' }, orders!] };
-  for (const more of [{}, { 'Collections/Comments/3': 'late' }]) {
-    const read = open(target, written, { ...edits, ...more });
+  const cases: readonly Edits[] = [edits, { ...edits, 'Collections/Comments/3': 'late' }];
+  for (const typed of cases) {
+    const read = open(target, written, typed);
     const kept = read(model);
     expect([kept.conflicts.length, kept.model.collections?.[0]]).toEqual([2, model.collections[0]]);
     expect(read(kept.model)).toMatchObject({ conflicts: [], isChanged: false });

@@ -1,7 +1,7 @@
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { CreateTableCommand } from '@aws-sdk/client-dynamodb';
+import { CreateTableCommand, DeleteTableCommand } from '@aws-sdk/client-dynamodb';
 import { expect, onTestFinished, test } from 'vitest';
 import type { Model } from '../../model/model.ts';
 import { runHere } from '../../testing/runHere.ts';
@@ -78,8 +78,8 @@ test('MongoDB is sampled, and a wrong password ends the command with the address
   expect(await reveng({ ...connection, mongodb_password: 'wrong one' })).toContain(`(${host}: ${port})\nerror: `);
 });
 
-test('where a server knows no containers, a list names its tables', async () => {
-  await using server = await startDynamoDb();
+const startShop = async () => {
+  const server = await startDynamoDb();
   for (const TableName of ['orders', 'items'])
     await server.client.send(
       new CreateTableCommand({
@@ -90,6 +90,27 @@ test('where a server knows no containers, a list names its tables', async () => 
       }),
     );
   const connection = { target: 'DYNAMODB', useLocalDynamodb: true, host: server.host, port: server.port };
+  return { server, connection };
+};
+
+test('a table that was dropped since the last reading is named, also if the server’s others aren’t read again', async () => {
+  const { server: started, connection } = await startShop();
+  await using server = started;
+  const home = mkdtempSync(join(tmpdir(), 'reveng-'));
+  writeFileSync(join(home, 'connection.json'), JSON.stringify({ name: 'Shop', ...connection }));
+  const read = (...words: readonly string[]) => {
+    const line = 'reveng --target DYNAMODB --connectFile connection.json --model model.json --includeEmpty --update';
+    return runHere(home, [...line.split(' '), ...words]);
+  };
+  expect(await read()).toMatchObject({ status: 0, stdout: expect.not.stringContaining('Only in the model') });
+  await server.client.send(new DeleteTableCommand({ TableName: 'items' }));
+  const { stdout } = await read('--selectedObjects', '[orders]');
+  expect(stdout).toContain('Only in the model, and kept: items');
+});
+
+test('where a server knows no containers, a list names its tables', async () => {
+  const { server: started, connection } = await startShop();
+  await using _server = started;
   const read = (typed: string) => reveng(connection, '--selectedObjects', typed, '--includeEmpty');
   expect(outline(await read('[orders]'))).toMatch(/\| orders \|/);
   expect(await read('[orders,gone]')).toContain('no such object: gone');

@@ -1,7 +1,7 @@
 import type { Peer } from '../../common/messages/peer.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { canReadInstance, getReScenario } from '../../config/connections/reverseEngineering.ts';
-import type { Choices, ChosenContainer, ListingRequest, Selection } from '../../formats/databases/service.ts';
+import type { Choices, ChosenContainer, ListedSelection, ListingRequest } from '../../formats/databases/service.ts';
 import { ownValue } from '../../model/objects.ts';
 import { describeSessionFailure } from '../../ui/connections/describeFailure.ts';
 import { closeSession, openSession, type Steps } from '../../ui/connections/session.ts';
@@ -65,9 +65,9 @@ const readServer = (connection: ConnectionInfo, options: Options): Thunk<Promise
       const isListed = getReScenario(target, connection) !== 'directSubmit';
       const warn = (message: string): void => unattended?.warn(message);
       const listing = { ...(await narrowDown({ main, steps: isListed ? steps : [], options, warn })), ...inclusions };
-      const selection: Selection = {
+      const selection: ListedSelection = {
         ...listing,
-        containers: isListed ? await selectObjects(main, { steps, listing, options }) : [],
+        ...(isListed ? await selectObjects(main, { steps, listing, options }) : { containers: [] }),
         inferRelationships: options.inferRelationships,
         queryCriteria: options.query ?? '{}',
         sortCriteria: options.sort ?? '{}',
@@ -135,9 +135,10 @@ interface Wanted {
 const selectObjects = async (
   main: Peer,
   { steps, listing, options: { selectedObjects, selectedDb, includeViews = true } }: Wanted,
-): Promise<readonly ChosenContainer[]> => {
+): Promise<Pick<ListedSelection, 'containers' | 'listed'>> => {
   let listed = await listAtFirst(main, steps, listing);
   while (hasNextPage(listed)) listed = await listNextPage(main, listing, listed);
+  const onServer = new Map(listed.map((each) => [each.dbName, each]));
   // Without a chosen database, the containers are databases.
   if (selectedDb && !listing.database) {
     listed = listed.filter(({ dbName }) => dbName === selectedDb);
@@ -155,11 +156,9 @@ const selectObjects = async (
     const found = readable.get(name);
     if (!found) throw refuse(`${errors.NOT_ON_SERVER}${name}`);
 
-    const {
-      dbName,
-      dbCollections = [],
-      views = [],
-    } = found.loadChildren ? await listContainer(main, listing, name) : found;
+    const container = found.loadChildren ? await listContainer(main, listing, name) : found;
+    onServer.set(name, container);
+    const { dbName, dbCollections = [], views = [] } = container;
     const all = [...dbCollections, ...views.map(markView)];
     const ofContainer = wanted && ownValue(wanted, name);
     const names = new Set(
@@ -174,7 +173,7 @@ const selectObjects = async (
       views: includeViews ? views.filter((each) => names.has(markView(each))) : [],
     });
   }
-  return chosen;
+  return { containers: chosen, listed: [...onServer.values()] };
 };
 
 const nameEntities = ([container, names]: readonly [string, 'all' | readonly string[]]): readonly string[] =>

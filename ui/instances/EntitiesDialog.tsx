@@ -1,5 +1,5 @@
 import { findText, getTargetText } from '../../config/texts/getText.ts';
-import type { Selection } from '../../formats/databases/service.ts';
+import type { ListedSelection } from '../../formats/databases/service.ts';
 import { CheckTree, ChosenCount } from '../frame/checkTree/CheckTree.tsx';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
@@ -10,7 +10,7 @@ import { ReadingOptions } from './ReadingOptions.tsx';
 import { useServerEntities } from './useServerEntities.tsx';
 
 /** What is read from the server, and how. */
-export const EntitiesDialog = ({ request, onAnswer }: DialogProps<EntitiesRequest, Selection>) => {
+export const EntitiesDialog = ({ request, onAnswer }: DialogProps<EntitiesRequest, ListedSelection>) => {
   const { remark } = request;
   const wording = useWording();
   const { tree, form, change, loadMore, isReady, submit } = useServerEntities({ request, onAnswer });

@@ -1,7 +1,8 @@
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getTargetText } from '../../config/texts/getText.ts';
-import type { Selection } from '../../formats/databases/service.ts';
+import type { ListedSelection } from '../../formats/databases/service.ts';
+import type { ServerListing } from '../../formats/importing/serverObjects.ts';
 import type { Question } from '../../formats/reading/reader.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { closeSession, watchSession } from '../connections/session.ts';
@@ -22,7 +23,7 @@ export const describeProgress = (target: TargetConfigs): LongRunRequest => ({
 export const createInstanceSource = (
   target: TargetConfigs,
   connection: ConnectionInfo,
-  selection: Selection,
+  { listed, ...selection }: ListedSelection,
 ): ImportSource => ({
   progress: {
     title: describeProgress(target).title,
@@ -41,8 +42,10 @@ export const createInstanceSource = (
       try {
         const result = await dispatch(watchSession(run, () => main.request('databases:read', { ...given, selection })));
         const { buckets, collections, views } = result.parts;
-        if ([buckets, collections, views].some((items) => items?.length))
-          return [{ path: connection.name ?? '', format: 'instance', result }];
+        if ([buckets, collections, views].some((items) => items?.length)) {
+          const listing = describeListing(connection, { listed, ...selection });
+          return [{ path: connection.name ?? '', format: 'instance', result, ...(listing && { listing }) }];
+        }
 
         const entityName = findText(target, 'MODAL_WINDOW___CONTAIN_COLLECTIONS') ?? '';
         const title = getTargetText(target, 'MODAL_WINDOW___NO_DOCUMENTS_FOR_RE', { entityName });
@@ -54,6 +57,15 @@ export const createInstanceSource = (
       }
     },
 });
+
+/** Kinds of documents are no list of what a server has: a sample may lack some. */
+const describeListing = (
+  { name = '' }: ConnectionInfo,
+  { listed, database = '', includeSystemCollection, documentKinds = {} }: ListedSelection,
+): ServerListing | undefined =>
+  listed && Object.values(documentKinds).every(({ documentKindName }) => !documentKindName)
+    ? { server: JSON.stringify([name, database, includeSystemCollection]), containers: listed }
+    : undefined;
 
 const answer = (question: Question): Thunk<Promise<boolean | readonly string[]>> =>
   async function answerAction(dispatch, getState) {

@@ -3,8 +3,8 @@ import type {
   Choices,
   ContainerListing,
   DocumentKinds,
+  ListedSelection,
   ListingRequest,
-  Selection,
 } from '../../formats/databases/service.ts';
 import type { Steps } from '../connections/session.ts';
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
@@ -43,4 +43,4 @@ export interface EntitiesRequest {
   readonly getConnection: () => ConnectionInfo;
 }
 
-export const entitiesDialog = defineDialog<EntitiesRequest, Selection>('instanceEntities');
+export const entitiesDialog = defineDialog<EntitiesRequest, ListedSelection>('instanceEntities');

@@ -10,7 +10,7 @@ import {
 } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
-import type { Choices, Selection } from '../../formats/databases/service.ts';
+import type { Choices, ListedSelection } from '../../formats/databases/service.ts';
 import { askForCloudFiles } from '../clouds/readCloud.ts';
 import { chooseConnection } from '../connections/chooseConnection.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
@@ -59,7 +59,7 @@ const askWhatToRead: Thunk<Promise<ImportRequest | undefined>> = async function 
 };
 
 /** Nothing where the person closes one of the questions. */
-const browse = (connection: ConnectionInfo): Thunk<Promise<Selection | undefined>> =>
+const browse = (connection: ConnectionInfo): Thunk<Promise<ListedSelection | undefined>> =>
   async function browseAction(dispatch, getState) {
     const target = getTarget(getState());
     const { includeSystemCollection, includeEmptyCollection } = reverseEngineeringOptions.get(getState());

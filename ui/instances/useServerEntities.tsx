@@ -3,7 +3,7 @@ import { isCancellation } from '../../common/cancellation.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
-import type { Selection } from '../../formats/databases/service.ts';
+import type { ContainerListing, ListedSelection } from '../../formats/databases/service.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { getChosenEntities, withOtherNodes, type CheckNode } from '../frame/checkTree/checkTree.ts';
 import { useCheckTree } from '../frame/checkTree/CheckTree.tsx';
@@ -18,7 +18,7 @@ import { waitForServer } from './readInstance.ts';
 import { areCriteriaValid, type ReadingForm } from './ReadingOptions.tsx';
 
 /** What a server has listed, and what is chosen of it. What it lists on demand is fetched when opened, or at the end. */
-export const useServerEntities = ({ request, onAnswer }: DialogProps<EntitiesRequest, Selection>) => {
+export const useServerEntities = ({ request, onAnswer }: DialogProps<EntitiesRequest, ListedSelection>) => {
   const { steps, getConnection } = request;
   const wording = useWording();
   const dispatch = useWindowDispatch();
@@ -77,11 +77,14 @@ export const useServerEntities = ({ request, onAnswer }: DialogProps<EntitiesReq
   const isReady = tree.state.checked.size > 0 && areCriteriaValid(getTarget(getState()), form);
   const submit = async (main: Peer) => {
     const containers = [];
+    const wholes = new Map<string, ContainerListing>();
     for (const { loadChildren, ...chosen } of getChosenContainers(listed, getChosenEntities(tree.state))) {
       const whole = loadChildren ? await listContainer(main, listing, chosen.name) : undefined;
+      if (whole) wholes.set(chosen.name, whole);
       containers.push(whole ? { ...chosen, entities: whole.dbCollections ?? [], views: whole.views ?? [] } : chosen);
     }
-    return onAnswer({ ...listing, ...form, containers });
+    const all = listed.containers.map((each) => wholes.get(each.dbName) ?? each);
+    return onAnswer({ ...listing, ...form, containers, listed: all });
   };
 
   const loadMore = () =>
