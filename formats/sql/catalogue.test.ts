@@ -51,6 +51,14 @@ const scripts = {
     CREATE TABLE s AS SELECT c.id, name, total, more FROM c LEFT JOIN o ON c = id;
     CREATE TABLE r (x, y) AS SELECT id, name FROM s; CREATE TABLE p AS SELECT id::text, total::bigint AS n FROM s;
     CREATE VIEW v AS SELECT x FROM r; CREATE TABLE q AS SELECT * FROM v`,
+  'tables that a query fills': `
+    CREATE TABLE t (a int PRIMARY KEY, b text NOT NULL, c int DEFAULT 5); SELECT b AS x, a INTO u FROM t WHERE a > 1;
+    WITH w AS (SELECT a, c FROM t) SELECT * INTO UNLOGGED TABLE v FROM w ORDER BY a; SELECT a FROM t;
+    ALTER TABLE u ADD PRIMARY KEY (a)`,
+  'tables of a type': `
+    CREATE SCHEMA s; CREATE TYPE s.p AS (a int, b text, c numeric(5,2)); CREATE TABLE t OF s.p;
+    CREATE TABLE u OF s.p (PRIMARY KEY (a), b WITH OPTIONS NOT NULL DEFAULT 'x', c UNIQUE);
+    CREATE TABLE v (x int, LIKE s.p, y int); ALTER TABLE t ADD FOREIGN KEY (a) REFERENCES u`,
   'changes of a table made of a query': `
     CREATE TABLE t (a int, b text, c int); CREATE TABLE u AS SELECT * FROM t;
     ALTER TABLE u ADD d int; ALTER TABLE u ALTER a SET NOT NULL; ALTER TABLE u DROP c; ALTER TABLE u RENAME b TO e;

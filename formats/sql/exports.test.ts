@@ -75,6 +75,32 @@ test.each([
     ['dbo.t(a d)'],
   ],
   [
+    'a query may create a table, as long as it lasts',
+    'mssql',
+    `CREATE TABLE a (x int, y int)\nSELECT x, y AS z INTO b FROM a\nSELECT x INTO #c FROM a\nSELECT x FROM a
+     ;WITH w AS (SELECT x FROM a) SELECT * INTO d.e FROM w;WITH w AS (SELECT x FROM a) INSERT INTO b SELECT x, x FROM w`,
+    ['dbo.a(x y)', 'dbo.b(x z)', 'd.e(x)'],
+  ],
+  [
+    'a query may create a table, or fill a variable',
+    'mysql',
+    'CREATE TABLE a (x int); SELECT x INTO @y FROM a; SELECT x INTO y FROM a;',
+    ['.a(x)'],
+  ],
+  [
+    'a table has the columns of its type',
+    'oracle',
+    `CREATE TYPE a AS OBJECT (x INT, y VARCHAR2(9)) NOT FINAL; CREATE TYPE b UNDER a (z INT);
+     CREATE TABLE t OF b (x PRIMARY KEY, y DEFAULT 'n' NOT NULL, UNIQUE (z)) OBJECT IDENTIFIER IS PRIMARY KEY;`,
+    ['.t(x y z)'],
+  ],
+  [
+    'a table has the columns of its type',
+    'db2',
+    'CREATE TYPE a AS (x INT) MODE DB2SQL; CREATE TYPE b UNDER a AS (y INT) MODE DB2SQL; CREATE TABLE t OF b;',
+    ['.t(x y)'],
+  ],
+  [
     'views come by the alphabet, or in a circle',
     'mysql',
     'CREATE VIEW a AS SELECT * FROM b; CREATE VIEW b AS SELECT x FROM t; CREATE VIEW c AS SELECT x FROM c; CREATE TABLE t (x int)',

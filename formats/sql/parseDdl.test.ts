@@ -256,7 +256,7 @@ test.each([
 test('what may hold a table, or changes one, is named beside it', async () => {
   const { warnings } = await parse(
     'mssql',
-    'CREATE TABLE t (a int)\nGO\nSELECT * INTO u FROM t\nGO\nIF 1 = 1 CREATE TRIGGER x ON t FOR INSERT AS SELECT 1',
+    'CREATE TABLE t (a int)\nGO\nSELECT * INTO #u FROM t\nGO\nIF 1 = 1 CREATE TRIGGER x ON t FOR INSERT AS SELECT 1',
   );
   expect(warnings.map(({ message }) => message)).toEqual(['SELECT is left out.', 'CREATE TRIGGER is left out.']);
 });

@@ -70,6 +70,8 @@ const signs: Signs = [
     'postgres yugabytedb-ysql',
     /\balter table only\b|\bcreate extension\b|\bcreate domain\b|\bcreate type \S+ as enum\b/i,
   ],
+  ['postgres yugabytedb-ysql db2', /\bcreate type \S+ as \(/i],
+  ['postgres yugabytedb-ysql oracle db2', /\bcreate table (?:if not exists )?\S+ of \w/i],
   ['postgres yugabytedb-ysql', /\bgen_random_uuid\(|\buuid_generate_v\d|\brow level security\b/i],
   ['postgres yugabytedb-ysql snowflake mariadb', /\balter table if exists\b/i],
   ['postgres yugabytedb-ysql', /\bplpgsql\b|\bpg_catalog\b/i],

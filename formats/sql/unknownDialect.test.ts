@@ -24,6 +24,8 @@ const scripts = [
   ['CREATE TABLE t (id INT PRIMARY KEY, tags varchar(20)[]);', 't(id number, tags list)'],
   ['CREATE TABLE t (id NUMBER(9), tags varchar(20)[]);', 't(id number, tags list)'],
   ['CREATE TRANSIENT TABLE t (a INT);', 't(a number)'],
+  ['CREATE TABLE t (a INT, b VARCHAR(9)); SELECT b INTO u FROM t;', 't(a number, b string) u(b string)'],
+  ['CREATE TYPE p AS (a INT, b VARCHAR(9)); CREATE TABLE t OF p;', 't(a number, b string)'],
   [
     'CREATE TABLE t (a INT, string VARCHAR(9), timestamp INT, number CHAR(3));',
     't(a number, string string, timestamp number, number string)',

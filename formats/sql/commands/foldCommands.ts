@@ -8,7 +8,7 @@ import { withWholeColumns } from './inheritedColumns.ts';
 import { withPresentNames } from './presentNames.ts';
 import { createRelationship, matchColumns } from './relationships.ts';
 import { type CommandOf, createScript, type Handlers, type Script } from './script.ts';
-import { typeHandlers } from './typeHandlers.ts';
+import { listAttributes, typeHandlers } from './typeHandlers.ts';
 
 interface Folding {
   readonly defaultSchemaName?: string | undefined;
@@ -60,7 +60,9 @@ export const foldScripts = (
     functions: [...script.functions.values()],
     procedures: [...script.procedures.values()],
     sequences: script.sequences.map(({ current }) => current),
-    userDefinedTypes: [...script.types].map(({ current }) => current),
+    userDefinedTypes: [...script.types].map(({ current }) =>
+      current['supertype'] ? { ...current, properties: { rows: listAttributes(script, current) } } : current,
+    ),
     tablespaces,
     users,
     warnings: [...Map.groupBy(script.warnings, ({ message }) => message).values()].flatMap(([first, ...others]) =>

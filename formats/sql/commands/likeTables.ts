@@ -1,11 +1,13 @@
 import type { LikeClause, ParsedIndex, ParsedRow, ParsedTable, TableProperties } from '../parsedDdl.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
+import { isSameName } from './namedObjects.ts';
 import type { Table } from './script.ts';
 
 /**
  * `CREATE TABLE copy (LIKE original INCLUDING ALL, more int)`: the columns come from the original as it is at that
  * moment, and with INCLUDING also what fills them, keys, indexes or checks. Keys and indexes get names of their own.
+ * `CREATE TABLE t OF a_type (id NOT NULL)` says more about columns that it gets.
  */
 export const withColumnsOf = (
   original: ParsedTable,
@@ -18,7 +20,13 @@ export const withColumnsOf = (
     expressions: isIncluded(options, 'GENERATED'),
     keys: isIncluded(options, 'INDEXES'),
   };
-  const rows = original.tableContent.rows.map((row) => copyRow(row, { original, ...copied }));
+  const own = table.tableContent.rows;
+  const changes = new Set<ParsedRow>();
+  const rows = original.tableContent.rows.map((row) => {
+    const change = own.find(({ name, type }) => !type && isSameName(name, row.name));
+    if (change) changes.add(change);
+    return { ...copyRow(row, { original, ...copied }), ...omit(change ?? {}, ['name', 'type']) };
+  });
   const { primaryKey = [], uniqueKey = [], chkConstr = [] } = original.data;
   const data: TableProperties = {
     ...table.data,
@@ -30,7 +38,11 @@ export const withColumnsOf = (
       chkConstr: [...(table.data.chkConstr ?? []), ...chkConstr.map((check) => ({ ...check, id: getNewGuid() }))],
     }),
   };
-  return { ...table, data, tableContent: { rows: table.tableContent.rows.toSpliced(place, 0, ...rows) } };
+  return {
+    ...table,
+    data,
+    tableContent: { rows: own.toSpliced(place, 0, ...rows).filter((row) => !changes.has(row)) },
+  };
 };
 
 export const getCopiedIndexes = (

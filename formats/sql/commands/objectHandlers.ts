@@ -6,7 +6,7 @@ import { listRows } from '../../../model/objects.ts';
 import { getCopiedIndexes, withColumnsOf } from './likeTables.ts';
 import { getFullName, isSameName, type ObjectName } from './namedObjects.ts';
 import { allColumnsOf, withColumnsOfQuery } from './queryColumns.ts';
-import { withSchemaOfType } from './typeHandlers.ts';
+import { listAttributes, withSchemaOfType } from './typeHandlers.ts';
 import { findTableToChange, getSignature, type Handlers, nameOf, type Script, type Table } from './script.ts';
 
 /**
@@ -27,7 +27,8 @@ export const objectHandlers = {
     const earlier = script.tablesByName.findInSchema(nameOf(data), { matchCase: true });
     if (earlier && keepsEarlier(data.data)) return;
     const copied = (data.likes ?? []).flatMap((like) => {
-      const original = script.tablesByName.find(nameOf(like)) ?? findViewAsTable(script, nameOf(like));
+      const name = nameOf(like);
+      const original = script.tablesByName.find(name) ?? findViewAsTable(script, name) ?? findTypeAsTable(script, name);
       if (original) return { like, original };
       const message = `Table "${data.tableName}" lacks the columns of "${like.tableName}", which the script doesn't create.`;
       script.warnings.push({ message });
@@ -142,6 +143,13 @@ const findViewAsTable = (script: Script, name: ObjectName): Table | undefined =>
   if (!view) return undefined;
   const tableContent = { rows: [allColumnsOf(view)] };
   return { current: { tableName: view.name, data: {}, tableContent }, relationships: [], indexes: [] };
+};
+
+const findTypeAsTable = (script: Script, name: ObjectName): Table | undefined => {
+  const type = script.typesByName.find(name)?.current;
+  if (!type) return undefined;
+  const rows = listAttributes(script, type).map((row) => withSchemaOfType(script, row));
+  return { current: { tableName: name.name, data: {}, tableContent: { rows } }, relationships: [], indexes: [] };
 };
 
 const keepsEarlier = ({ ifNotExist, ifNotExists, orReplace }: DdlProperties): boolean =>

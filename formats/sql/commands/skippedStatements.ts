@@ -94,7 +94,8 @@ const batchEnd = /^GO\s*$.*/ims;
 /** Every dialect has this statement. If it couldn't be read, the script is probably in another dialect. */
 const addedKey = /^alter\s+table\s[^;]*?\sadd\s(?!supplemental\s)[^;]*?\b(?:primary|foreign)\s+key\b/i;
 
-const tableChange = /^(?:alter\s+table|create\s+(?:\w+\s+){0,3}index|comment\s+on)\s/i;
+/** In some dialects, a query creates a table. In others, it fills a variable. */
+const tableChange = /^(?:alter\s+table|create\s+(?:\w+\s+){0,3}index|comment\s+on|select\s[^;]*?\sinto(?!\s*[@#:]))\s/i;
 
 /** The name of a statement: "INSERT", "CREATE TRIGGER". The rest of the text may contain a password. */
 const nameStatement = (text: string): string => {

@@ -1,4 +1,4 @@
-import { textOf } from '../../../model/objects.ts';
+import { recordOrEmpty, textOf } from '../../../model/objects.ts';
 import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import type { ObjectName } from './namedObjects.ts';
 import type { Handlers, Script } from './script.ts';
@@ -67,6 +67,19 @@ export const withSchemaOfType = ({ typesByName, searchPath }: Script, row: Parse
   if (row['schema']) return row;
   const schema = searchPath.find((schemaName) => typesByName.findInSchema({ schemaName, name: row.type }));
   return schema === undefined ? row : { ...row, schema };
+};
+
+/** A subtype has the attributes of its supertype, before its own. */
+export const listAttributes = ({ typesByName }: Script, type: DdlProperties): readonly ParsedRow[] => {
+  const line = new Set<DdlProperties>();
+  for (let each: DdlProperties | undefined = type; each && !line.has(each);) {
+    line.add(each);
+    const name = textOf(each['supertype']);
+    each = name === undefined ? undefined : typesByName.find({ name })?.current;
+  }
+  return [...line]
+    .toReversed()
+    .flatMap(({ properties }) => (recordOrEmpty(properties)['rows'] ?? []) as readonly ParsedRow[]);
 };
 
 const changeValues = (

@@ -32,6 +32,8 @@ interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
   readonly ends: ReadonlySet<number>;
   /** The types of the tokens that begin statements which are worth reading. */
   readonly beginnings: ReadonlySet<number>;
+  /** The same for tokens that can also stand inside of a statement. */
+  readonly queries?: ReadonlySet<number>;
   readonly brackets: { readonly open: number; readonly close: number };
 }
 
@@ -79,7 +81,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
 
   /** Reads the next statement, with the parser's own rule for it. */
   read(parse: () => Tree): Tree {
-    const { parser, tokens, beginnings, onStatement } = this.#options;
+    const { parser, tokens, beginnings, queries, onStatement } = this.#options;
     const start = tokens.index;
     const shape = this.#shapeOfStatement();
     const known = this.#known.get(shape);
@@ -93,7 +95,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     if (this.#unreadable.has(shape) && this.#canPassOver(start)) return this.#passOver(start, 'unread');
 
     const statement = tokens.beginStatement();
-    parser.buildParseTrees = beginnings.has(tokens.LA(1));
+    parser.buildParseTrees = beginnings.has(tokens.LA(1)) || Boolean(queries?.has(tokens.LA(1)));
     const tree = this.#parse(parse, start);
     parser.buildParseTrees = false;
     if (typeof tree === 'string') {

@@ -14,6 +14,8 @@ export interface DdlDialectConfig {
   readonly quotesWholePaths?: boolean;
   /** The prefix of tables that only exist during a session. */
   readonly sessionTableMark?: string;
+  /** Whether `SELECT … INTO` creates a table, and doesn't fill a variable. */
+  readonly hasSelectInto?: boolean;
   /** The words with which an index begins among the columns of a table. */
   readonly indexWords?: readonly string[];
   /** `ALTER TABLE … ADD` changes a column that the table has. */

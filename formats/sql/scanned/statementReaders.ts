@@ -17,7 +17,7 @@ import {
   readCreateUser,
 } from './schemaObjects.ts';
 import { readAlterSchema, readDatabase, readSchema, readSearchPath, readUse, resetSearchPath } from './schemas.ts';
-import { readCreateTable } from './tables.ts';
+import { readCreateTable, readTargetOfQuery } from './tables.ts';
 import { readAlterView, readCreateView } from './views.ts';
 
 /** The commands of a statement. Its first words choose the reader. */
@@ -104,6 +104,8 @@ const byVerb = choose({
     choose({ TABLE: dropTables, VIEW: dropTables, 'MATERIALIZED VIEW': dropTables, INDEX: dropIndex }),
   ),
   'RENAME TABLE': renameTables,
+  SELECT: readTargetOfQuery,
+  WITH: readTargetOfQuery,
   COMMENT: readComment,
   USE: readUse,
   DATABASE: readUse,

@@ -1,7 +1,7 @@
 import type { DdlProperties, LikeClause, ParsedRow } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import { isSameName } from '../commands/namedObjects.ts';
-import { readClause } from './clauses.ts';
+import { readClause, readLeadingClauses } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import { type Element, type InTableReading, readColumn, readElement } from './elements.ts';
 import { readTrailingIndex } from './indexes.ts';
@@ -11,6 +11,7 @@ import {
   noteTable,
   placeSchema,
   readExistence,
+  type Reading,
   readTableName,
   type StatementReader,
 } from './reading.ts';
@@ -25,11 +26,9 @@ interface TableParts {
 /** The table first, then everything that its elements add to it. Options may come before and behind its columns. */
 export const readCreateTable: StatementReader = (cursor, reading, modifiers) => {
   const existence = readExistence(cursor);
-  const hasDatabase = isInDatabase(cursor, reading);
-  const table = readTableName(cursor, reading);
-  const { sessionTableMark } = reading.dialect;
-  if (!table.tableName || (sessionTableMark && table.tableName.startsWith(sessionTableMark))) return [];
-  noteTable(table, { hasDatabase, reading });
+  const named = readNewTable(cursor, reading);
+  if (!named) return [];
+  const { table, schemas } = named;
   const parts: TableParts = {
     data: { ...modifiers, ...existence, ...getCaseSensitivity(cursor, reading) },
     elements: [],
@@ -47,11 +46,40 @@ export const readCreateTable: StatementReader = (cursor, reading, modifiers) => 
     tableContent: { rows },
   };
   return [
-    ...(hasDatabase ? placeSchema(table.schemaName, reading) : []),
+    ...schemas,
     { type: 'addTable', data: created },
     ...elements.flatMap(({ commands }): readonly DdlCommand[] => commands),
   ];
 };
+
+/** The name of a new table. Nothing if it only exists during a session. */
+const readNewTable = (cursor: Cursor, reading: Reading) => {
+  const hasDatabase = isInDatabase(cursor, reading);
+  const table = readTableName(cursor, reading);
+  const { sessionTableMark } = reading.dialect;
+  if (!table.tableName || (sessionTableMark && table.tableName.startsWith(sessionTableMark))) return undefined;
+  noteTable(table, { hasDatabase, reading });
+  return { table, schemas: hasDatabase ? placeSchema(table.schemaName, reading) : [] };
+};
+
+/** `SELECT a INTO t FROM b` creates the table `t`, also behind `WITH c AS (…)`. */
+export const readTargetOfQuery: StatementReader = (cursor, reading) => {
+  cursor.at = 0;
+  cursor.textUntil(({ word }) => rowVerbs.has(word));
+  if (!reading.dialect.hasSelectInto || cursor.word !== 'SELECT') return [];
+  cursor.textUntil(({ word }) => word === 'INTO');
+  const before = cursor.textSince(0);
+  if (!cursor.takes('INTO')) return [];
+  const modifiers = readLeadingClauses(cursor, reading.dialect.modifiers);
+  cursor.takes('TABLE');
+  const named = readNewTable(cursor, reading);
+  if (!named) return [];
+  const asSelect = `${before} ${cursor.rest()}`;
+  const data = { ...modifiers, ...describeQuery(asSelect) };
+  return [...named.schemas, { type: 'addTable', data: { ...named.table, asSelect, data, tableContent: { rows: [] } } }];
+};
+
+const rowVerbs: ReadonlySet<string> = new Set(['SELECT', 'INSERT', 'UPDATE', 'DELETE', 'MERGE']);
 
 const describeQuery = (asSelect: string | undefined): DdlProperties =>
   asSelect ? { asSelect, selectStatement: asSelect } : {};

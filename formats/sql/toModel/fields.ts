@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { validate } from '../../../config/values/checks/validate.ts';
 import type { Definition, Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import { isBlank, isRecord, listRows, omit, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
+import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getParentType, isArray, isDocument, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { type FieldValues, getFieldByType, getReference } from '../../../modelling/items/newFields.ts';
 import { isPolyglotTarget } from '../../../modelling/polyglot/links.ts';
@@ -13,7 +13,6 @@ import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { readNumber } from '../../../common/readNumber.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
-import { isSameName } from '../commands/namedObjects.ts';
 import { nameOfColumnType, nameOfType } from '../commands/typeHandlers.ts';
 import { readBinaryLiteral, readTextLiteral } from '../textLiterals.ts';
 import { asDefault } from '../writing/defaults.ts';
@@ -129,8 +128,7 @@ export const convertUserTypes = (conversion: Conversion): readonly Definition[] 
   return [...byContent.values()];
 };
 
-const convertUserType = (conversion: Conversion, given: DdlProperties, name: string): Definition => {
-  const type = withInheritedRows(conversion, given);
+const convertUserType = (conversion: Conversion, type: DdlProperties, name: string): Definition => {
   const definition = convertRowDataToField(conversion, {
     type: '',
     ...type,
@@ -139,18 +137,6 @@ const convertUserType = (conversion: Conversion, given: DdlProperties, name: str
   });
   if (!isBlank(type['checkConstraints']) && !('checkConstraints' in definition)) leaveOut(conversion, 'check', name);
   return definition;
-};
-
-/** A subtype has the fields of its supertype, before its own. */
-const withInheritedRows = ({ parsed }: Conversion, type: DdlProperties): DdlProperties => {
-  const listOwnRows = ({ properties }: DdlProperties) => listRows(recordOrEmpty(properties)['rows']);
-  const line = new Set<DdlProperties>();
-  for (let each: DdlProperties | undefined = type; each && !line.has(each);) {
-    line.add(each);
-    const supertype: unknown = each['supertype'];
-    each = supertype ? parsed.userDefinedTypes.find(({ name }) => isSameName(name, supertype)) : undefined;
-  }
-  return line.size > 1 ? { ...type, properties: { rows: [...line].toReversed().flatMap(listOwnRows) } } : type;
 };
 
 const referTo = ({ target, model }: Conversion, definition: Definition, row: ParsedRow): Field =>

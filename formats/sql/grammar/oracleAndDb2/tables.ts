@@ -1,5 +1,5 @@
 import type { ParserRuleContext } from 'antlr4ng';
-import type { DdlProperties, Partitioning } from '../../parsedDdl.ts';
+import type { DdlProperties, ParsedTable, Partitioning } from '../../parsedDdl.ts';
 import {
   groupByKind,
   relate,
@@ -10,8 +10,9 @@ import {
 } from '../../commands/commands.ts';
 import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
-import { readForeignKey, readTableConstraint } from './constraints.ts';
-import { readKeyword, readName, readObjectName } from './names.ts';
+import { readDefaultValue } from './columns.ts';
+import { readColumnConstraints, readForeignKey, readTableConstraint } from './constraints.ts';
+import { readColumnName, readKeyword, readName, readObjectName, readPathName } from './names.ts';
 import { readPartitioning } from './partitions.ts';
 import type { SharedNode } from './sharedNode.ts';
 
@@ -29,8 +30,13 @@ export const readTable = (
   const { schemaName, name: tableName } = readObjectName(node.tableview_name(), settings);
   const table = { schemaName, tableName };
   const relational = node.relational_table();
+  const additions = node.object_table()?.object_properties() ?? [];
   const elements = readTableElements(
-    { properties: relational?.relational_property() ?? [] },
+    {
+      properties: relational?.relational_property() ?? [],
+      constraints: additions.flatMap((each) => each.out_of_line_constraint() ?? []),
+      additions,
+    },
     { currentSchema: schemaName },
     reader,
   );
@@ -44,6 +50,7 @@ export const readTable = (
       type: 'addTable',
       data: {
         ...table,
+        ...readTypeOfRows(node, settings),
         asSelect,
         data: {
           ...readTableType(node.table_type()),
@@ -62,19 +69,23 @@ export const readTable = (
       },
     },
     ...elements.foreignKeys.map((foreignKey) => relate(table, foreignKey)),
-    ...(node.object_table() ? [warnOfType(tableName)] : []),
   ];
 };
 
-const warnOfType = (tableName: string): DdlCommand => ({
-  type: 'warn',
-  data: { message: `Table "${tableName}" lacks its columns: a type has them, and the model keeps types apart.` },
-});
+/** `CREATE TABLE t OF a_type`: the columns are those of the type. */
+const readTypeOfRows = (node: SharedNode<'Create_table'>, settings: ScriptSettings): Pick<ParsedTable, 'likes'> => {
+  const type = node.object_table()?.type_name();
+  if (!type) return {};
+  const { schemaName, name } = readPathName(type, settings);
+  return { likes: [{ schemaName, tableName: name, place: 0 }] };
+};
 
 interface TableElementNodes {
   readonly properties: readonly SharedNode<'Relational_property'>[];
   /** The constraints that ALTER TABLE has beside its columns. */
   readonly constraints?: readonly SharedNode<'Out_of_line_constraint'>[];
+  /** What a table says about the columns of its type. */
+  readonly additions?: readonly SharedNode<'Object_properties'>[];
 }
 
 interface TableElements {
@@ -88,12 +99,15 @@ interface TableElements {
  * latter.
  */
 export const readTableElements = (
-  { properties, constraints = [] }: TableElementNodes,
+  { properties, constraints = [], additions = [] }: TableElementNodes,
   settings: ScriptSettings,
   reader: ColumnReader,
 ): TableElements => {
   const definitions = properties.flatMap((node) => node.column_definition() ?? []);
-  const columns = definitions.map((definition) => reader.readColumn(definition, settings));
+  const columns = [
+    ...definitions.map((definition) => reader.readColumn(definition, settings)),
+    ...additions.flatMap((addition) => readInheritedColumn(addition, settings) ?? []),
+  ];
   const outOfLine = [...properties.flatMap((node) => node.out_of_line_constraint() ?? []), ...constraints];
   return {
     columns,
@@ -106,6 +120,24 @@ export const readTableElements = (
       ...outOfLine.flatMap((constraint) => readForeignKey(constraint, settings) ?? []),
     ],
   };
+};
+
+/** The type comes from the attribute of that name. */
+const readInheritedColumn = (
+  node: SharedNode<'Object_properties'>,
+  settings: ScriptSettings,
+): ParsedColumn | undefined => {
+  const column = node.column_name();
+  if (!column) return undefined;
+  const { properties, ...others } = readColumnConstraints(node.inline_constraint(), settings);
+  const value = node.default_clause()?.expression();
+  const row = {
+    name: readColumnName(column),
+    type: '',
+    ...(value && { default: readDefaultValue(value) }),
+    ...properties,
+  };
+  return { row, ...others };
 };
 
 const readTableType = (node: SharedNode<'Table_type'> | null): DdlProperties => ({

@@ -5,6 +5,7 @@ import type {
   Opt_c_includeContext,
   Opt_definitionContext,
   Opt_tempContext,
+  OpttempTableNameContext,
   ReloptionsContext,
 } from '../../../../build/parsers/postgresql/PostgresParser.js';
 import type { DdlProperties } from '../../parsedDdl.ts';
@@ -19,7 +20,7 @@ import { readColumnNames } from './names.ts';
 export const readWords = (node: ParserRuleContext | null | undefined): string | undefined =>
   getTokenTexts(node).join(' ').toUpperCase() || undefined;
 
-export const readPersistence = (node: Opt_tempContext) => ({
+export const readPersistence = (node: Opt_tempContext | OpttempTableNameContext) => ({
   temporary: Boolean(node.TEMPORARY() ?? node.TEMP()),
   unlogged: Boolean(node.UNLOGGED()),
 });

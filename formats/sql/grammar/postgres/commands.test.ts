@@ -305,7 +305,6 @@ test.each([
   'ALTER TABLE ALL IN TABLESPACE a SET TABLESPACE b;',
   'CREATE TYPE t (INPUT = a, OUTPUT = b);',
   'EXPLAIN CREATE TABLE x AS SELECT 1;',
-  'CREATE TABLE t OF ty;',
   "COMMENT ON SEQUENCE s IS 'quick';",
 ])('%s changes nothing in a model', (ddl) => {
   expect(read(ddl)).toEqual([]);

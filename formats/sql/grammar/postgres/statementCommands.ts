@@ -12,7 +12,7 @@ import { readIndex } from './indexes.ts';
 import { readName } from './names.ts';
 import { readFunction, readProcedure } from './routines.ts';
 import { readSequence, readSequenceChange } from './sequences.ts';
-import { readPartition, readTable, readTableOfQuery } from './tables.ts';
+import { readPartition, readTable, readTableOfQuery, readTableOfType, readTargetOfQuery } from './tables.ts';
 import { readTrigger } from './triggers.ts';
 import { readDomain, readEnumChange, readUserType } from './userTypes.ts';
 import { readMaterializedView, readView } from './views.ts';
@@ -32,6 +32,7 @@ export const getCommandsOfStatement = (statement: StmtContext, settings: ScriptS
   readNode(statement.alterseqstmt(), readSequenceChange, settings) ??
   readNode(statement.rename_stmt(), readRename, settings) ??
   readNode(statement.alterobjectschemastmt(), readMove, settings) ??
+  readNode(statement.select_stmt(), readTargetOfQuery, settings) ??
   readCommonStatement(statement, settings);
 
 /** Statements that can also stand inside CREATE SCHEMA. */
@@ -43,10 +44,10 @@ const readCommonStatement = (node: StmtContext | Schema_stmtContext, settings: S
   readNode(node.createtrigstmt(), readTrigger, settings) ??
   [];
 
-/** A table that takes its columns from a type is left out: the model keeps types apart from tables. */
 const readAnyTable = (node: Create_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] =>
   readNode(node.create_regular_table_stmt(), readTable, settings) ??
   readNode(node.create_partition_of_parent_table_stmt(), readPartition, settings) ??
+  readNode(node.create_table_of_type_stmt(), readTableOfType, settings) ??
   [];
 
 /**

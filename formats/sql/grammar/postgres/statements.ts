@@ -9,7 +9,7 @@ export class PostgresStatementParser extends P {
 
   constructor(tokens: ScriptTokens, handlers: StatementHandlers<StmtContext>) {
     super(tokens);
-    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, ...handlers });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, queries, brackets, ...handlers });
   }
 
   override get vocabulary(): Vocabulary {
@@ -25,4 +25,5 @@ export class PostgresStatementParser extends P {
 
 const ends = new Set<number>([P.SEMI, P.MetaCommand, Token.EOF]);
 const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);
+const queries = new Set<number>([P.SELECT, P.WITH]);
 const brackets = { open: P.OPEN_PAREN, close: P.CLOSE_PAREN };

@@ -2,11 +2,14 @@ import type {
   Create_partition_of_parent_table_stmtContext,
   Create_regular_table_stmtContext,
   Create_table_as_stmtContext,
+  Create_table_of_type_stmtContext,
   On_commit_optionContext,
   Opt_inheritContext,
   Opt_partition_specContext,
   Opt_table_storage_parametersContext,
   Opt_tablespaceContext,
+  OpttypedtableelementlistContext,
+  Select_stmtContext,
   Table_access_method_clauseContext,
   Table_constraintContext,
   Table_like_clauseContext,
@@ -97,12 +100,7 @@ export const readPartition = (
 ): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.table_name(), settings);
   const parent = readObjectName(node.parent_table_name(), {});
-  const elements = node.opttypedtableelementlist().typedtableelementlist()?.typedtableelement() ?? [];
-  const tableConstraints = elements.flatMap((element) => element.table_constraint() ?? []);
-  const columns = elements.flatMap((element) => {
-    const options = element.columnOptions();
-    return options ? readInheritedColumn(options, settings) : [];
-  });
+  const { tableConstraints, columns } = readAdditions(node.opttypedtableelementlist(), settings);
   const data = {
     ...readTableOptions(node),
     ...readConstraints(tableConstraints, columns),
@@ -113,6 +111,35 @@ export const readPartition = (
     { type: 'addTable', data: { schemaName, tableName: name, data, tableContent } },
     ...readForeignKeys({ schemaName, tableName: name }, { tableConstraints, columns, settings }),
   ];
+};
+
+/** The columns are those of the type. As with a partition, the table may say more about them. */
+export const readTableOfType = (
+  node: Create_table_of_type_stmtContext,
+  settings: ScriptSettings,
+): readonly DdlCommand[] => {
+  const { schemaName, name } = readObjectName(node.table_name(), settings);
+  const type = readObjectName(node.any_name(), settings);
+  const { tableConstraints, columns } = readAdditions(node.opttypedtableelementlist(), settings);
+  const likes = [{ schemaName: type.schemaName, tableName: type.name, place: 0 }];
+  const data = { ...readTableOptions(node), ...readConstraints(tableConstraints, columns) };
+  const tableContent = { rows: columns.map(({ row }) => row) };
+  return [
+    { type: 'addTable', data: { schemaName, tableName: name, likes, data, tableContent } },
+    ...readForeignKeys({ schemaName, tableName: name }, { tableConstraints, columns, settings }),
+  ];
+};
+
+/** What a table says about columns that it gets from elsewhere, and its own keys and checks. */
+const readAdditions = (node: OpttypedtableelementlistContext, settings: ScriptSettings) => {
+  const elements = node.typedtableelementlist()?.typedtableelement() ?? [];
+  return {
+    tableConstraints: elements.flatMap((element) => element.table_constraint() ?? []),
+    columns: elements.flatMap((element) => {
+      const options = element.columnOptions();
+      return options ? readInheritedColumn(options, settings) : [];
+    }),
+  };
 };
 
 export const describePartition = (parent: ObjectName, partitionBounds: string): DdlProperties => ({
@@ -138,8 +165,26 @@ export const readTableOfQuery = (
   return [{ type: 'addTable', data: { schemaName, tableName: name, asSelect, data, tableContent: { rows } } }];
 };
 
+/** `SELECT a INTO t FROM b` creates the table `t`. */
+export const readTargetOfQuery = (node: Select_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
+  const clauses = node.select_clause().simple_select(0)?.into_clause() ?? [];
+  const clause = clauses.find((each) => each.opttempTableName());
+  const target = clause?.opttempTableName();
+  if (!clause || !target) return [];
+  const { schemaName, name } = readObjectName(target.qualified_name(), settings);
+  const query = getOriginalText(node);
+  const into = getOriginalText(clause);
+  const place = (clause.start?.start ?? 0) - (node.start?.start ?? 0);
+  const asSelect = query.slice(0, place) + query.slice(place + into.length).trimStart();
+  const data = { ...readPersistence(target), selectStatement: asSelect };
+  return [{ type: 'addTable', data: { schemaName, tableName: name, asSelect, data, tableContent: { rows: [] } } }];
+};
+
 const readTableOptions = (
-  node: Create_regular_table_stmtContext | Create_partition_of_parent_table_stmtContext,
+  node:
+    | Create_regular_table_stmtContext
+    | Create_partition_of_parent_table_stmtContext
+    | Create_table_of_type_stmtContext,
 ): TableProperties => ({
   ...readPersistence(node.opt_temp()),
   ifNotExists: node.IF_P() !== null,

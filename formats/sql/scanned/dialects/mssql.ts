@@ -79,6 +79,7 @@ export const mssql: DdlDialectConfig = {
     nextStatementOrClause: /(?:select|begin|end|else|commit|truncate|(?<!\bon\s{1,20})(?:update|delete))(?![\w$#@])/iy,
   },
   hasDatabases: true,
+  hasSelectInto: true,
   indexWords: ['INDEX'],
   sessionTableMark: '#',
   // SQL Server's TIMESTAMP has nothing to do with time.

@@ -41,6 +41,7 @@ export const redshift: DdlDialectConfig = {
     clientLine: /\\[a-z][^\n]*/iy,
   },
   hasDatabases: true,
+  hasSelectInto: true,
   typeAliases: { text: 'varchar', bpchar: 'char', int2: 'smallint', int4: 'integer', int8: 'bigint' },
   defaultSizes: { ...standard.defaultSizes, varchar: { length: 256 } },
   column: {
