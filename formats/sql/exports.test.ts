@@ -286,6 +286,17 @@ test.each([
   expect((await read(dialect, `CREATE TABLE t (a ${type});`)).collections?.[0]?.properties).toMatchObject([field]);
 });
 
+test("Db2's default without a value is that of the type, also of one that the script creates", async () => {
+  const text = `CREATE TYPE s.day AS DATE WITH COMPARISONS; CREATE DISTINCT TYPE s.money AS DECIMAL(9,2) WITH COMPARISONS;
+    CREATE TABLE s.t (a s.day NOT NULL WITH DEFAULT, b s.money DEFAULT 5); ALTER TABLE s.t ADD c s.money WITH DEFAULT;`;
+  const [{ properties = [] } = {}] = (await read('db2', text)).collections ?? [];
+  expect(properties.map((field) => [field.refType, field.default])).toEqual([
+    ['model', 'CURRENT DATE'],
+    ['model', 5],
+    ['model', 0],
+  ]);
+});
+
 test.each([
   [
     'mysql',

@@ -16,7 +16,7 @@ import {
   removeMembers,
   type Script,
 } from './script.ts';
-import { withSchemaOfType } from './typeHandlers.ts';
+import { withTypeOfScript } from './typeHandlers.ts';
 
 export const columnHandlers = {
   // With IF NOT EXISTS an existing column stays as it is, and without it the database refuses the statement.
@@ -27,7 +27,7 @@ export const columnHandlers = {
         ? rows
         : moveToItsPlace([
             ...rows.filter((row) => !isBehind(row)),
-            withSchemaOfType(script, command.data),
+            withTypeOfScript(script, command.data),
             ...rows.filter(isBehind),
           ]),
     );

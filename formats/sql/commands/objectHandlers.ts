@@ -6,7 +6,7 @@ import { listRows } from '../../../model/objects.ts';
 import { getCopiedIndexes, withColumnsOf } from './likeTables.ts';
 import { getFullName, isSameName, type ObjectName } from './namedObjects.ts';
 import { allColumnsOf, withColumnsOfQuery } from './queryColumns.ts';
-import { listAttributes, withSchemaOfType } from './typeHandlers.ts';
+import { listAttributes, withTypeOfScript } from './typeHandlers.ts';
 import { findTableToChange, getSignature, type Handlers, nameOf, type Script, type Table } from './script.ts';
 
 /**
@@ -39,7 +39,7 @@ export const objectHandlers = {
       script.warnings.push({ message: `Table "${getFullName(nameOf(data))}" is created twice: the later one holds.` });
     }
     // From the last to the first, so that the places of the others don't move.
-    const rows = data.tableContent.rows.map((row) => withSchemaOfType(script, row));
+    const rows = data.tableContent.rows.map((row) => withTypeOfScript(script, row));
     const current = copied.reduceRight(
       (whole, { like, original }) => withColumnsOf(original.current, like, whole),
       withColumnsOfQuery({ ...data, tableContent: { ...data.tableContent, rows } }),
@@ -148,7 +148,7 @@ const findViewAsTable = (script: Script, name: ObjectName): Table | undefined =>
 const findTypeAsTable = (script: Script, name: ObjectName): Table | undefined => {
   const type = script.typesByName.find(name)?.current;
   if (!type) return undefined;
-  const rows = listAttributes(script, type).map((row) => withSchemaOfType(script, row));
+  const rows = listAttributes(script, type).map((row) => withTypeOfScript(script, row));
   return { current: { tableName: name.name, data: {}, tableContent: { rows } }, relationships: [], indexes: [] };
 };
 

@@ -1,4 +1,4 @@
-import { recordOrEmpty, textOf } from '../../../model/objects.ts';
+import { omit, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import type { ObjectName } from './namedObjects.ts';
 import type { Handlers, Script } from './script.ts';
@@ -60,13 +60,16 @@ export const nameOfColumnType = ({ schema, type }: DdlProperties): ObjectName =>
 });
 
 /**
- * Two schemas may have types of the same name. If a column names no schema, its type is in the first one of those that
- * are searched at that moment.
+ * Completes a column whose type the script creates. Two schemas may have types of the same name. If a column names no
+ * schema, its type is in the first one of those that are searched at that moment. Db2's `WITH DEFAULT` means the default
+ * of the type.
  */
-export const withSchemaOfType = ({ typesByName, searchPath }: Script, row: ParsedRow): ParsedRow => {
-  if (row['schema']) return row;
-  const schema = searchPath.find((schemaName) => typesByName.findInSchema({ schemaName, name: row.type }));
-  return schema === undefined ? row : { ...row, schema };
+export const withTypeOfScript = ({ typesByName, searchPath }: Script, given: ParsedRow): ParsedRow => {
+  const schema =
+    given['schema'] || searchPath.find((schemaName) => typesByName.findInSchema({ schemaName, name: given.type }));
+  const row = schema === undefined ? given : { ...given, schema };
+  const implied = row['hasDefaultOfType'] && typesByName.find(nameOfColumnType(row))?.current['impliedDefault'];
+  return implied ? { ...omit(row, ['hasDefaultOfType']), default: implied } : row;
 };
 
 /** A subtype has the attributes of its supertype, before its own. */

@@ -28,6 +28,7 @@ const isTelling = (keyword: string, value: unknown): boolean =>
 const options: readonly (readonly [string, readonly string[]])[] = Object.entries({
   IDENTITY: ['identity', 'autoincrement'],
   DEFAULT: ['default'],
+  'WITH DEFAULT': ['hasDefaultOfType'],
   'WITH TIME ZONE': ['hasTimeZone'],
   'ON DELETE': ['relationshipOnDelete'],
   'ON UPDATE': ['onUpdate', 'relationshipOnUpdate'],

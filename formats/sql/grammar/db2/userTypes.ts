@@ -9,7 +9,7 @@ import { readUserType } from '../oracleAndDb2/userTypes.ts';
 import { readColumnName, readName, readPathName } from '../oracleAndDb2/names.ts';
 import { readPrecision } from '../oracleAndDb2/types.ts';
 import type { ScriptSettings } from '../readNode.ts';
-import { getQuorvelanTypeData } from './typeTables.ts';
+import { getImpliedDefault, getQuorvelanTypeData } from './typeTables.ts';
 import { convertRowTypesToQuorvelanSupported, readColumnType, readDatatype } from './types.ts';
 
 export const readObjectType = (node: Plsql_type_sourceContext, settings: ScriptSettings): readonly DdlCommand[] =>
@@ -44,7 +44,7 @@ const readDefinition = (node: Create_distinct_typeContext): ColumnType => {
     return { type: 'object_udt', properties: { rows } };
   }
   const itemType = convertRowTypesToQuorvelanSupported(readSourceType(source));
-  if (!node.ARRAY()) return itemType;
+  if (!node.ARRAY()) return { ...itemType, impliedDefault: getImpliedDefault(itemType) };
   const limit = Number.parseInt(node.UNSIGNED_INTEGER()?.getText() ?? '', 10);
   return { type: 'collection_udt', collectionType: 'varray', ...(limit && { limit }), itemType };
 };
