@@ -372,7 +372,11 @@ test.each([
   ],
   ['postgres', 'CREATE TABLE t (a jsonb); CREATE INDEX i ON t USING gin (a);', ['the GIN index i']],
   ['postgres', 'CREATE TABLE t (a text UNIQUE);', ['t.a (length now 900)']],
-  ['postgres', 'CREATE TABLE t (a serial, id serial PRIMARY KEY);', ['1 second counter of a table (t.a)']],
+  [
+    'postgres',
+    'CREATE TABLE t (a int GENERATED ALWAYS AS IDENTITY, id serial PRIMARY KEY);',
+    ['1 second counter of a table (t.a)'],
+  ],
   [
     'mysql',
     'CREATE TABLE t (a text, KEY i (a(9)), CHECK (1 = 1) NOT ENFORCED);',

@@ -206,6 +206,25 @@ test.each([
   expect(parts.definitions?.map(({ properties }) => properties?.map(({ name }) => name))).toEqual([['x'], ['x', 'y']]);
 });
 
+test('SQL Server numbers one column of a table, and gives the others the next number of their sequences', async () => {
+  const script = `CREATE SCHEMA a; CREATE SCHEMA b; CREATE SEQUENCE b.q START 5; CREATE SEQUENCE own;
+    CREATE TABLE a.t (x int DEFAULT nextval('b.q'::regclass), id serial PRIMARY KEY, y bigserial,
+      z int DEFAULT nextval('own'), w int DEFAULT nextval('gone'));
+    ALTER SEQUENCE own OWNED BY a.t.z;`;
+  const written = await writeDdl(await modelOfDdl(script, 'postgres'));
+  expect(written.match(/^(?:CREATE (?:SEQ|TAB)|\t).*$/gm)).toEqual([
+    'CREATE SEQUENCE [b].[q] START WITH 5',
+    'CREATE SEQUENCE [public].[own]',
+    'CREATE SEQUENCE [a].[t_y_seq]',
+    'CREATE TABLE [a].[t] (',
+    '\t[x] INT DEFAULT NEXT VALUE FOR b.q,',
+    '\t[id] INT IDENTITY(1, 1) NOT NULL PRIMARY KEY,',
+    '\t[y] BIGINT NOT NULL DEFAULT NEXT VALUE FOR a.t_y_seq,',
+    '\t[z] INT DEFAULT NEXT VALUE FOR [public].own,',
+    "\t[w] INT /* No DEFAULT nextval('gone'): the database has no nextval. */",
+  ]);
+});
+
 test("Db2's indexes without empty keys have a condition, and SQL Server gets no OR in it", async () => {
   const script = `CREATE TABLE t (a INT, b INT, c INT NOT NULL); CREATE UNIQUE INDEX i ON t (a) EXCLUDE NULL KEYS;
     CREATE UNIQUE INDEX j ON t (a, b) EXCLUDE NULL KEYS; CREATE UNIQUE INDEX k ON t (a, c) EXCLUDE NULL KEYS;`;

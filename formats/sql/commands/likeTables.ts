@@ -90,6 +90,7 @@ export const copyRow = (row: ParsedRow, { original, ...copied }: Copied): Parsed
   };
 };
 
-const wholeNumbers: Readonly<Record<string, string>> = { smallserial: 'smallint', bigserial: 'bigint' };
+/** The types of PostgreSQL's serial columns, but for `integer`. */
+export const wholeNumbers: Readonly<Record<string, string>> = { smallserial: 'smallint', bigserial: 'bigint' };
 
 const withoutName = <Key extends object>(key: Key): Key => ({ ...key, id: getNewGuid(), constraintName: undefined });

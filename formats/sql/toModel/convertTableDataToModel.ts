@@ -8,6 +8,7 @@ import { listQueries } from '../commands/queryColumns.ts';
 import { nameOf } from '../commands/script.ts';
 import { convertSchemas, getModelProperties } from './containers.ts';
 import { beginConversion, type Conversion, type ConversionRequest, getWarnings, leaveOut } from './conversion.ts';
+import { withSequencesOfCounters } from './counters.ts';
 import { convertTable } from './entities.ts';
 import { convertUserTypes } from './fields.ts';
 import { fitToScripts, nameForeignKeys } from './fitToScripts.ts';
@@ -20,8 +21,8 @@ import { generateView } from './views.ts';
  * Converts everything that a script defines into items of a target. Each kind comes after those that it can refer to.
  */
 export const convertTableDataToModel = async (request: ConversionRequest): Promise<ReadResult> => {
-  const { parsed } = request;
-  const conversion = beginConversion(request);
+  const parsed = withSequencesOfCounters(request);
+  const conversion = beginConversion({ ...request, parsed });
   const queries = await loadQueries(conversion);
   const { selectColumns } = queries;
   const wantedViews = getViews(conversion);

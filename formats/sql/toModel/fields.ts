@@ -77,7 +77,7 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
   if (field.default === undefined) return field;
   const plain = omit(field, ['default']);
   // In PostgreSQL's exports, this is the default of a serial column.
-  const isCounted = /^nextval\(/i.test(String(row['default']));
+  const isCounted = !row['isCountedElsewhere'] && /^nextval\(/i.test(String(row['default']));
   const counter = isCounted ? fitValues({ ...getIdentity({ ...row, type: 'serial' }, descriptors) }, descriptors) : {};
   if (counter['identity'] || counter['autoincrement']) return { ...plain, ...counter };
   const isLost =

@@ -8,8 +8,8 @@ import { splitPath } from './expressions.ts';
 import { trimmedText } from './values.ts';
 
 /**
- * Sorts containers so that each comes after those with the parents and the histories of its tables. Objects without a
- * container come first.
+ * Sorts containers so that each comes after those with the parents, the histories and the sequences of its tables.
+ * Objects without a container come first.
  */
 export const sortContainersByRelationships = (
   containers: readonly ChosenContainer[],
@@ -24,7 +24,9 @@ export const sortContainersByRelationships = (
     ),
   );
   const sorted = sortByDependencies(containers, (chosen) => [
-    ...chosen.entities.map((entity) => byName.get(getHistoryPath(entity).at(-2) ?? '')),
+    ...chosen.entities
+      .flatMap((entity) => [getHistoryPath(entity), ...getSequencePaths(entity)])
+      .map((path) => byName.get(path.at(-2) ?? '')),
     ...(byChild.get(chosen) ?? []).map(({ parentCollection = '' }) => containersByEntity.get(parentCollection)),
   ]);
 
@@ -34,6 +36,15 @@ export const sortContainersByRelationships = (
 /** The schema and the name of the table with the old rows, in small letters. */
 export const getHistoryPath = ({ historyTable }: Entity): readonly string[] =>
   splitPath(trimmedText(historyTable).toLowerCase());
+
+/** The sequences that fill columns, in the same form. */
+const getSequencePaths = ({ properties = [] }: Entity): readonly (readonly string[])[] =>
+  properties.flatMap(({ default: value }) => {
+    const [, behind, before] = (typeof value === 'string' && sequence.exec(value)) || [];
+    return behind || before ? [splitPath((behind ?? before ?? '').toLowerCase())] : [];
+  });
+
+const sequence = /\bnext value for\s+([^\s()]+)|([^\s()]+)\.nextval\b/i;
 
 /**
  * Sorts items so that each comes after those that it needs, and otherwise in the given order. Circles are cut where
