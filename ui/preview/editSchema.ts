@@ -14,6 +14,7 @@ import type { Model } from '../../model/model.ts';
 import { isRecord } from '../../model/objects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { traceRename } from '../../modelling/lineage/traceEdits.ts';
+import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
 import { asPreviewOfValidator, readTypedValidator } from './typedValidator.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
@@ -110,13 +111,14 @@ export const editEntityBySchema = (preview: Preview, typed: JsonSchema, warnings
         ? typed
         : restoreReferences({ shown: write(preview.definitionsRender), referenced: before, edited: typed, warn });
     const applied = applySchemaEdit({ target, model, collectionId: id, before, edited, warn });
-    const changed = renameUses(applied, { model, id, modelPath: openFile.path });
+    const { model: followed, paths } = followKeyTypes({ target, model: applied }, model);
+    const changed = renameUses(followed, { model, id, modelPath: openFile.path });
 
     dispatch(previewSchemaEdited({ id, ...(messages.length > 0 && { edit: { messages } }) }));
     if (changed === getState().mainModel) return;
     dispatch(modelReplaced({ model: changed }));
     dispatch(checkNamesOf('collection', [id]));
-    dispatch(autoExpandEntities([id]));
+    dispatch(autoExpandEntities([id, ...paths.flatMap(([entityId = '']) => entityId)]));
     dispatch(selectWhatIsLeft);
   };
 

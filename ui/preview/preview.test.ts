@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { indexById } from '../../model/indexById.ts';
 import { omit } from '../../model/objects.ts';
 import { field } from '../../testing/documentModels.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
@@ -17,11 +20,16 @@ const main = {
   request: async (channel: string, request: never) => channel === 'samples:validate' && findViolations(request),
 };
 
-const open = async (choices: SchemaChoices, id = 'customers', mainModel = shopModel) => {
+const open = async (
+  choices: SchemaChoices,
+  id = 'customers',
+  mainModel = shopModel,
+  target: TargetConfigs = mongoDbTarget,
+) => {
   const { dispatch, getState } = createWindowStore({
     services: { host: { main } } as unknown as WindowServices,
     isChecked: true,
-    preloadedState: { mainModel, layout: shopLayout },
+    preloadedState: { mainModel, layout: shopLayout, targets: new Map([[target.target.link, target]]) },
   });
   await dispatch(switchJsonSchema(choices));
   const preview = getPreview(getState(), id);
@@ -261,6 +269,25 @@ test('a renamed field is renamed in queries and in keys, and keeps its relations
   expect(views).toEqual([{ ...view, selectStatement: 'SELECT addressee FROM sales.customers' }]);
   expect(collections![0]).toMatchObject({ sharding: { key: 'addressee' }, properties: [{ id: 'customerId' }, {}] });
   expect([relationships, getFaults()]).toEqual([shopModel.relationships, []]);
+});
+
+test('columns that refer to a key get the type that is typed for it, also while it is being typed', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE ward (id char(7) PRIMARY KEY);
+    CREATE TABLE bed (ward_id char(7) REFERENCES ward (id), code char(7));`);
+  const id = model.collections![0]!.id;
+  const { shown, type, getState } = await open({ schemaType: 'full' }, id, model, exampleTarget);
+  const stay = {};
+
+  for (const length of [12, 1, 15, 7]) {
+    await type(shown.replace(/ength": 7/g, `ength": ${length}`), stay);
+    expect(getState().mainModel.collections!.flatMap(({ properties }) => properties)).toMatchObject([
+      { length },
+      { length },
+      { length: 7 },
+    ]);
+  }
+  expect(getState().mainModel).toEqual(model);
 });
 
 test.each([

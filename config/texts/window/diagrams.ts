@@ -4,6 +4,7 @@ export const diagramsTexts = {
   DIAGRAM___FOREIGN_KEY_END: 'Foreign key',
   DIAGRAM___DRAW_FROM_TO: 'Draw the relationship from the ${from} to the ${to}.',
   DIAGRAM___DRAW_THE_OTHER_WAY: 'To draw it the other way round, hold Ctrl (on a Mac, the command key) as you let go.',
+  DIAGRAM___VIEW_AS_END: '"${name}" is a view, and has no keys of its own. Draw the relationship to what it reads from.',
   CENTRAL_PANE___ALL: 'All',
   CENTRAL_PANE___APPLY_SCRIPT_TO_INSTANCE: 'Apply script',
   CENTRAL_PANE___DDL_SCRIPT: 'DDL Script',

@@ -70,7 +70,10 @@ export const startConnection = (
     },
     end: (pointer) => {
       stop();
-      const found = findGoal(pointer);
+      const hit = stage.getHit(pointer.point);
+      const isView = hit.kind === 'box' && hit.item.category === 'view';
+      // Whoever means a view is told why it can't be joined.
+      const found = isView ? { toPath: [hit.item.id], mark: undefined } : findGoal(pointer);
       if (!found) return;
       const { mark: _mark, ...goal } = found;
       stage.connect({ ...goal, fromPath: from.path, isAlternative: pointer.isAdditive });

@@ -46,14 +46,19 @@ test('drawn from an entity, a relationship joins the entities and leaves their f
 });
 
 test.each([
-  ['its own entity', ['orders']],
-  ['a view', ['openOrders']],
-])('a field that is drawn to %s is not joined', (_, toPath) => {
+  ['its own entity', ['orders'], []],
+  [
+    'a view, which is said',
+    ['openOrders'],
+    [{ request: { message: expect.stringMatching(/"openOrders" is a view/) } }],
+  ],
+])('a field that is drawn to %s is not joined', (_, toPath, dialogs) => {
   const { dispatch, getState } = createShopStore();
   const before = getState().mainModel;
   dispatch(connectFields({ fromPath: orderId, toPath, isAlternative: false }));
 
   expect(getState().mainModel).toEqual(before);
+  expect(getState().dialogs).toMatchObject(dialogs);
 });
 
 test('a namesake is joined if the target allows its type there; otherwise the field comes along', () => {

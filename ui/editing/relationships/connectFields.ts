@@ -1,10 +1,9 @@
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { findPrimaryKey } from '../../../modelling/keys/uniqueKeys.ts';
-import { getItemByPath, isThere } from '../../../modelling/navigation.ts';
+import { isThere } from '../../../modelling/navigation.ts';
 import { getParent } from '../../../modelling/edits/fieldTree.ts';
 import { getCompositeRelationshipConstraints } from '../../../modelling/relationships/rules.ts';
 import type { NewConnection } from '../../../diagrams/actions.ts';
@@ -15,6 +14,7 @@ import { addRelationship, addRelationshipViaDragAndDrop, refuseParents } from '.
 import { isDrawnFromParent } from './drawnEnds.ts';
 import { completeKey, type DrawnEnd } from './drawnKey.ts';
 import { getEndPaths } from './ends.ts';
+import { warnOfViewAsEnd } from './warnings.ts';
 
 /**
  * Makes the relationship that was drawn from a field: to another field, or to an entity, which then gets the fields that
@@ -33,7 +33,9 @@ export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnec
     };
     const from = toEnd(ends.fromPath);
     const to = toEnd(ends.toPath, insertIndex);
-    if (![from, to].every(({ path }) => canBeJoined(model, path)) || isSamePath(from.path, to.path)) return;
+    const [view] = [from, to].flatMap(({ path }) => indexById(model.views).get(path[0] ?? '') ?? []);
+    if (view) return dispatch(warnOfViewAsEnd(view));
+    if (![from, to].every(({ path }) => isThere(model, path)) || isSamePath(from.path, to.path)) return;
     // A copy of a field beside itself would make no sense.
     if (from.isField && !to.isField && ends.fromPath[0] === ends.toPath[0]) return;
 
@@ -62,10 +64,6 @@ export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnec
     if (!childField.every((path) => isThere(getState().mainModel, path))) return;
     dispatch(addRelationshipViaDragAndDrop({ relationship: { ...boxes, parentField, childField } }));
   };
-
-/** Views show what others hold, and have no keys of their own. */
-const canBeJoined = (model: Model, path: IdPath): boolean =>
-  getItemByPath(model, path) !== undefined && !indexById(model.views).has(path[0] ?? '');
 
 const joinEntities = (
   [parentCollection = '']: IdPath,

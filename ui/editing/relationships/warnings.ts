@@ -49,6 +49,10 @@ export const showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning = (field: 
     dispatch(warn((target, fieldName) => `${getReason(target, fieldName)}.\n\n${help}`, field));
   };
 
+/** Views show what others hold, and have no keys of their own. */
+export const warnOfViewAsEnd = (view: TreeItem): Thunk =>
+  warn((target, name) => getTargetText(target, 'DIAGRAM___VIEW_AS_END', { name }), view);
+
 export const showWarningOfUnsupportedRelationshipType = (relationshipType: string): Thunk =>
   warn((target) => getTargetText(target, 'MODAL_WINDOW___INCORRECT_RELATIONSHIP_TYPE', { relationshipType }));
 
