@@ -117,13 +117,13 @@ const addFields = (end: 'parentField' | 'childField', { relationshipId, paths }:
         if (added.length === 0) return relationship;
 
         const otherEnd = end === 'parentField' ? 'childField' : 'parentField';
-        const partners = added.reduce(
-          (others, path, index) => bringNamesake(model, others, { path, place: present.length + index }),
-          getFieldPaths(relationship[otherEnd]),
-        );
+        const joined = added.reduce((ends, path) => joinNamesake(model, ends, path), {
+          own: present,
+          others: getFieldPaths(relationship[otherEnd]),
+        });
         // Imported diagrams join whole entities, until somebody says which fields are meant.
         const joining = hasLevels ? relationship : omit(relationship, ['level']);
-        return sortLikeKey(model, { ...joining, [end]: [...present, ...added], [otherEnd]: partners });
+        return sortLikeKey(model, { ...joining, [end]: joined.own, [otherEnd]: joined.others });
       }),
     );
     dispatch(completeTypes(relationshipId));
@@ -158,19 +158,22 @@ const sortLikeKey = (model: Model, relationship: RelationshipRecord): Relationsh
   return { ...relationship, parentField: sort(parents), childField: sort(children) };
 };
 
+interface JoinedEnds {
+  readonly own: readonly IdPath[];
+  readonly others: readonly IdPath[];
+}
+
 /**
- * The other end with the field of the same name at the place of a new one, if that field has no partner yet. Otherwise a
- * key of several columns would cross them, and refuse rows that are right.
+ * Adds a field to its end, beside the field of the same name at the other one. What only stood there for want of it goes
+ * on to its own namesake. Otherwise a key of several columns would cross them, and refuse rows that are right.
  */
-const bringNamesake = (
-  model: Model,
-  others: readonly IdPath[],
-  { path, place }: { readonly path: IdPath; readonly place: number },
-): readonly IdPath[] => {
+const joinNamesake = (model: Model, { own, others }: JoinedEnds, path: IdPath): JoinedEnds => {
   const getKey = (each: IdPath): string => getNameInDatabase(getItemByPath(model, each) ?? {}).toLowerCase();
   const name = getKey(path);
-  const from = others.findIndex((other, index) => index >= place && getKey(other) === name);
-  return from > place ? move(others, from, place) : others;
+  const place = others.findIndex((other) => getKey(other) === name);
+  const standIn = own[place];
+  if (standIn && getKey(standIn) !== name) return joinNamesake(model, { own: own.with(place, path), others }, standIn);
+  return { own: [...own, path], others: place > own.length ? move(others, place, own.length) : others };
 };
 
 /** Relationships end at fields of entities: inside of a shared definition, at the reference that leads there. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { emptyLayout } from '../../../model/layout.ts';
 import type { Model } from '../../../model/model.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { findLostColumn } from '../../../modelling/keys/lostParts.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
@@ -13,7 +14,7 @@ import { changeForeignOfField } from '../fields/foreignKeys.ts';
 import { removeFields } from '../fields/removeFields.ts';
 import { changeItemProperty } from '../items/changeItemProperty.ts';
 import { createRelationship } from './addRelationship.ts';
-import { addCompositeChildFields, addCompositeParentFields } from './ends.ts';
+import { addCompositeChildFields, addCompositeParentFields, removeCompositeChildField } from './ends.ts';
 
 const open = (model: Model) => {
   const store = createWindowStore({
@@ -86,6 +87,19 @@ test('columns that are chosen one after the other find their namesakes', async (
       ]);
     }
   }
+});
+
+test('a column that is taken out of a key and put back stands beside its namesake again', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE lines (shop int, order_no int, line_no int, PRIMARY KEY (shop, order_no, line_no));
+    CREATE TABLE parcels (shop int, order_no int, line_no int,
+      FOREIGN KEY (shop, order_no, line_no) REFERENCES lines (shop, order_no, line_no));`);
+  const [{ id: relationshipId }] = model.relationships as [RelationshipRecord];
+  const { dispatch, getState, pathTo } = open(model);
+
+  dispatch(removeCompositeChildField({ relationshipId, index: 0 }));
+  dispatch(addCompositeChildFields({ relationshipId, paths: [pathTo('parcels', 'shop')] }));
+  expect(getState().mainModel.relationships).toEqual(model.relationships);
 });
 
 test('columns that nobody has given a type get that of the key to which they are joined by hand', async () => {
