@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { type Dialect, startDatabase } from '../../testing/standInDatabase.ts';
@@ -92,6 +93,29 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
     expect(await update(whole, halfFinished, { ...whole, relationships: [] })).toEqual([]);
     // The half-finished one has never been in the database.
     expect(await update(withOther, whole)).toEqual(shortKeys.slice(0, 1));
+  },
+);
+
+test.each(['mssql', 'redshift'] as const)(
+  '%s: a foreign key that loses a column in the model stays in the database as long as that column',
+  async (format) => {
+    const old = await modelOfDdl(longerKey + longerChild);
+    const [parent, { properties: [t] = [], ...others }] = old.collections as [Entity, Entity];
+    const [relationship] = old.relationships!;
+    const shorten = (end: unknown) => (end as IdPath[]).slice(0, 1);
+    const { parentField, childField } = relationship!;
+    const present: Model = {
+      ...old,
+      collections: [parent, { ...others, properties: [t!] }],
+      relationships: [{ ...relationship!, parentField: shorten(parentField), childField: shorten(childField) }],
+    };
+    const count = async (applyDropStatements: boolean) => {
+      const database = await startDatabase(format);
+      await database.run(await writeDdl(old, { format }));
+      await database.run(await writeAlter(old, present, { format, applyDropStatements, matching: 'id' }));
+      return (await database.describe()).filter(({ name }) => name === 'f').length;
+    };
+    expect([await count(false), await count(true)]).toEqual([1, 0]);
   },
 );
 
