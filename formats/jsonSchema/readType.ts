@@ -36,19 +36,32 @@ export const getTypeNames = (
 
   const implied = inherited.length === 1 ? [] : getImpliedTypes(schema, reading, new Set());
   const hasBranches = [...choiceKeywords, 'if', 'then'].some((keyword) => keyword in schema);
-  const found = [implied, inherited, getLimitedTypes(schema), getExcludedTypes(schema)].find(
-    (types) => types.length > 0,
-  );
+  const around = withTypesOfValues(inherited, values);
+  const found = [implied, around, getLimitedTypes(schema), getExcludedTypes(schema)].find((types) => types.length > 0);
   return found ?? (hasBranches ? ['object'] : untoldTypes);
 };
 
 /** The type of a schema without any hint of one, for a target without the type "any". */
 export const untoldTypes: readonly string[] = ['string'];
 
-/** A schema that only excludes some values is about values of their types. */
+/** The types around an alternative, and those of its own values. Without these, the alternative would miss the values. */
+const withTypesOfValues = (inherited: readonly string[], values: readonly unknown[]): readonly string[] => {
+  if (!inherited.every((type) => plainTypes.has(type)) || inherited.length === 0) return inherited;
+
+  const kinds = [...new Set(values.map(getKindOfValue))];
+  const others = kinds.filter((kind) => !inherited.some((type) => plainTypes.get(type) === kind));
+  return others.length === 0 ? inherited : others.length === kinds.length ? others : [...inherited, ...others];
+};
+
+/** The types of plain JSON, with the kind of their values. */
+const plainTypes = new Map(
+  Object.entries({ string: 'string', number: 'number', integer: 'number', boolean: 'boolean', object: 'object' }),
+);
+
+/** A schema that only excludes some values is about values of their type. Several types would forbid all others. */
 const getExcludedTypes = ({ not }: JsonSchema): readonly string[] => {
   const types = listSchemas(not).flatMap(getAllowedValues).map(getKindOfValue);
-  return [...new Set(types)].filter((type) => type !== 'null');
+  return types.filter((type) => type !== 'null').slice(0, 1);
 };
 
 /** The types that the schema's limits are for, or those of its alternatives. */

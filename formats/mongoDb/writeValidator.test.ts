@@ -35,13 +35,21 @@ test('a validator demands no type that nobody has told', async () => {
   expect(listTypes(edited)).toMatchObject({ any: 'string' });
 });
 
-test('what a schema excludes is excluded, and nothing else', async () => {
-  const model = await read(getEmptyModel(target), { status: { not: { enum: ['bad'] } } });
+test.each([
+  ['string', ['bad']],
+  ['null', [null]],
+  [
+    ['string', 'null'],
+    ['', null],
+  ],
+  [
+    ['string', 'number'],
+    ['bad', 1],
+  ],
+])('what a schema excludes is excluded, and nothing else: %j %j', async (bsonType, values) => {
+  const model = await read(getEmptyModel(target), { status: { not: { enum: values } } });
 
-  expect(listProperties(model)['status']).toMatchObject({
-    bsonType: undefined,
-    not: { bsonType: 'string', enum: ['bad'] },
-  });
+  expect(listProperties(model)['status']).toMatchObject({ bsonType: undefined, not: { bsonType, enum: values } });
 });
 
 test('what is derived for MongoDB takes what the schema allowed, though a polyglot model has fewer types', async () => {
