@@ -388,6 +388,12 @@ test.each([
     'CREATE TABLE t (a INT, b INT, PRIMARY KEY (a, BUSINESS_TIME WITHOUT OVERLAPS)); CREATE UNIQUE INDEX i ON t (a, BUSINESS_TIME WITHOUT OVERLAPS);',
     ["a model can't say that periods of time don't overlap.", "a model can't say that periods of time don't overlap."],
   ],
+  [
+    'postgres',
+    `CREATE TABLE t (a int, b daterange, PRIMARY KEY (a, b WITHOUT OVERLAPS));
+     CREATE TABLE u (a int, b daterange, FOREIGN KEY (a, PERIOD b) REFERENCES t (a, PERIOD b));`,
+    ['its columns don\'t match those of "t".', 'the option WITHOUT OVERLAPS', 't.b (length now 900)'],
+  ],
   ['snowflake', 'CREATE TABLE t (a int, UNIQUE (a, b))', ['its table has no column "b".']],
   ['mssql', 'CREATE TABLE t (a int) AS NODE', []],
   ['snowflake', 'CREATE TABLE t (a varchar(9) WITH MASKING POLICY s.p USING (a))', ['the option MASKING POLICY']],

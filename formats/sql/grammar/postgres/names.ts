@@ -21,9 +21,11 @@ export const readTableName = (node: Relation_exprContext, settings: ScriptSettin
 export const readName = (node: ParserRuleContext | null | undefined): string | undefined =>
   removeQuotes(getNodeText(node)) || undefined;
 
+/** The period of a foreign key isn't compared like a column, so it keeps its word, and isn't found as one. */
 export const readColumnNames = (
   node: Column_listContext | Opt_column_listContext | null | undefined,
 ): readonly string[] => {
   const list = node && 'column_list' in node ? node.column_list() : node;
-  return list?.columnElem().map((column) => removeQuotes(getNodeText(column))) ?? [];
+  const names = list?.columnElem().map((column) => removeQuotes(getNodeText(column))) ?? [];
+  return list?.PERIOD().length ? names.with(-1, `PERIOD ${names.at(-1)}`) : names;
 };
