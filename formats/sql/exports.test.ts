@@ -395,6 +395,11 @@ test.each([
     ['its columns don\'t match those of "t".', 'the option WITHOUT OVERLAPS', 't.b (length now 900)'],
   ],
   ['snowflake', 'CREATE TABLE t (a int, UNIQUE (a, b))', ['its table has no column "b".']],
+  [
+    'mysql',
+    'CREATE TABLE t AS SELECT * FROM u; CREATE TABLE v AS TABLE t; CREATE VIEW w AS SELECT * FROM u;',
+    ['Table "t"', 'View "w"'].map((each) => `${each} lacks the columns of "u", which the script doesn't create.`),
+  ],
   ['mssql', 'CREATE TABLE t (a int) AS NODE', []],
   ['snowflake', 'CREATE TABLE t (a varchar(9) WITH MASKING POLICY s.p USING (a))', ['the option MASKING POLICY']],
 ])('%s: what is told of %s', async (dialect, text, told) => {

@@ -45,6 +45,9 @@ export const withColumnsOf = (
   };
 };
 
+export const describeMissing = (owner: string, source: string): string =>
+  `${owner} lacks the columns of "${source}", which the script doesn't create.`;
+
 export const getCopiedIndexes = (
   { indexes }: Table,
   { options = '' }: LikeClause,

@@ -3,7 +3,7 @@ import { columnHandlers } from './columnHandlers.ts';
 import { constraintHandlers } from './constraintHandlers.ts';
 import { findColumn } from './relationships.ts';
 import { listRows } from '../../../model/objects.ts';
-import { getCopiedIndexes, withColumnsOf } from './likeTables.ts';
+import { describeMissing, getCopiedIndexes, withColumnsOf } from './likeTables.ts';
 import { getFullName, isSameName, type ObjectName } from './namedObjects.ts';
 import { allColumnsOf, withColumnsOfQuery } from './queryColumns.ts';
 import { listAttributes, withTypeOfScript } from './typeHandlers.ts';
@@ -30,8 +30,7 @@ export const objectHandlers = {
       const name = nameOf(like);
       const original = script.tablesByName.find(name) ?? findViewAsTable(script, name) ?? findTypeAsTable(script, name);
       if (original) return { like, original };
-      const message = `Table "${data.tableName}" lacks the columns of "${like.tableName}", which the script doesn't create.`;
-      script.warnings.push({ message });
+      script.warnings.push({ message: describeMissing(`Table "${data.tableName}"`, like.tableName) });
       return [];
     });
     if (earlier) removeTable(script, earlier);

@@ -126,7 +126,7 @@ const readQuery = (cursor: Cursor): string => {
 
 /** `AS other WITH NO DATA`. */
 const readCopy = (cursor: Cursor, { reading }: InTableReading, parts: TableParts): boolean => {
-  if (cursor.word === 'WITH' || beginsQuery(cursor) || cursor.peek()?.items) return false;
+  if (/^(?:WITH|TABLE)$/.test(cursor.word) || beginsQuery(cursor) || cursor.peek()?.items) return false;
   parts.likes.push({ ...readTableName(cursor, reading), options: 'INCLUDING ALL', place: 0 });
   return true;
 };

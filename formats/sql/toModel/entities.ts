@@ -11,6 +11,7 @@ import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fiel
 import { withKeyOrder } from '../../../modelling/keys/keyOrder.ts';
 import { getInheritedTables, getPartitionedTable } from '../commands/inheritedColumns.ts';
 import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
+import { describeMissing } from '../commands/likeTables.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 import { type Conversion, findEntity, findShownField, leaveOut } from './conversion.ts';
@@ -105,7 +106,7 @@ const getKeyNames = ({ primaryKey, uniqueKey, properties = [] }: Entity): Readon
 
 /** Columns that a table gets from others become its own, unless the target can say where they come from. */
 const getFields = (conversion: Conversion, { table, selectColumns }: TableInScript): readonly Field[] => {
-  const own = getOwnFields(conversion, table, (query) => selectColumns(query, table.schemaName).columns);
+  const own = getOwnFields(conversion, table, (query) => selectColumns(query, table.schemaName));
   const descriptors = getDescriptors(conversion.target, 'collection');
   const parents = [
     ...(declares(descriptors, 'partitionOf') ? [] : getPartitionedTable(table)),
@@ -122,18 +123,21 @@ const getFields = (conversion: Conversion, { table, selectColumns }: TableInScri
 const getOwnFields = (
   conversion: Conversion,
   { tableName, tableContent: { rows } }: ParsedTable,
-  select: (query: string) => readonly SelectedColumn[],
+  select: (query: string) => ReturnType<SelectColumns>,
 ): readonly Field[] => {
   const found = new Set<ParsedRow>();
   const fields = rows.flatMap((row) => {
     if (!row.ofQuery) return convertRowDataToField(conversion, row);
     const { query, column, except = [], listed = 0 } = row.ofQuery;
-    if (typeof column === 'number') return fillRow(conversion, row, select(query)[column]);
+    if (typeof column === 'number') return fillRow(conversion, row, select(query).columns[column]);
     // These are where the row for all columns is.
     if (column !== undefined) return [];
     // In other dialects, a list of columns only names those of the query. MySQL adds them to the list.
     const isAdded = /^(?:mysql|mariadb)$/.test(conversion.dialect.key);
-    return select(query).flatMap((selected, place) => {
+    const { columns, missing } = select(query);
+    for (const source of missing)
+      conversion.warnings.push({ message: describeMissing(`Table "${tableName}"`, source) });
+    return columns.flatMap((selected, place) => {
       if (!isAdded && place < listed) return [];
       const isListed = rows.some((other) => !other.ofQuery && isSameName(other.name, selected.name));
       if (isListed || except.some((name) => isSameName(name, selected.name))) return [];

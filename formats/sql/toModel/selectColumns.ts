@@ -5,6 +5,7 @@ import type { Field } from '../../../model/field.ts';
 import { textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import {
+  type ColumnItem,
   type FromItem,
   isColumn,
   mostColumns,
@@ -31,6 +32,8 @@ export interface SelectedColumn {
 
 interface Selected {
   readonly columns: readonly SelectedColumn[];
+  /** Tables of which the query takes all columns, and that nobody knows. */
+  readonly missing: readonly string[];
   /** The first table that the query reads. */
   readonly mainTable: Entity | undefined;
 }
@@ -48,7 +51,7 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
   const { tableList, views } = conversion.parsed;
   const readsViews = checkFeature(conversion.target, 'views.enabled') && views.length > 0;
   if (!readsViews && !tableList.some((table) => listQueries(table).length > 0)) {
-    return { selectColumns: () => ({ columns: [], mainTable: undefined }), getSources: () => [] };
+    return { selectColumns: () => ({ columns: [], missing: [], mainTable: undefined }), getSources: () => [] };
   }
 
   const { parseSelectStatement } = await import('../../statements/select/parseSelectStatement.ts');
@@ -81,6 +84,11 @@ export const loadQueries = async (conversion: Conversion): Promise<Queries> => {
       }
       return {
         columns: columns.slice(0, mostColumns),
+        missing: selectItems.flatMap((item) =>
+          isColumn(item) && item.name === '*'
+            ? findMeant(item, sources).flatMap(({ owner, table }) => (owner ? [] : table))
+            : [],
+        ),
         mainTable: sources.map(({ owner }) => owner).find(isEntity),
       };
     },
@@ -170,11 +178,8 @@ const resolveItem = (given: ItemInQuery): readonly SelectedColumn[] => {
     return [{ name, ...getValueOf(item.expression, given) }];
   }
 
-  const { tableName, name } = item;
-  const aliased = sources.filter(({ alias }) => tableName && isSameName(alias, tableName));
-  const meant =
-    aliased.length > 0 ? aliased : sources.filter(({ table }) => !tableName || isSameName(table, tableName));
-  const owners = meant.flatMap(({ owner }) => owner ?? []);
+  const { name } = item;
+  const owners = findMeant(item, sources).flatMap(({ owner }) => owner ?? []);
   if (name === '*') {
     return owners.flatMap((owner) =>
       (owner.properties ?? [])
@@ -187,6 +192,11 @@ const resolveItem = (given: ItemInQuery): readonly SelectedColumn[] => {
     if (field) return [{ name: item.alias ?? name, source: { owner, field }, type: item.castTo?.toLowerCase() }];
   }
   return [{ name: item.alias ?? name }];
+};
+
+const findMeant = ({ tableName }: ColumnItem, sources: readonly Source[]): readonly Source[] => {
+  const aliased = sources.filter(({ alias }) => tableName && isSameName(alias, tableName));
+  return aliased.length > 0 ? aliased : sources.filter(({ table }) => !tableName || isSameName(table, tableName));
 };
 
 /** What is known of an expression's values. The greatest, the smallest and the sum of a column are like the column. */

@@ -4,6 +4,7 @@ import { listRows, omit, ownValue, textOf } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getView } from '../../../modelling/items/newEntities.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
+import { describeMissing } from '../commands/likeTables.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { convertDocument, losesConditions, withPlainQuery } from './dualityViews.ts';
@@ -71,7 +72,9 @@ export const fitViewValues = (
 
 const getColumns = (conversion: Conversion, { view, selectColumns }: ViewInScript) => {
   const { aliases, columnDescriptions = {} } = view;
-  const { columns, mainTable } = selectColumns(view.asSelect, view.schemaName);
+  const { columns, missing, mainTable } = selectColumns(view.asSelect, view.schemaName);
+  for (const source of aliases.length > 0 ? [] : missing)
+    conversion.warnings.push({ message: describeMissing(`View "${view.name}"`, source) });
   // Behind the star of an unknown table, or one with exceptions, places no longer match, so only names count.
   const findNamed = (name: string, place: number) =>
     aliases.length === columns.length ? columns[place] : findColumn(columns, name);
