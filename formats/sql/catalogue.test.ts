@@ -36,6 +36,9 @@ const scripts = {
     CREATE TABLE u PARTITION OF t FOR VALUES IN (1); CREATE TABLE v (LIKE t); ALTER TABLE t ATTACH PARTITION v DEFAULT`,
   'tables that move': `
     CREATE SCHEMA s; CREATE TABLE t (a int PRIMARY KEY); ALTER TABLE t SET SCHEMA s; CREATE TABLE u (b int REFERENCES s.t)`,
+  'schemas that a function chooses': `
+    CREATE SCHEMA s; CREATE TABLE t (a int); SELECT pg_catalog.set_config('search_path', 's, public', false);
+    CREATE TABLE t (b int); ALTER TABLE t ADD c int; SELECT set_config('search_path', '', false); CREATE TABLE s.u (d int)`,
   'copies of a table': `
     CREATE TABLE t (a int GENERATED ALWAYS AS IDENTITY PRIMARY KEY, b int GENERATED ALWAYS AS (a + 1) STORED, c int DEFAULT 5);
     CREATE TABLE u (LIKE t); CREATE TABLE v (LIKE t INCLUDING ALL); CREATE TABLE w (LIKE t INCLUDING GENERATED, x int);

@@ -206,6 +206,18 @@ test.each([
   expect(parts.definitions?.map(({ properties }) => properties?.map(({ name }) => name))).toEqual([['x'], ['x', 'y']]);
 });
 
+test.each([
+  ['postgres', "CREATE SEQUENCE q START 5; CREATE TABLE t (a int DEFAULT nextval('q') PRIMARY KEY);", '[public].q'],
+  ['snowflake', 'CREATE SEQUENCE q; CREATE TABLE t (a int DEFAULT q.NEXTVAL);', '[PUBLIC].q'],
+  ['mariadb', 'CREATE SEQUENCE q; CREATE TABLE t (a int DEFAULT NEXTVAL(q));', 'q'],
+  ['oracle', 'CREATE SEQUENCE s.q; CREATE TABLE s.t (a INT DEFAULT s.q.NEXTVAL);', 's.q'],
+])(
+  '%s: a column that takes its numbers from a common sequence does so in SQL Server',
+  async (dialect, script, name) => {
+    expect(await writeDdl(await modelOfDdl(script, dialect))).toContain(`DEFAULT NEXT VALUE FOR ${name}`);
+  },
+);
+
 test('SQL Server numbers one column of a table, and gives the others the next number of their sequences', async () => {
   const script = `CREATE SCHEMA a; CREATE SCHEMA b; CREATE SEQUENCE b.q START 5; CREATE SEQUENCE own;
     CREATE TABLE a.t (x int DEFAULT nextval('b.q'::regclass), id serial PRIMARY KEY, y bigserial,

@@ -75,16 +75,16 @@ export const readDroppedConstraint = (clause: ParserRuleContext, table: InTable)
 
 /**
  * The schemas in which names without one are looked for from here on: `SET search_path = sales, public`, `SET SCHEMA
- * sales`, `ALTER SESSION SET CURRENT_SCHEMA = sales`. Empty if the statement leads back to the default.
+ * sales`, `ALTER SESSION SET CURRENT_SCHEMA = sales`, `SELECT set_config('search_path', 'sales', false)`. Empty if the statement leads back to the default.
  */
 export const readSearchPath = (node: ParserRuleContext): readonly string[] | undefined => {
-  if (!['SET', 'ALTER', 'RESET'].some((word) => beginsWith(node, word))) return undefined;
+  if (!['SET', 'ALTER', 'RESET', 'SELECT'].some((word) => beginsWith(node, word))) return undefined;
   const words = getTokenTexts(node).join(' ');
   if (/^RESET (?:search_path|ALL)\b/i.test(words)) return [];
-  const [, list] = setting.exec(words) ?? [];
+  const [, list = calledSetting.exec(words)?.[1]] = setting.exec(words) ?? [];
   return list
-    ?.split(' , ')
-    .filter((name) => !/^"?\$user"?$|^(?:default|(?:(?:current|session|system)_)?user|pg_catalog)$/i.test(name))
+    ?.split(/ ?, ?/)
+    .filter((name) => name && !/^"?\$user"?$|^(?:default|(?:(?:current|session|system)_)?user|pg_catalog)$/i.test(name))
     .map(removeQuotes);
 };
 
@@ -93,5 +93,7 @@ const setting = new RegExp(
     String.raw`(?:(?:=|TO) )?((?:"[^"]+"|'[^']*'|\$?\w+)(?: , (?:"[^"]+"|'[^']*'|\$?\w+))*)(?: ;)?$`,
   'i',
 );
+
+const calledSetting = /^SELECT (?:pg_catalog \. )?set_config \( 'search_path' , '([^']*)'/i;
 
 const beginsWith = ({ start }: ParserRuleContext, word: string): boolean => start?.text?.toUpperCase() === word;
