@@ -7,12 +7,12 @@ import { functionsOf } from './functions.ts';
  * `decoded` stands for the rest of a function until other wordings replace that, too.
  */
 const words =
-  `all any decimal decoded filter numeric nvarchar on operator over top varchar varying with date year quarter month week day hour minute
+  `all any datetime2 decimal decoded filter numeric nvarchar on operator over top varchar varying with date year quarter month week day hour minute
   second`.split(/\s+/);
 test('the wordings name no function that none of the databases has', () => {
   const wordings = [...mssqlWordings, ...snowflakeWordings, ...redshiftWordings];
   const calls = wordings.flatMap(([from, to]) => [
-    ...from.source.matchAll(/(?<![\\\w<])([a-z_]\w+)\\s\*\\\(/gi),
+    ...from.source.matchAll(/(?<![\\\w<])([a-z_]\w+)(?:\\s\*)?\\\(/gi),
     ...to.matchAll(/([a-z_]\w+)\(/gi),
   ]);
   const known = new Set([...words, ...Object.values(functionsOf).flatMap((names) => [...names])]);
