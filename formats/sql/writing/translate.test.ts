@@ -52,6 +52,9 @@ test.each([
   ["code || '-' || CAST(n AS text)", "code + '-' + CAST(n AS VARCHAR(MAX))"],
   ["CURRENT DATE || ' current date'", "CONVERT(NVARCHAR(4000), CONVERT(DATE, GETDATE()), 121) + ' current date'"],
   ["a CONCAT ' ' CONCAT b", "a + ' ' + b"],
+  ['a CONCAT CHAR(id) CONCAT VARCHAR(b + 1)', 'a + CONVERT(NVARCHAR(4000), id) + CONVERT(NVARCHAR(4000), b + 1)'],
+  ['CAST(a AS VARCHAR(9)) || CHAR(10)', 'CAST(a AS VARCHAR(9)) + CHAR(10)'],
+  ['a + CHAR(b)', 'a + CHAR(b)'],
   [
     "TO_DATE(a, 'YYYY-MM-DD') > TRUNC(b, 'MM') OR SUBSTR(c, -2) = LPAD(d, 2, '0')",
     "CONVERT(DATE, a) > DATEADD(MONTH, DATEDIFF(MONTH, 0, b), 0) OR RIGHT(c, 2) = RIGHT(REPLICATE('0', 2) + CONVERT(VARCHAR(4000), d), 2)",

@@ -2,7 +2,7 @@ import { type DateWriter, writeDatesBy } from './dateFormats.ts';
 import { type ColumnKinds, joinAsTexts } from './joinedTexts.ts';
 import { type JsonReader, readJsonBy } from './jsonPaths.ts';
 import type { Quote } from './provider.ts';
-import type { Wording } from './samples.ts';
+import { argument, type Wording } from './samples.ts';
 import type { Speaker } from './vocabulary/findForeign.ts';
 
 export interface Dialect extends Speaker {
@@ -79,7 +79,10 @@ export const translate = (given: string, dialect: Dialect, names: NamesOfModel =
           columns.has(word.toLowerCase()) ? `"${quoted.push(word) - 1}"` : word,
         );
   // Db2's word for `||`.
-  const joined = named.replace(joinWord, ' || ');
+  const withSigns = named.replace(joinWord, ' || ');
+  // What joins with `||` hasn't been written for SQL Server.
+  const isOfDb2 = withSigns !== named || (dialect.joinsByPlus && named.includes('||'));
+  const joined = isOfDb2 ? withSigns.replace(textFunction, '($1)::varchar') : withSigns;
   const readName = (name: string): string =>
     name.startsWith('"') ? (quoted[Number(name.slice(1, -1))]?.replaceAll(/^["`[]|["`\]]$/g, '') ?? '') : name;
   return wordings
@@ -100,6 +103,9 @@ const reword = (text: string, [from, to, unless]: Wording): string => {
 
 /** Not the function, nor a name behind AS. */
 const joinWord = /(?<=[\w"')])(?<!\b(?:as|by|select|distinct))\s+concat\s+(?=['"\w])(?!from\b)/gi;
+
+/** Db2's casts to a text: `CHAR(id)`. Elsewhere, `CHAR(10)` is a line break, and `VARCHAR(10)` a type. */
+const textFunction = new RegExp(String.raw`(?<![\w.:"'])(?:var)?char\((?!\d|max\b)(${argument})\)`, 'gi');
 
 const nests = /\$<(?:a|rest)>/;
 
