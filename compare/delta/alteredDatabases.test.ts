@@ -168,18 +168,20 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
   '%s: a view that reads a deleted column and a renamed one is left to a person, and the rest runs',
   async (format) => {
     const old = await modelOfDdl(
-      'CREATE TABLE s.t (gone int, old_name int);\nGO\nCREATE VIEW s.v AS SELECT gone, old_name FROM s.t',
+      'CREATE TABLE s.t (gone int, freed int, old_name int);\nGO\nCREATE VIEW s.v AS SELECT gone, old_name FROM s.t',
     );
     const [table] = old.collections!;
-    const properties = [{ ...table!.properties![1]!, name: 'new_name', code: 'new_name' }];
-    const present = renameInQueries({ ...old, collections: [{ ...table!, properties }] }, old);
     const database = await startDatabase(format);
-    await database.run(await writeDdl(old, { format }));
-    const script = await writeAlter(old, present, { format, matching: 'id' });
-    await database.run(script);
-    expect(await database.describe()).toContainEqual({ name: 's.t', definition: 'new_name integer' });
-    expect(script).toMatch(/^-- .*s\.v.*: gone/m);
-    await database.clear();
+    for (const name of ['new_name', 'freed']) {
+      const properties = [{ ...table!.properties![2]!, name, code: name }];
+      const present = renameInQueries({ ...old, collections: [{ ...table!, properties }] }, old);
+      await database.run(await writeDdl(old, { format }));
+      const script = await writeAlter(old, present, { format, matching: 'id' });
+      await database.run(script);
+      expect(await database.describe()).toContainEqual({ name: 's.t', definition: `${name} integer` });
+      expect(script).toMatch(/^-- .*s\.v.*: gone/m);
+      await database.clear();
+    }
   },
 );
 

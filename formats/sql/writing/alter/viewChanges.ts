@@ -3,6 +3,8 @@ import { getText } from '../../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { mapList } from '../../../../model/lists.ts';
+import { withChanges } from '../../../../model/objects.ts';
 import type { View } from '../../../../model/view.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
@@ -146,7 +148,7 @@ const planViews = (context: ViewsInChange, surroundings: Surroundings) => {
   /** Names in a query that no longer exist. The database refuses the view until a person has changed the query. */
   const lostNames = new Map<Id, readonly string[]>();
   const obstacles = new Map<Id, Obstacle>();
-  const renamed = indexById(renameInQueries(jobs.renamed.model, jobs.old.model).views);
+  const renamed = indexById(renameInOldQueries(jobs));
   for (const view of views.new) {
     const old = before.get(view.id);
     const isUnchanged =
@@ -192,6 +194,16 @@ const planViews = (context: ViewsInChange, surroundings: Surroundings) => {
 
   const plan = { isSame, lostNames, obstacles };
   return { ...plan, ...planWaits({ ...context, ...plan, write, isTaken }, surroundings) };
+};
+
+/** The new views with their old queries, in which everything that is still there has its new name. */
+const renameInOldQueries = ({ old, present }: Jobs): readonly View[] => {
+  const before = indexById(old.model.views);
+  const views = mapList(present.model.views ?? [], (view) => {
+    const { selectStatement } = before.get(view.id) ?? view;
+    return withChanges(view, { selectStatement });
+  });
+  return renameInQueries({ ...present.model, views }, old.model).views ?? [];
 };
 
 export const joinObstacles = (obstacles: readonly (Obstacle | undefined)[]): Obstacle | undefined =>
