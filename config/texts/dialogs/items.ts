@@ -29,6 +29,8 @@ export const itemsTexts = {
   MODAL_WINDOW___PASTE_COPY: 'Paste a copy',
   MODAL_WINDOW___PASTE_OF_OTHER_TARGET:
     '“${names}” can’t be pasted here: what was copied belongs to a model for ${source}, and this one is for ${target}.',
+  MODAL_WINDOW___PASTE_WITHOUT_ENDS:
+    'Nothing was pasted. This model doesn’t have the entities that “${names}” would join.',
   MODAL_WINDOW___PASTE_IN_ERDV_MESSAGE:
     'Do you want to show ${names} in this diagram view, too, or paste a copy, which is new in the whole model?',
   MODAL_WINDOW___PRIMARY_KEY_CONSTRAINT_MESSAGE: 'should be Primary Key',

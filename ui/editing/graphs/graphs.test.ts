@@ -5,7 +5,7 @@ import { getCompleteGraph, getNodeArea } from '../../../diagrams/graph/graphLayo
 import { repairInSlices } from '../../../formats/modelFile/repairs/repairDocument.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
-import { createGraphStore, films, networkTarget } from '../../../testing/graphPlugin.ts';
+import { createGraphStore, createNetwork, films, networkTarget } from '../../../testing/graphPlugin.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { isEnableCopyItem } from '../../frame/commands/menuItemRules.ts';
 import { getSelectedContext } from '../../frame/commands/selectedContext.ts';
@@ -13,6 +13,7 @@ import { selectionChanged } from '../../store/selection.ts';
 import { copyToClipboard, pasteFromClipboard } from '../items/pasteItems.ts';
 import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 import { documentSaved, isModelChanged } from '../../store/openFile.ts';
 import { optionsChanged } from '../../store/options.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -83,6 +84,13 @@ test('an edge is copied alone, between the same entities and with data of its ow
   expect(layout.erd.some(({ id }) => id === copy.id)).toBe(true);
   expect(selection.selectedObject.path).toEqual([copy.id]);
   expect(findFaults(model, layout)).toEqual([]);
+
+  // A model without these entities stays as it is, and the person is told why.
+  dispatch(modelReplaced(createNetwork(['City'], [])));
+  const before = getState().mainModel;
+  dispatch(pasteFromClipboard());
+  expect(getState().mainModel).toBe(before);
+  expect(getState().dialogs).toHaveLength(1);
 });
 
 test('where forces come to rest is undone with what began it; after opening it is no edit', () => {

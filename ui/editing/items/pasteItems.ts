@@ -97,11 +97,17 @@ const tellOfOtherTarget = ({ items }: ClipboardState, source: Model): Thunk<Prom
       const { title, name } = targets.get(appTarget)?.target ?? { name: appTarget };
       return title ?? name;
     };
-    const names = shortenList(items.map(({ path }) => getNameById(source, path.at(-1) ?? '') ?? '')).join(', ');
+    const names = nameCopied(
+      source,
+      items.map(({ path }) => path.at(-1) ?? ''),
+    );
     const values = { names, source: nameTarget(source), target: nameTarget(mainModel) };
     const message = getText('MODAL_WINDOW___PASTE_OF_OTHER_TARGET', values);
     return dispatch(showProblem(getText('MAIN_MENU___PASTE'), message));
   };
+
+const nameCopied = (source: Model, ids: readonly Id[]): string =>
+  shortenList(ids.map((id) => getNameById(source, id) ?? '')).join(', ');
 
 /** Copies what is selected to a place beside it. The clipboard stays as it is. */
 export const duplicateSelected: Thunk = function duplicateSelectedAction(dispatch, getState) {
@@ -171,6 +177,13 @@ const addCopies = (
   { ids, source, sourceLayout, position }: PastedObjects,
 ): Thunk =>
   function addCopiesAction(dispatch, getState) {
+    // Lines that were copied alone need the same entities.
+    if (!ids.some((id) => idMap[id])) {
+      const message = getText('MODAL_WINDOW___PASTE_WITHOUT_ENDS', { names: nameCopied(source, ids) });
+      void dispatch(showProblem(getText('MAIN_MENU___PASTE'), message));
+      return;
+    }
+
     const model = renameInCopiedPipelines(renameInCopiedQueries(copied, source, idMap), source, idMap);
     const { diagramId } = getShownDiagram(getState());
 
