@@ -53,9 +53,16 @@ export const migrateRecentFiles = (settings: Readonly<Record<string, unknown>>):
     const { recentFiles, recentFiles_v5: older, recentFiles_v4: oldest } = settings;
     if (Array.isArray(recentFiles)) return;
 
-    if (Array.isArray(older)) dispatch(saveRecent('recentFiles', older));
+    if (Array.isArray(older)) dispatch(saveRecent('recentFiles', older.map(withSourceType)));
     else if (Array.isArray(oldest)) dispatch(saveRecent('recentFiles', oldest.flatMap(fromOldestForm)));
   };
+
+/** Earlier versions told where a model comes from by what they knew of the place. */
+const withSourceType = (entry: RecentFileEntry): RecentFileEntry => {
+  const source = recordOrEmpty(recordOrEmpty(entry)['modelSourceMeta']);
+  const type = source['shareableModelParams'] ? 'shareableModelLink' : source['gitProvider'] && 'gitProviderApi';
+  return type ? { ...entry, modelSourceMeta: { type, ...source } as unknown as ModelSourceMeta } : entry;
+};
 
 /** Models in repositories were listed with how to download them. What is needed today for Azure DevOps wasn't there. */
 const fromOldestForm = (entry: unknown): readonly RecentFileEntry[] => {
