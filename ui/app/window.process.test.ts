@@ -399,6 +399,20 @@ test('closing the window asks about what is typed in a dialog, and whoever stays
   rmSync(join(folder, 'settings', 'backups'), { recursive: true, force: true });
 });
 
+test('whoever closes the window while a diagram is being zoomed finds it as it was left', async () => {
+  await dispatch({ type: 'layoutChanged', payload: { layout: shopLayout } });
+  const box = await createPerson(page).findBox('customers');
+  const [before = 0, kept] = await page.evaluate(({ x, y }) => {
+    const getZoom = () => globalThis.measuring!.store.getState().sight['']?.zoom;
+    const shown = getZoom();
+    const wheel = { deltaY: -200, ctrlKey: true, bubbles: true, cancelable: true, clientX: x, clientY: y };
+    document.elementFromPoint(x, y)?.dispatchEvent(new WheelEvent('wheel', wheel));
+    dispatchEvent(new Event('beforeunload', { cancelable: true }));
+    return [shown, getZoom()];
+  }, box);
+  expect(kept).toBeGreaterThan(before);
+});
+
 test('a dialog that can’t be drawn leaves the window as it is, and the person hears of it', async () => {
   await openDialog({ name: 'messageBox', request: { title: 'No buttons' } });
   await createPerson(page).see('Uncaught application error');

@@ -6,3 +6,6 @@ export const trackArrival = (arrival: Promise<unknown>): void => {
   arriving.add(arrival);
   void arrival.finally(() => arriving.delete(arrival));
 };
+
+/** Each hands over at once what it reports once a person rests, such as how far a diagram is zoomed. */
+export const waitingForRest = new Set<() => void>();

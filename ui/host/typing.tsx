@@ -1,10 +1,11 @@
-import { arriving } from './arrivals.ts';
+import { arriving, waitingForRest } from './arrivals.ts';
 
 /**
  * Applies what a person is typing: an input does so when it loses the focus, and it gets the focus back. Returns
  * undefined if the model has all of it already.
  */
 export const endTyping = (): Promise<unknown> | undefined => {
+  for (const report of waitingForRest) report();
   const { activeElement: input, body } = document;
   if (input instanceof HTMLElement && input.matches('input, select, textarea, [contenteditable]')) {
     input.blur();

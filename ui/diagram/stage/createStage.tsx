@@ -5,6 +5,7 @@ import { fonts } from '../../../diagrams/scene/fonts.ts';
 import { fitView, getSight, reveal, revealBetweenBars, toScreen, zoomAt, type View } from '../../../diagrams/view.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Size } from '../../../model/layout.ts';
+import { waitingForRest } from '../../host/arrivals.ts';
 import type { DiagramKind, StageTools } from './kind.tsx';
 import type { Painting } from './layer.tsx';
 import { createLayers } from './layers.tsx';
@@ -80,11 +81,19 @@ export const createStage = <Props, Item, Extras>(
     near.style.transform = `matrix(${view.zoom}, 0, 0, ${view.zoom}, ${-view.x}, ${-view.y})`;
     diagram.showView?.();
     clearTimeout(viewTimer);
-    viewTimer = window.setTimeout(() => {
-      names.place(layers.getView());
-      surroundings?.onView(layers.getView());
-    }, viewRestTime);
+    viewTimer = window.setTimeout(reportView, viewRestTime);
   });
+  const reportView = (): void => {
+    clearTimeout(viewTimer);
+    viewTimer = 0;
+    names.place(layers.getView());
+    surroundings?.onView(layers.getView());
+  };
+  const reportNow = (): void => {
+    if (viewTimer) reportView();
+  };
+  waitingForRest.add(reportNow);
+  signal.addEventListener('abort', () => waitingForRest.delete(reportNow));
   host.append(near);
   const { getView, setView, getSize, setMoved, setOverlay, isSharp } = layers;
 

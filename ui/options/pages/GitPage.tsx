@@ -115,7 +115,7 @@ const Findings = ({ problem, gitVersion, chosen }: GitClientState & { readonly c
   // The system's own git has its name by itself.
   const made = checks.filter(([, each]) => chosen !== systemGit || each !== 'gitClientExecutableWrongName');
   const last = made.findIndex(([, each]) => each === problem);
-  const notFound = getText('MODAL_WINDOW___OPTIONS_GIT_GIT_CLIENT_NOT_FOUND', { path: chosen });
+  const notFound = chosen && getText('MODAL_WINDOW___OPTIONS_GIT_GIT_CLIENT_NOT_FOUND', { path: chosen });
   const result = problem === undefined ? `: ${gitVersion}` : problem === 'gitClientNotFound' && notFound;
   return (
     <ul className="findings">

@@ -1,5 +1,6 @@
 import type { KeyboardEvent, MouseEvent } from 'react';
 import { getTargetText } from '../../../config/texts/getText.ts';
+import { switchOff } from '../../look/switchedOff.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { usePane, type InputProps } from '../paneContext.tsx';
 
@@ -45,8 +46,8 @@ export const ChosenInput = ({
         className="input"
         title={title || tooltip}
         value={text}
+        {...switchOff(isDisabled)}
         readOnly
-        disabled={isDisabled}
         onMouseUp={release}
         onKeyDown={pressKey}
       />
