@@ -1,5 +1,5 @@
 import { createGitError, type GitErrorCode } from '../../common/git/errorCodes.ts';
-import { getDefaultRemote, maskAddress } from '../../common/git/remoteAddress.ts';
+import { getDefaultRemote, maskAddress, parseRemoteAddress } from '../../common/git/remoteAddress.ts';
 import type { GitProviderId } from '../../common/git/providers.ts';
 import type { GitFailure } from '../../common/git/records.ts';
 import { isCancellation } from '../../common/cancellation.ts';
@@ -8,12 +8,13 @@ import { findText, getText, type TextKey, type TextValues } from '../../config/t
 import { wordingOfProvider } from '../../config/texts/providerWording.ts';
 import { closeButton, showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
+import { guessProvider } from '../providers/connectionForm.ts';
 import { showProviderError } from '../providers/providerFailures.ts';
 import type { Thunk } from '../store/store.ts';
 import type { GitScreen } from './gitContext.ts';
 import { showGitScreen } from './gitMenu.ts';
 import { getWebAddress } from './remotes.ts';
-import { findRepositoryAccount } from './repositoryAccount.ts';
+import { findRepositoryAccount, findRepositoryAddress } from './repositoryAccount.ts';
 
 const texts: Readonly<Partial<Record<GitErrorCode, TextKey>>> = {
   isNotGitRepositoryFolder: 'GIT_ERROR_NOT_A_GIT_REPOSITORY',
@@ -127,10 +128,16 @@ export const showGitError = (error: unknown, title = getText('GIT_ERROR_MODAL_GE
     const errorData = { n: mergeConflicts.length, repositoryUrl: url, url };
     const known = getErrorMessageByCode({ errorCode: code, errorData, errorMessage: message });
     if (known !== undefined && code === 'sslCertificateValidationFailed') {
-      // The authority that it lacks is part of the connection.
-      const selectedConnectionId = findRepositoryAccount(getState())?.id;
+      // The authority that it lacks is part of the connection, and a clone may come from another server.
+      const address = repositoryUrl ? parseRemoteAddress(repositoryUrl) : findRepositoryAddress(getState());
+      const server = address?.host;
       const failure = createGitError(code, known, { cause: new Error(shortenOutput(message)) });
-      return dispatch(showProviderError(failure, { selectedConnectionId }));
+      const connection = {
+        selectedConnectionId: findRepositoryAccount(getState(), address)?.id,
+        providerToSelect: server ? guessProvider(server) : undefined,
+        domain: server,
+      };
+      return dispatch(showProviderError(failure, connection));
     }
     const way = known === undefined ? waysOn.find(({ sign }) => sign.test(message)) : undefined;
     if (way) return dispatch(showWayOn(way, message));

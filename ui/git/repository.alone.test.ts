@@ -1,9 +1,13 @@
 import { mkdirSync } from 'node:fs';
+import { createServer } from 'node:https';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../testing/gitRepository.ts';
 import { answer, host, pathOf, store } from '../../testing/windowRun.ts';
+import { createCertificate } from '../../testing/servers/certificate.ts';
 import { startGitServer } from '../../testing/servers/gitServer.ts';
+import { listen } from '../../testing/servers/listen.ts';
+import { saveAccount } from '../providers/accounts.ts';
 import { pullCommits } from './actions/merging.ts';
 import { addNewRemote } from './newRemote/addRemote.ts';
 import { cloneRepository, openLocalRepository, refreshLocalRepositoryData } from './repository.ts';
@@ -49,6 +53,26 @@ test.each([
   mkdirSync(destinationFolderPath, { recursive: true });
   const cloned = store.dispatch(cloneRepository({ repositoryUrl, destinationFolderPath }));
   expect(await answer()).toContain(advice);
+  expect(await cloned).toBe(false);
+});
+
+test('who has to name a certificate authority comes to the connection with that server', async () => {
+  await using server = await listen(createServer(createCertificate('localhost')));
+  for (const domain of ['git.example.com', `localhost:${server.port}`]) {
+    const connection = { id: domain, provider: 'gitlabServer', domain, connectWith: 'token' } as const;
+    await store.dispatch(saveAccount(connection));
+  }
+  const cloned = store.dispatch(
+    cloneRepository({
+      repositoryUrl: `https://localhost:${server.port}/sales/shop.git`,
+      destinationFolderPath: pathOf('clone'),
+    }),
+  );
+  expect(await answer('manage')).toContain('certificate authority');
+  await expect
+    .poll(() => store.getState().dialogs[0]?.request)
+    .toMatchObject({ selectedConnectionId: `localhost:${server.port}` });
+  await answer();
   expect(await cloned).toBe(false);
 });
 

@@ -54,8 +54,11 @@ const explain = (error: unknown, source: ModelSourceMeta, isLinked: boolean): un
   if (isMissing(error)) return createGitError('providerHostIssue', isLinked ? goneBehindLink : gone);
   const { code, status } = error as { readonly code?: GitErrorCode; readonly status?: number };
   const refused = code && refusals[code]?.[isLinked ? 'link' : 'file'];
-  // What it means for the model comes first, and then what the provider says.
-  if (refused) return createGitError(code, getText(refused), { cause: error });
+  if (refused) {
+    const message = getText(refused);
+    // What it means for the model comes first, and then what the provider says, which may begin with the same words.
+    return (error as Error).message.startsWith(message) ? error : createGitError(code, message, { cause: error });
+  }
   return isLinked && code === undefined && status !== undefined ? explainAnswer(status, error) : error;
 };
 
