@@ -3,11 +3,14 @@ import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { titleOfProvider } from '../../../config/texts/providerWording.ts';
 import { EntryList, type ListedEntry } from '../../frame/dialogs/files/EntryList.tsx';
 import { FolderTrail, type TrailStep } from '../../frame/dialogs/files/FolderTrail.tsx';
+import { useWindowDispatch } from '../../frame/hooks.tsx';
 import { Check } from '../../look/Check.tsx';
 import { Icon, type IconName } from '../../look/Icon.tsx';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import type { ProviderAccount } from '../../providers/accounts.ts';
 import { describeServer } from '../../providers/connectionForm.ts';
+import { showGitProviderConnectionsModal } from '../../providers/connectionsDialog.ts';
+import { isConnectionFailure } from '../../providers/providerFailures.ts';
 import { isMissing } from '../remoteFiles.ts';
 import { BranchChoice, useBranches } from './BranchChoice.tsx';
 import { getLevel, groupings, listPlace, type PlaceEntry, type PlaceLevel, type RemotePlace } from './remotePlace.ts';
@@ -31,7 +34,12 @@ interface PlaceBrowserProps {
 /** The repositories that an account reaches, and their folders. */
 export const PlaceBrowser = (props: PlaceBrowserProps) => {
   const { account, place, onGo, onAddFolder } = props;
+  const dispatch = useWindowDispatch();
   const [reloads, setReloads] = useState(0);
+  const editConnection = async () => {
+    const request = { selectedConnectionId: account.id, isForOne: true };
+    if (await dispatch(showGitProviderConnectionsModal(request))) setReloads(reloads + 1);
+  };
   const key = JSON.stringify([account.id, place.group, place.repository, reloads]);
   return (
     <>
@@ -51,7 +59,11 @@ export const PlaceBrowser = (props: PlaceBrowserProps) => {
           />
         )}
       </div>
-      {place.folders.at(-1)?.isNew ? <NewFolder /> : <RepositoryView key={key} {...props} />}
+      {place.folders.at(-1)?.isNew ? (
+        <NewFolder />
+      ) : (
+        <RepositoryView key={key} {...props} onEditConnection={() => void editConnection()} />
+      )}
     </>
   );
 };
@@ -82,8 +94,12 @@ const listSteps = (
   ];
 };
 
+interface RepositoryViewProps extends PlaceBrowserProps {
+  readonly onEditConnection: () => void;
+}
+
 /** Stays while the person goes from folder to folder. */
-const RepositoryView = (props: PlaceBrowserProps) => {
+const RepositoryView = (props: RepositoryViewProps) => {
   const { account, place, onGo } = props;
   const branches = useBranches(account, place);
   const [showsAll, setShowsAll] = useState(false);
@@ -101,7 +117,7 @@ const RepositoryView = (props: PlaceBrowserProps) => {
   );
 };
 
-interface PlaceListProps extends PlaceBrowserProps {
+interface PlaceListProps extends RepositoryViewProps {
   readonly branches: ReturnType<typeof useBranches>;
   readonly showsAll: boolean;
   readonly setShowsAll: (showsAll: boolean) => void;
@@ -109,7 +125,7 @@ interface PlaceListProps extends PlaceBrowserProps {
 
 const PlaceList = (props: PlaceListProps) => {
   const { account, place, chosen, isSelectable, onGo, onChoose, onOpen, hasNameLine = false } = props;
-  const { branches, showsAll, setShowsAll } = props;
+  const { branches, showsAll, setShowsAll, onEditConnection } = props;
   const [search, setSearch] = useState('');
   const list = useRemoteList((request) => listPlace({ account, place, ...request }), search);
   const level = getLevel(account.provider, place);
@@ -183,7 +199,12 @@ const PlaceList = (props: PlaceListProps) => {
         active={active}
         place={place}
         placeholder={
-          <Empty {...list} place={place} isFiltered={search !== '' || entries.length < list.entries.length}>
+          <Empty
+            {...list}
+            place={place}
+            isFiltered={search !== '' || entries.length < list.entries.length}
+            onEditConnection={onEditConnection}
+          >
             <button
               type="button"
               className="button"
@@ -259,16 +280,28 @@ interface EmptyProps {
   readonly isLoading: boolean;
   readonly failure?: unknown;
   readonly isFiltered: boolean;
+  readonly onEditConnection?: () => void;
   /** What takes the filters away. */
   readonly children?: ReactNode;
 }
 
-const Empty = ({ place, isLoading, failure, isFiltered, children }: EmptyProps) => {
+const Empty = ({ place, isLoading, failure, isFiltered, onEditConnection, children }: EmptyProps) => {
   if (isLoading) return <p className="placeholder">{getText('MODEL_SHARE_MANAGER__LOADING_MESSAGE')}</p>;
   const isInFolder = place.folders.length > 0;
   // Providers answer so for a folder that a branch lacks, and for a repository that has no branch yet.
   const isEmpty = place.repository && isMissing(failure);
-  if (failure && !isEmpty) return <p className="placeholder">{describeFailure(failure)}</p>;
+  if (failure && !isEmpty) {
+    return (
+      <div className="placeholder">
+        {describeFailure(failure)}
+        {isConnectionFailure(failure) && (
+          <button type="button" className="button" onClick={onEditConnection}>
+            {getText('DATA_SOURCE_MANAGER__MODAL_EDIT_CONNECTION_SETTINGS')}
+          </button>
+        )}
+      </div>
+    );
+  }
   if (isEmpty && isInFolder) {
     return (
       <p className="placeholder">

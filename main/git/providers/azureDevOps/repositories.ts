@@ -14,12 +14,12 @@ import type { AzureApi } from './api.ts';
 import { noCommit } from './constants.ts';
 import { repository } from './routes.ts';
 
-type Person = Pick<ConnectionData, 'connectWith' | 'userId' | 'organizationName'>;
+type Person = Pick<ConnectionData, 'userId' | 'organizationName'>;
 
 /** Reads and changes files and branches of any repository, without a clone. The service returns complete lists. */
 export const createRepositories = (
   { ask, askProfile, target, toPath }: AzureApi,
-  { connectWith, userId, organizationName }: Person,
+  { userId, organizationName: own }: Person,
 ) => {
   const getRepositoryLocationHeadReference: ProviderClient['getRepositoryLocationHeadReference'] = async ({
     branchName,
@@ -50,7 +50,6 @@ export const createRepositories = (
   return {
     getRepositoryLocationHeadReference,
     getOrganizations: async ({ searchName }) => {
-      const own = connectWith === 'token' ? organizationName : undefined;
       const { body } = await askProfile('GET /_apis/accounts', { query: { memberId: userId } }).catch(
         (error: unknown) => {
           // Most tokens are for one organization, and may not list any.
@@ -67,7 +66,7 @@ export const createRepositories = (
         paginationData: {},
       };
     },
-    getRepositories: async ({ groupId: organization = organizationName ?? '', searchName = '' }) => {
+    getRepositories: async ({ groupId: organization = own ?? '', searchName = '' }) => {
       const { body } = await ask('GET /{organization}/_apis/git/repositories', { path: { organization } });
       const wanted = searchName.toLowerCase();
       return {
