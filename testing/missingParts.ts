@@ -48,8 +48,12 @@ export const findMissing = ({ comparison, decisions, merged }: Merged): readonly
     (id) => isOwed(id) && !isThere(id) && !isLetGo(id),
   );
   const shownBy = new Map((merged.collections ?? []).map((entity) => [entity.id, getShownIds(merged, entity)]));
+  // Definitions themselves can't be linked, nor can fields behind two references.
+  const linkable = listFields({ ...merged, definitions: undefined } as Model);
+  const isReferring = (id: Id): boolean => isReference(indexById(merged.definitions?.properties).get(id));
   const isShown = ([entityId = '', ...below]: IdPath): boolean =>
-    now!.has(below.at(-1) ?? '') || (shownBy.get(entityId)?.has(below.at(-1) ?? '') ?? false);
+    linkable.has(below.at(-1) ?? '') ||
+    below.every((id) => (shownBy.get(entityId)?.has(id) ?? false) && !isReferring(id));
   return [
     ...fields.map((id) => `field ${own!.get(id) ?? other!.get(id)}`),
     ...findMissingEnds(comparison, merged, { isOwed, isShown }),
@@ -101,9 +105,10 @@ const findDropped = ({ target, base, left, right }: Comparison, merged: Model): 
     const dropped: string[] = [];
     mapFields(own, (field, parent) => {
       const [before, there, now] = [base.model, other, merged].map((model) => getItemById(model, parent.id));
-      // An entity that stands for a definition is decided as a whole.
-      const isEntity = indexById(own.collections).has(parent.id);
-      if (isEntity || former.has(field.id) || present.has(field.id) || !before || !there || !now) return field;
+      // An entity that stands for a definition is decided as a whole, unless it is derived and can have more.
+      const isDerived = indexById(merged.vodaravoDefinitions?.properties).has(now?.ref ?? '');
+      const isWhole = indexById(own.collections).has(parent.id) && !isDerived;
+      if (isWhole || former.has(field.id) || present.has(field.id) || !before || !there || !now) return field;
 
       const isMoved = !isEqual(getPlace(own, parent.id), getPlace(other, parent.id));
       const isDefined = isReference(there) && !former.has(there.ref ?? '');

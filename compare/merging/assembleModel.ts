@@ -39,15 +39,15 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
     comparison.differences.filter(({ types }) => types.includes('moved')).map((row) => [row.key, row]),
   );
   const findDefinition = createSearch({ left, right });
-  const takeItem = ({ item }: ComparedRow): TreeItem => item;
-  const beforeMerging: Merging = { target, ...choice, movedRows, taken, findDefinition, takeItem };
+  const follow: Merging['follow'] = (_, item) => item;
+  const beforeMerging: Merging = { target, ...choice, movedRows, taken, findDefinition, follow };
   const vodaravoDefinitions = joinPolyglotDefinitions(comparison, choice.decisions);
   const externalDefinitions = mergeBlock(beforeMerging, 'externalDefinitions', comparison, rows);
   const merged = { ...right, vodaravoDefinitions, externalDefinitions };
   const merging: Merging = {
     ...beforeMerging,
     findDefinition: createSearch({ left, right, merged }),
-    takeItem: (row) => withChangesElsewhere(comparison, { ...choice, taken: takenOnce }, row),
+    follow: (row, item) => withChangesElsewhere(comparison, { ...choice, taken: takenOnce }, row, item),
   };
   yield;
 

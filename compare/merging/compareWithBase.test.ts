@@ -560,6 +560,14 @@ test('a derived entity that one person makes independent keeps the fields that t
     );
     expect(atOnce(mergeModels(comparison, turned)).model.collections).toMatchObject(own.model.collections!);
   }
+  // What somebody has added in the meantime stays, whichever content is taken.
+  const extended = shopWith({ properties: [text('ownStreet'), text('ownCity'), text('zip')] });
+  const request = { target: mongoDbTarget, left: extended, right: shopWith({ ...derived, refIdPath }) };
+  const { comparison, decisions } = atOnce(compareWithBase(request, own));
+  const row = comparison.differences.find(({ item }) => item.id === 'a')!;
+  const { model } = atOnce(mergeModels(comparison, changePropertyDifference(decisions, row, 'refPath', 'right')));
+  const shown = resolveEntityReferenceDiff({ model, reference: model.collections![0]! });
+  expect(new Set(shown?.properties?.map(({ name }) => name))).toEqual(new Set(['street', 'city', 'zip']));
 });
 
 test('the two ends of a relationship are in conflict when each person has changed one', () => {

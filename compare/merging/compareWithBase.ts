@@ -2,6 +2,7 @@ import { getProperty } from '../../model/objects.ts';
 import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type {
   ChosenSide,
@@ -60,25 +61,28 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
   });
   return {
     comparison: { ...comparison, base },
-    decisions: decideByChanges(withLeftOut(comparison).root, changes),
+    decisions: decideByChanges(withLeftOut(comparison).root, changes, collectIds(base.model)),
   };
 }
 
-const decideByChanges = (root: ComparedRow, changes: BothChanges): Decisions => {
+const decideByChanges = (root: ComparedRow, changes: BothChanges, former: ReadonlySet<Id>): Decisions => {
   const decisions = new Map<string, Decision>();
   const visit = (row: ComparedRow, above: Above): void => {
-    const { contentOf, isKept, definitionId } = above;
+    const { contentOf, isKept, replacedBy, definitionId } = above;
     const { types, left, right, elsewhere, heldBy, isConflict, stored, children = [] } = row;
     const isOnlyHere = !(left && right) && elsewhere === undefined;
     const decided = heldBy || ((isConflict || isKept) && isOnlyHere) ? undefined : decide(row, changes, definitionId);
+    // What somebody has added to the former content stays, whichever content is taken.
+    const isAddition = !former.has(row.item.id) && !replacedBy?.(left ? 'left' : 'right');
     // Content of a field with another type, or with a definition on one side only, comes or goes with that type.
-    const isContent = contentOf !== undefined && isOnlyHere && !heldBy && decided === undefined;
+    const isContent = contentOf !== undefined && isOnlyHere && !heldBy && decided === undefined && !isAddition;
     const decision = isContent ? { resolution: (contentOf === 'left') === (left !== undefined) } : decided;
     if (decision && types.length > 0) decisions.set(row.key, decision);
     const chosen = [...contentKeys].flatMap((key) => decision?.properties?.[key] ?? [])[0];
     const below = {
       contentOf: chosen,
       isKept: chosen !== undefined && findKeeper(row, changes) !== undefined,
+      replacedBy: (side: 'left' | 'right') => hasOtherContent(row, changes[side]),
       definitionId: stored?.contentPath.at(-1) ?? definitionId,
     };
     for (const child of children) visit(child, row.category === 'heading' ? above : below);
@@ -91,9 +95,16 @@ interface Above {
   readonly contentOf?: ChosenSide | undefined;
   /** The other side has replaced the content that this row is in, so the row wasn't deleted for itself. */
   readonly isKept?: boolean;
+  /** Whether a side has replaced the content that this row is in. */
+  readonly replacedBy?: (side: 'left' | 'right') => boolean;
   /** The definition whose content a reference shows here. A side may have changed it there, and not in the reference. */
   readonly definitionId?: Id | undefined;
 }
+
+const hasOtherContent = (row: ComparedRow, { rows, modelId }: SideChanges): boolean => {
+  const change = rows.get(row.key) ?? rows.get(identify(row, modelId));
+  return [...contentKeys].some((key) => hasChanged(change, key));
+};
 
 /**
  * Objects that the first side has deleted or given another type, though the other side needs them or what was in them.

@@ -1,5 +1,6 @@
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Document } from '../../model/document.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
@@ -14,6 +15,8 @@ import type { ComparedRow, Comparison, Decisions, PropertyDifference } from '../
 import { canShareChildren, typeKeywords } from '../visual/typeChanges.ts';
 import { areNamesWithoutCase } from './findSameObjects.ts';
 
+type Versioned = Comparison & Required<Pick<Comparison, 'base'>>;
+
 interface Choice {
   readonly decisions: Decisions;
   /** The ids of what stands in a place that only one side has, and is taken there. */
@@ -21,31 +24,38 @@ interface Choice {
 }
 
 /**
- * What only one side has in this place, with what the other side has changed in its fields, or added to them, where it
- * has them. They may have been moved, or become part of a definition: whoever decides about the place has not decided
- * against a description that was written in the other one.
+ * An item of the merged model, with what one side has changed in its fields, or added to them, where the other side has
+ * them in another place, or as part of a definition: whoever decides about the place has not decided against a
+ * description that was written in the other one.
  */
 export const withChangesElsewhere = (
-  { target, base, left, right }: Comparison,
-  { decisions, taken }: Choice,
-  { item, category, goesWith, key, left: isOnLeft }: ComparedRow,
+  comparison: Comparison,
+  choice: Choice,
+  row: ComparedRow,
+  item: TreeItem,
 ): TreeItem => {
-  if (!base || !holdFields.has(category) || decisions.get(goesWith?.key ?? key)?.isWhole) return item;
+  const { category, goesWith, key, left, right } = row;
+  const { base } = comparison;
+  if (!base || !holdFields.has(category) || choice.decisions.get(goesWith?.key ?? key)?.isWhole) return item;
 
+  const versions = { ...comparison, base };
+  const followed = left && right ? item : withChangesOfMoved(versions, choice, row, item);
+  return category === 'collection' ? followed : withAddedToSources(versions, choice, followed as Field);
+};
+
+/** What only one side has in this place. The other one may have its fields elsewhere. */
+const withChangesOfMoved = (
+  { target, base, left, right }: Versioned,
+  { taken }: Choice,
+  { category, left: isOnLeft }: ComparedRow,
+  item: TreeItem,
+): TreeItem => {
   const [own, other] = isOnLeft ? [left, right] : [right, left];
   const [before, here, there] = [base, own, other].map(({ model }) => indexItems(model)) as [Index, Index, Index];
-  const isNew = ({ id }: Field): boolean =>
-    ![taken, listIds(base.model), listIds(own.model)].some((known) => known.has(id));
+  const isNew = createNewTest(base, own, taken);
   const follow = (field: Field): Field => {
     const former = before.get(field.id)?.item as Field | undefined;
     const changed = there.get(field.id)?.item as Field | undefined;
-    if (!former && !changed) {
-      // A new definition has the content of the fields that were made references to it.
-      const sources = (indexUses(own.model).get(field.id) ?? []).flatMap(({ id }) =>
-        before.has(id) ? ((there.get(id)?.item as Field | undefined) ?? []) : [],
-      );
-      return sources.reduce((merged, source) => takeAdded(target, merged, source, isNew), field);
-    }
     if (!former || !changed || former === changed) return field;
 
     const { parent } = here.get(field.id) ?? {};
@@ -53,6 +63,35 @@ export const withChangesElsewhere = (
     return takeAdded(target, takeChanges(target, { field, former, changed, siblings }), changed, isNew);
   };
   return mapFieldsBelow(category === 'collection' ? item : follow(item as Field), follow);
+};
+
+/**
+ * A new definition has the content of the fields that were made references to it, so it gets what the other side has
+ * added there. Both sides may have made one of that name, each of other fields.
+ */
+const withAddedToSources = (
+  { target, base, left, right, differences }: Versioned,
+  { decisions, taken }: Choice,
+  definition: Field,
+): Field => {
+  const before = indexItems(base.model);
+  if (before.has(definition.id)) return definition;
+
+  const listSources = (own: Document, other: Document): readonly Field[] =>
+    (indexUses(own.model).get(definition.id) ?? []).flatMap(({ id }) => {
+      const isWhole = differences.some(({ item, key }) => item.id === id && decisions.get(key)?.isWhole);
+      return before.has(id) && !isWhole ? ((indexItems(other.model).get(id)?.item as Field | undefined) ?? []) : [];
+    });
+  const extend = (field: Field, own: Document, other: Document): Field => {
+    const isNew = createNewTest(base, own, taken);
+    return listSources(own, other).reduce((merged, source) => takeAdded(target, merged, source, isNew), field);
+  };
+  return extend(extend(definition, left, right), right, left);
+};
+
+const createNewTest = (base: Document, own: Document, taken: ReadonlySet<Id>) => {
+  const known = [taken, listIds(base.model), listIds(own.model)];
+  return ({ id }: Field): boolean => !known.some((ids) => ids.has(id));
 };
 
 const holdFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'field', 'patternField']);

@@ -3,7 +3,7 @@ import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { haveSameItems, mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
@@ -51,13 +51,15 @@ interface Merged {
 export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides }: Merged): Sliced<Model> {
   const nested = removeFormerChildren(model.buckets ? listMembers(model) : model);
   yield;
-  const reduced = gone.size > 0 ? withoutObjects(target, clearEnds(nested, gone), gone) : nested;
+  const isGone = ([ownerId = '']: IdPath): boolean => gone.has(ownerId);
+  const reduced =
+    gone.size > 0 ? withoutObjects(target, clearEnds(restoreLostEnds(nested, sides, isGone), gone), gone) : nested;
   yield;
   const [, right = reduced] = sides;
   const correct = hasOtherPlaces ? correctPaths : (model: Model): Model => model;
   const corrected = correct(reduced);
   yield;
-  const joined = restoreLostEnds(corrected, sides);
+  const joined = restoreLostEnds(corrected, sides, (path) => !isThere(corrected, path));
   yield;
   const separated = yield* separateObjects(
     joined === corrected ? corrected : correct(joined),
@@ -208,10 +210,12 @@ const removeFormerChildren = (model: Model): Model => {
   return withChanges(model, { ...(collections && { collections: mapList(collections, withoutFormerChildren) }) });
 };
 
+type PathTest = (path: IdPath) => boolean;
+
 /** A relationship that ends at a field that wasn't taken gets the ends that it has on the other side. */
-const restoreLostEnds = (model: Model, sides: readonly Model[]): Model => {
+const restoreLostEnds = (model: Model, sides: readonly Model[], isLost: PathTest): Model => {
   const hasFields = ({ parentField, childField }: RelationshipRecord): boolean =>
-    [parentField, childField].flatMap(getFieldPaths).every((path) => isThere(model, path));
+    ![parentField, childField].flatMap(getFieldPaths).some(isLost);
   const restoreEnds = (relationship: RelationshipRecord): RelationshipRecord => {
     const { id, parentCollection, childCollection } = relationship;
     if (!parentCollection || !childCollection || hasFields(relationship)) return relationship;
@@ -220,22 +224,23 @@ const restoreLostEnds = (model: Model, sides: readonly Model[]): Model => {
     const other = others.find((each) => each.parentField?.length && each.childField?.length && hasFields(each));
     return other ? { ...relationship, ...pick(other, endKeys) } : relationship;
   };
+  const restoreView = (view: View): View => restoreShownFields(view, sides, isLost);
   return withChanges(model, {
     ...(model.relationships && { relationships: mapList(model.relationships, restoreEnds) }),
-    ...(model.views && { views: mapList(model.views, (view) => restoreShownFields(model, view, sides)) }),
+    ...(model.views && { views: mapList(model.views, restoreView) }),
   });
 };
 
 /** In the same way, a column of a view shows what the other side shows there. */
-const restoreShownFields = (model: Model, view: View, sides: readonly Model[]): View =>
+const restoreShownFields = (view: View, sides: readonly Model[], isLost: PathTest): View =>
   mapFieldsBelow(view, (field) => {
-    if (!field.refIdPath || isThere(model, field.refIdPath)) return field;
+    if (!field.refIdPath || !isLost(field.refIdPath)) return field;
 
     const others = sides.flatMap((side) => {
       const former = indexById(side.views).get(view.id);
       return (former && findFieldById(former, field.id)) ?? [];
     });
-    const other = others.find(({ refIdPath = [] }) => isThere(model, refIdPath));
+    const other = others.find(({ refIdPath }) => refIdPath && !isLost(refIdPath));
     return other ? { ...field, ...pick(other, referenceOnlyKeys) } : field;
   });
 

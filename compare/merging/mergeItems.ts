@@ -23,8 +23,8 @@ export interface Merging {
   readonly movedRows: ReadonlyMap<string, ComparedRow>;
   /** The ids of items that only the right side has. */
   readonly taken: ReadonlySet<Id>;
-  /** What only one side has in this place, as the merged model has it. */
-  readonly takeItem: (row: ComparedRow) => TreeItem;
+  /** Adds what one side has changed in the fields of an item that the other side has elsewhere. */
+  readonly follow: (row: ComparedRow, item: TreeItem) => TreeItem;
   /** What references lead to in the merged model, and in that of each side. */
   readonly findDefinition: (id: Id, side?: 'left' | 'right') => Definition | undefined;
 }
@@ -55,13 +55,9 @@ const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
   const content = mergeContent(
     merging,
     row,
-    left && right
-      ? mergeValues(merging.target, merging.decisions, { ...row, left, right })
-      : stored
-        ? item
-        : merging.takeItem(row),
+    left && right ? mergeValues(merging.target, merging.decisions, { ...row, left, right }) : item,
   );
-  if (!stored) return content;
+  if (!stored) return merging.follow(row, content);
 
   const takesLeft = !stored.right || getPropertyResolution(merging.decisions, row, 'refPath') === 'left';
   const side = takesLeft && stored.left ? 'left' : 'right';
@@ -73,7 +69,7 @@ const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
   if (!definition) return reference;
   const isUntouched =
     content === row[side] && isSameDefinition(definition, merging.findDefinition(definition.id, side));
-  if (isUntouched) return left && right ? reference : merging.takeItem({ ...row, item: reference });
+  if (isUntouched) return left && right ? reference : merging.follow(row, reference);
 
   // A reference also holds properties beside its differences, such as the keys of an entity.
   const other = stored[side === 'left' ? 'right' : 'left'];

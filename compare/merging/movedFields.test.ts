@@ -11,10 +11,12 @@ import { field } from '../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { decideFor } from '../../ui/comparing/decide.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
+import { addField } from '../../ui/editing/fields/addFields.ts';
 import { addReferencedFieldsToView } from '../../ui/editing/fields/addFieldsToView.ts';
 import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
 import { changeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
 import { cutPasteDroppedFields } from '../../ui/editing/fields/moveFields.ts';
+import { deleteItems } from '../../ui/editing/items/deleteItems.ts';
 import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
@@ -108,6 +110,24 @@ test.each([
     });
     expect(holders).toEqual([['street', 'city', 'zip', 'City']]);
   }
+});
+
+test('a definition that two people make of different fields has what one of them adds to the other’s', () => {
+  const place = field('place', 'document', { name: 'address', properties: [field('door', 'string')] });
+  const collections = shopModel.collections!.map((each) =>
+    each.id === 'orders' ? { ...each, properties: [...each.properties!, place] } : each,
+  );
+  const base = { ...shop, model: { ...shopModel, collections } };
+  const extended = edit(base, addField({ path: address, id: 'zip' }));
+  const both = [edit(base, convert), edit(extended, convertToDefinition({ path: ['orders', 'place'] }))] as const;
+  for (const { model } of mergeInAllWays(base, ...both)) expect(JSON.stringify(model)).toContain('"id":"zip"');
+});
+
+test('a view keeps a column that one person moves to a table which the other one deletes', () => {
+  const base = edit(shop, addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [buyer] }));
+  const deleted = edit(base, deleteItems([{ category: 'collection', path: ['customers'] }]));
+  for (const { model } of mergeInAllWays(base, edit(base, move(buyer, ['customers'])), deleted))
+    expect(model.views?.[0]?.properties).toHaveLength(1);
 });
 
 test('a column that one person puts into a field stays where it was if the other one’s field is taken', () => {

@@ -1,6 +1,7 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
+import { listAdded } from '../../model/referenceDiff.ts';
 import type { ComparedRow } from './comparison.ts';
 
 /**
@@ -46,9 +47,9 @@ export const findOtherPlaces = (root: ComparedRow): ComparedRow => {
   return mark(root);
 };
 
-const listItemIds = ({ id, properties = [], definitions }: TreeItem): readonly Id[] => [
+const listItemIds = ({ id, properties = [], definitions, referenceDiff }: TreeItem): readonly Id[] => [
   id,
-  ...[...properties, ...(definitions?.properties ?? [])].flatMap(listItemIds),
+  ...[...properties, ...(definitions?.properties ?? []), ...listAdded(referenceDiff)].flatMap(listItemIds),
 ];
 
 /** An object of a model has the same path in whichever container it lies. */

@@ -48,7 +48,13 @@ export interface ShownFile {
   readonly comparison?: Comparison | undefined;
   readonly decisions: Decisions;
   /** The merged model, and what it was made of. */
-  readonly merged?: { readonly comparison: Comparison; readonly decisions: Decisions; readonly document: Document };
+  readonly merged?: {
+    readonly comparison: Comparison;
+    readonly decisions: Decisions;
+    readonly document: Document;
+    /** Rows that only the merged model has, by the keys of those above them. */
+    readonly broughtAlong: ReadonlyMap<string, readonly ComparedRow[]>;
+  };
   readonly startingDecisions: Decisions;
   readonly filter: DifferenceFilter;
   readonly folds: Folds;
@@ -138,13 +144,20 @@ type State = Pick<WindowState, 'comparing'>;
 export const getShownFile = ({ comparing: { files, fileIndex } }: State): ShownFile | undefined => files.get(fileIndex);
 
 const noRows: readonly ShownRow[] = [];
-const listRows = rememberLast((root: ComparedRow, filter: DifferenceFilter, folds: Folds) =>
-  listShownRows(root, { filter, folds }),
+const listRows = rememberLast(
+  (
+    root: ComparedRow,
+    filter: DifferenceFilter,
+    folds: Folds,
+    broughtAlong: NonNullable<ShownFile['merged']>['broughtAlong'] | undefined,
+  ) => listShownRows(root, { filter, folds, ...(broughtAlong && { broughtAlong }) }),
 );
 
 export const getComparedRows = (state: State): readonly ShownRow[] => {
-  const { comparison, filter, folds } = getShownFile(state) ?? {};
-  return comparison && filter && folds ? listRows(comparison.root, filter, folds) : noRows;
+  const { comparison, filter, folds, merged } = getShownFile(state) ?? {};
+  // While the next decision is merged, the rows stay where they are.
+  const broughtAlong = merged?.comparison === comparison ? merged?.broughtAlong : undefined;
+  return comparison && filter && folds ? listRows(comparison.root, filter, folds, broughtAlong) : noRows;
 };
 
 /**

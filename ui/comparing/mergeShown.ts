@@ -2,6 +2,7 @@ import { createBreather, inSlices, inTime } from '../../common/breathe.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import type { Document } from '../../model/document.ts';
 import type { Thunk } from '../store/store.ts';
+import { listBroughtAlong } from './mergedItem.ts';
 import { canMerge, comparedFileChanged, getShownFile, type ShownFile } from './comparing.ts';
 
 /**
@@ -17,7 +18,8 @@ export const mergeShown = (signal: AbortSignal): Thunk<Promise<void>> =>
     const merging = mergeModels(comparison, decisions);
     const soon = inTime(merging, shortTime);
     const document = soon ? soon.result : await inSlices(merging, createBreather(signal));
-    dispatch(comparedFileChanged({ merged: { comparison, decisions, document } }));
+    const broughtAlong = listBroughtAlong(comparison, decisions, document.model);
+    dispatch(comparedFileChanged({ merged: { comparison, decisions, document, broughtAlong } }));
   };
 
 /** Nobody notices such a pause. A merge that is over by then never shows anything preliminary. */

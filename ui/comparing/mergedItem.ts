@@ -2,7 +2,8 @@ import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/co
 import { getDifferenceResolution, getMoveResolution } from '../../compare/visual/decisions.ts';
 import { openReference } from '../../compare/visual/shownItems.ts';
 import { mergeValues } from '../../compare/merging/mergeValues.ts';
-import type { TreeItem } from '../../model/field.ts';
+import { createRow, getFieldCategory, getRowsBelow } from '../../compare/visual/rows.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
@@ -37,8 +38,46 @@ export const findStoredItem = (
   if (category === 'model') return merged as TreeItem;
   if (isShownInOtherRow(decisions, row)) return undefined;
 
-  return parent && findIn(merged, listItems(merged, decisions, { row, parent }), row);
+  return parent && findIn(listItems(merged, decisions, { row, parent }), row);
 };
+
+/**
+ * The rows of fields that the merged model has where neither side has them, by the key of the row that they are in: what
+ * one side has added to an object came along to the place that it has on the other one.
+ */
+export const listBroughtAlong = (
+  { root, base }: Comparison,
+  decisions: Decisions,
+  merged: Model,
+): ReadonlyMap<string, readonly ComparedRow[]> => {
+  const found = new Map<string, readonly ComparedRow[]>();
+  const visit = (shown: ShownRow): void => {
+    const { row } = shown;
+    const { category, left, right, types, below, key } = row;
+    if (left && right && types.length + below.length === 0) return;
+
+    const rows = getRowsBelow(row);
+    const known = new Set(rows.map(({ item }) => item.id));
+    const { properties = [] } = (holdFields(row) && findItem(merged, decisions, shown)) || {};
+    const added = properties.filter(({ id }) => !known.has(id) && !rows.some((each) => findIn([{ id }], each)));
+    if (added.length > 0) found.set(key, listRowsOfMerged(added, row));
+    if (category !== 'diagramView') for (const child of rows) visit({ row: child, parent: shown, lines: '' });
+  };
+  if (base) visit({ row: root, lines: '' });
+  return found;
+};
+
+const holdFields = (row: ComparedRow): boolean => row.category === 'collection' || isField(row);
+
+const listRowsOfMerged = (
+  fields: readonly Field[],
+  { key, path }: Pick<ComparedRow, 'key' | 'path'>,
+): readonly ComparedRow[] =>
+  fields.map((item) => {
+    const place = { key: `${key}/${item.id}`, path: [...path, item.id] };
+    const row = createRow({ ...place, category: getFieldCategory(item), item, left: undefined, right: undefined });
+    return { ...row, children: listRowsOfMerged(item.properties ?? [], place) };
+  });
 
 /** An object that stands in another place on each side has two rows, and so has one that an item has with either type. */
 const isShownInOtherRow = (decisions: Decisions, row: ComparedRow): boolean => {
@@ -50,7 +89,7 @@ const isShownInOtherRow = (decisions: Decisions, row: ComparedRow): boolean => {
 };
 
 /** A field that the model has elsewhere, too, is a copy here. */
-const findIn = (merged: Model, items: readonly TreeItem[] | undefined, { item, path }: ComparedRow) =>
+const findIn = (items: readonly TreeItem[] | undefined, { item, path }: ComparedRow) =>
   [item.id, getCopyId(item.id), getCopyId(item.id, path[0])].flatMap((id) => indexById(items).get(id) ?? [])[0];
 
 /** The list of the merged model that the object of a row would be in. */

@@ -58,7 +58,7 @@ export const getPropertyTabs = (request: PropertyRequest): readonly PropertyTab[
   const holders = { left: createSideHolder(request, 'left'), right: createSideHolder(request, 'right'), merged };
   const tabs = new Map<string, readonly PropertyDescriptor[]>();
   // What only one of them has, such as the properties of another type, follows what both have.
-  for (const holder of [holders.right, holders.left]) {
+  for (const holder of [holders.right, holders.left, holders.merged]) {
     if (!holder) continue;
     for (const { tabName, structure } of getSettings(holder.selection, holder.item)) {
       const own = structure.filter(
@@ -192,7 +192,7 @@ const listLines = (place: Place, descriptors: readonly PropertyDescriptor[]): re
       merged: place.isMerged ? show(place.merged) : undefined,
       difference,
     };
-    return line.left || line.right || difference ? [line] : [];
+    return line.left || line.right || line.merged || difference ? [line] : [];
   });
 
 const toText = (holder: SideHolder | undefined, descriptor: PropertyDescriptor): string => {

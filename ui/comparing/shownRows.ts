@@ -17,6 +17,8 @@ export type Folds = ReadonlyMap<string, boolean>;
 interface Sight {
   readonly filter: DifferenceFilter;
   readonly folds: Folds;
+  /** Rows that only the merged model has, by the keys of those above them. */
+  readonly broughtAlong?: ReadonlyMap<string, readonly ComparedRow[]>;
 }
 
 /** The rows that pass the filter, and those that lead to them. */
@@ -25,7 +27,7 @@ export const listShownRows = (root: ComparedRow, sight: Sight): readonly ShownRo
   const add = (each: ShownRow): void => {
     shown.push(each);
     if (!isOpen(each.row, sight)) return;
-    const rows = listRowsBelow(each.row, sight.filter);
+    const rows = [...listRowsBelow(each.row, sight.filter), ...(sight.broughtAlong?.get(each.row.key) ?? [])];
     rows.forEach((row, index) => add({ row, parent: each, lines: `${each.lines}${index < rows.length - 1 ? 1 : 0}` }));
   };
   add({ row: root, lines: '' });
