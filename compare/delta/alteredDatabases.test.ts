@@ -119,6 +119,16 @@ test.each(['mssql', 'redshift'] as const)(
   },
 );
 
+test('a script for Redshift also finds the names that a database keeps as they are quoted', async () => {
+  const old = await modelOfDdl('CREATE TABLE s."Order Line" ("Line No" int);');
+  const [{ properties: [column] = [], ...table }] = old.collections as [Entity];
+  const present = { ...old, collections: [{ ...table, properties: [{ ...column!, name: 'Place', code: 'Place' }] }] };
+  const database = await startDatabase('redshift');
+  await database.run(await writeDdl(old, { format: 'redshift' }));
+  await database.run(await writeAlter(old, present, { format: 'redshift', matching: 'id' }));
+  expect(await database.describe()).toEqual([{ name: 's.Order Line', definition: 'place integer' }]);
+});
+
 test('an index stays as it is while the text of any length that it is to gain has not been cut', async () => {
   const write = (type: string, columns: string): Promise<Model> =>
     modelOfDdl(`CREATE TABLE s.t (a int, b varchar(${type})); CREATE INDEX i ON s.t (${columns});`);

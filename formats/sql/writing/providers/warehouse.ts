@@ -64,6 +64,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
   };
   const catalogue = {
     write: (name, owner) => quoteEscapedText(store(name, owner)),
+    read: (column: string) => (manners.quotesKeepCase ? column : `LOWER(${column})`),
     currentSchema: 'CURRENT_SCHEMA()',
     schemas: manners.schemas,
   } satisfies Catalogue;
@@ -143,7 +144,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     dropUdt: () => [],
     dropPossibleKey: (name, table) => {
       const rows = `INFORMATION_SCHEMA.TABLE_CONSTRAINTS WHERE ${findRows(table, catalogue)}`;
-      const condition = `EXISTS (SELECT * FROM ${rows} AND CONSTRAINT_NAME = ${catalogue.write(name, table.schema)})`;
+      const condition = `EXISTS (SELECT * FROM ${rows} AND ${catalogue.read('CONSTRAINT_NAME')} = ${catalogue.write(name, table.schema)})`;
       const drop = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT ${quote(name, table.schema)};`;
       return changesOf([table], [runBlock(`BEGIN IF (${condition}) THEN ${drop} END IF; END`, table.schema)], {
         isDrop: true,
