@@ -252,7 +252,11 @@ test("Db2's indexes without empty keys have a condition, and SQL Server gets no 
 
 test.each([
   ['mysql', "a bit(8) DEFAULT b'101', b binary(2) DEFAULT x'0A0b'", ['0x05', '0x0A0b']],
-  ['postgres', `a bit(9) DEFAULT '000000001'::"bit", b bytea DEFAULT '\\x0a'::bytea`, ['0x0001', '0x0a']],
+  [
+    'postgres',
+    `a bit(9) DEFAULT '000000001'::"bit", b bytea DEFAULT '\\x0a'::bytea, c bytea DEFAULT '\\x0b'`,
+    ['0x0001', '0x0a', '0x0b'],
+  ],
 ])('%s: bits and bytes stay such as defaults', async (dialect, columns, defaults) => {
   const { parts } = await read(exampleTarget, dialect, `CREATE TABLE t (${columns});`);
   expect(parts.collections?.[0]?.properties?.map((field) => field.default)).toEqual(defaults);

@@ -45,9 +45,9 @@ const readOracleText = (code: string): string | undefined => {
 
 const closings = new Map(Object.entries({ '[': ']', '{': '}', '(': ')', '<': '>' }));
 
-/** MySQL's `b'101'` and `x'05'`, PostgreSQL's `'00000101'::"bit"` and `'\x05'::bytea`: all are `0x05`. */
+/** MySQL's `b'101'` and `x'05'`, PostgreSQL's `'00000101'::"bit"` and `'\x05'`: all are `0x05`. */
 export const readBinaryLiteral = (code: string): string | undefined => {
-  const [, bytes] = /^(?:x'|'\\x)((?:[\da-f]{2})*)'(?:::bytea)?$/i.exec(code) ?? [];
+  const [, bytes] = /^(?:x'|'?\\x)((?:[\da-f]{2})*)(?:'(?:::bytea)?)?$/i.exec(code) ?? [];
   if (bytes !== undefined) return `0x${bytes}`;
   const [, bits] = /^b?'([01]+)'(?:::"?bit\b.*)?$/i.exec(code) ?? [];
   if (!bits) return undefined;
