@@ -59,6 +59,7 @@ test.each([
     { default: "nextval('lot')" },
     "INT /* No DEFAULT nextval('lot'): the database has no nextval. */",
   ]),
+  ['mssql', 'int', { default: 'a * 2' }, 'INT /* No DEFAULT a * 2: the database refuses it. */'],
   ['mssql', 'varchar', { length: 8001 }, 'VARCHAR(MAX)'],
   ['mssql', 'nchar', { length: 4001 }, 'NVARCHAR(MAX)'],
   ['mssql', 'decimal', { precision: 65, scale: 30 }, 'DECIMAL(38,10)'],

@@ -8,7 +8,7 @@ import { isActive } from '../../lists.ts';
 import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../../values.ts';
 import { decorateType, getFamily, getTypeNames } from '../../../../../modelling/columnTypes/columnTypes.ts';
-import { writeRefusal } from '../common.ts';
+import { refuseDefault, writeRefusal } from '../common.ts';
 import { getIdentity } from '../standard.ts';
 import { mssqlTypes } from '../../../../../modelling/columnTypes/typeTables.ts';
 import { literals, quote, quotePath, quoteText, standard } from './spelling.ts';
@@ -20,7 +20,13 @@ export const hydrateJsonSchemaColumn = (field: Field): Field =>
 export const hydrateColumn = (column: Column): Column => ({
   ...column,
   userType: column.userType && getBaseType(column.userType) ? column.userType : undefined,
+  properties: isNoNumber(column) ? refuseDefault(column.properties) : column.properties,
 });
+
+/** A text as the default of a number: the server would take it, and then refuse each row that relies on it. */
+const isNoNumber = ({ properties: field }: Column): boolean =>
+  getDefaultValue({ properties: field }).startsWith("N'") &&
+  getFamily(decorateType(getTypeNames(field), field, mssqlTypes) ?? '', field) === 'numeric';
 
 export const convertColumnDefinition = (column: Column, table: Table): string => {
   const { name, userType, properties: field } = column;
@@ -81,7 +87,7 @@ export const getDefaultConstraintName = ({ properties }: Column): string =>
   trimmedText(properties.defaultConstraintName);
 
 /** Nothing if the server itself fills the column. */
-export const getDefaultValue = ({ properties }: Column): string => computeDefault(properties);
+export const getDefaultValue = ({ properties }: Pick<Column, 'properties'>): string => computeDefault(properties);
 
 const computeDefault = memoize((field: Field): string => {
   if (trimmedText(field.expression) || getIdentity(field.identity)) return '';
