@@ -88,6 +88,7 @@ export const mssql: DdlDialectConfig = {
     ...standard.defaultSizes,
     varchar: { length: 1 },
     nvarchar: { length: 1 },
+    varbinary: { length: 1 },
     sysname: { length: 128 },
     rowversion: { length: 8 },
   },
