@@ -111,6 +111,19 @@ test('a script of indexes brings its buckets, and a later one changes those inde
   ]);
 });
 
+test('a table that another one refers to by now has room for its marks', { timeout: 60_000 }, async () => {
+  const { dispatch, getState } = await openWindow('Vodaravo');
+  const read = async (text: string) => {
+    await dispatch(runImport({ files: [{ ...write('shop.sql', text), format: 'ddl' }], strategy: 'merge' }));
+    return getState().layout.erd[0]?.width;
+  };
+  const orders = 'CREATE TABLE orders (id bigint PRIMARY KEY, customer_number decimal(10,2));';
+
+  const width = await read(orders);
+  expect(await read(orders)).toBe(width);
+  expect(await read(`${orders} CREATE TABLE bills (order_id bigint REFERENCES orders (id));`)).toBeGreaterThan(width!);
+});
+
 const entity = (id: string, name: string, guid: string) =>
   object(
     'Entity',

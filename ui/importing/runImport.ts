@@ -20,6 +20,7 @@ import { inReferenceOrder } from '../../formats/importing/referenceOrder.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { ReadOptions } from '../../formats/reading/reader.ts';
 import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
@@ -212,6 +213,13 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     return { document, report: { ...described, warnings, failures } };
   };
 
+/** The model's own entities that have new relationships. The marks of these need room in their boxes. */
+const listNewlyJoined = (before: Model, { relationships = [] }: Model): readonly Id[] =>
+  relationships
+    .filter(({ id }) => !indexById(before.relationships).has(id))
+    .flatMap(({ parentCollection = '', childCollection = '' }) => [parentCollection, childCollection])
+    .filter((id) => indexById(before.collections).has(id));
+
 const readInWorker = (
   model: Model,
   { files, source, options: chosen }: ImportRequest,
@@ -307,7 +315,15 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     const layout = withoutBoxes(getState().layout, removedIds);
     const limit = request.enableMaxExpandErdEntityBoxes ? 'none' : undefined;
     const arranged = await dispatch(
-      arrangeNewObjects({ model, layout }, { signal, changedIds, limit, distribution: request.distribution }),
+      arrangeNewObjects(
+        { model, layout },
+        {
+          signal,
+          changedIds: [...new Set([...changedIds, ...listNewlyJoined(before, model)])],
+          limit,
+          distribution: request.distribution,
+        },
+      ),
     );
     const document = await dispatch(arrangeImportedViews(arranged, { before, signal }));
     // What one file lacks, the next one may have.
