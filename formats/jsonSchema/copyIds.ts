@@ -36,7 +36,7 @@ const collectIds = (schema: JsonSchema): ReadonlySet<unknown> => {
  * @param claimed the ids that the edited schema has by itself
  */
 const copyIdsBelow = (before: JsonSchema, typed: JsonSchema, claimed: ReadonlySet<unknown>): JsonSchema => {
-  const edited = withOnlyRequired(before, typed);
+  const edited = withTypedLength(before, withOnlyRequired(before, typed));
   const result: Record<string, unknown> = { ...edited };
   const copyBetween = (old: unknown, node: unknown) =>
     isRecord(old) && isRecord(node) ? copyIdsBelow(old, node, claimed) : node;
@@ -63,6 +63,14 @@ const copyIdsBelow = (before: JsonSchema, typed: JsonSchema, claimed: ReadonlySe
     result[keyword] = value.map((node, place) => copyBetween(matches[place], node));
   }
   return result;
+};
+
+/** The length of a column is also written as the longest text. Whoever types another length means both. */
+const withTypedLength = (before: JsonSchema, edited: JsonSchema): JsonSchema => {
+  const { length, maxLength } = before;
+  const isTyped = edited['length'] !== undefined && edited['length'] !== length;
+  const isRepeated = length !== undefined && maxLength === length && edited['maxLength'] === maxLength;
+  return isTyped && isRepeated ? omit(edited, ['maxLength']) : edited;
 };
 
 /**

@@ -279,8 +279,9 @@ test('columns that refer to a key get the type that is typed for it, also while 
   const { shown, type, getState } = await open({ schemaType: 'full' }, id, model, exampleTarget);
   const stay = {};
 
+  // The schema also has it as the longest text.
   for (const length of [12, 1, 15, 7]) {
-    await type(shown.replace(/ength": 7/g, `ength": ${length}`), stay);
+    await type(shown.replaceAll('"length": 7', `"length": ${length}`), stay);
     expect(getState().mainModel.collections!.flatMap(({ properties }) => properties)).toMatchObject([
       { length },
       { length },
