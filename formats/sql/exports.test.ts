@@ -78,8 +78,10 @@ test.each([
     'a query may create a table, as long as it lasts',
     'mssql',
     `CREATE TABLE a (x int, y int)\nSELECT x, y AS z INTO b FROM a\nSELECT x INTO #c FROM a\nSELECT x FROM a
+     IF 1 = 1 SELECT x INTO f FROM a INSERT INTO a VALUES (1, (SELECT 2)) SELECT y INTO g FROM a UNION SELECT x FROM a
+     UPDATE a SET x = 1 SELECT y INTO h FROM a
      ;WITH w AS (SELECT x FROM a) SELECT * INTO d.e FROM w;WITH w AS (SELECT x FROM a) INSERT INTO b SELECT x, x FROM w`,
-    ['dbo.a(x y)', 'dbo.b(x z)', 'd.e(x)'],
+    ['dbo.a(x y)', 'dbo.b(x z)', 'dbo.f(x)', 'dbo.g(y)', 'dbo.h(y)', 'd.e(x)'],
   ],
   [
     'a query may create a table, or fill a variable',

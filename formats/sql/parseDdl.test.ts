@@ -247,7 +247,7 @@ test.each([
   ['mysql', 'LOCK TABLES t WRITE; ALTER TABLE t DISABLE KEYS; REPLACE INTO t VALUES (1); DROP TRIGGER x;'],
   [
     'mssql',
-    "CREATE DATABASE d\nGO\nIF 1 = 1 PRINT 'x'\nGO\nALTER TABLE [t] NOCHECK CONSTRAINT ALL\nGO\nDECLARE @x int\nGO\nDENY ALL TO a",
+    "SELECT a INTO #u FROM t SELECT 1 INSERT INTO t SELECT 1 CREATE DATABASE d\nGO\nIF 1 = 1 PRINT 'x'\nGO\nALTER TABLE [t] NOCHECK CONSTRAINT ALL\nGO\nDECLARE @x int\nGO\nDENY ALL TO a",
   ],
 ])('%s: what takes nothing from a model is not named', async (dialect, statements) => {
   expect((await parse(dialect, `CREATE TABLE t (a int);\n${statements}`)).warnings).toEqual([]);
@@ -255,8 +255,8 @@ test.each([
 
 test('what may hold a table, or changes one, is named beside it', async () => {
   const { warnings } = await parse(
-    'mssql',
-    'CREATE TABLE t (a int)\nGO\nSELECT * INTO #u FROM t\nGO\nIF 1 = 1 CREATE TRIGGER x ON t FOR INSERT AS SELECT 1',
+    'mysql',
+    'CREATE TABLE t (a int); SELECT * INTO u FROM t; SELECT a INTO @b FROM t; CREATE TRIGGER x AFTER INSERT ON t FOR EACH ROW SET @c = 1',
   );
   expect(warnings.map(({ message }) => message)).toEqual(['SELECT is left out.', 'CREATE TRIGGER is left out.']);
 });

@@ -65,14 +65,17 @@ export const describeSkipped = (all: readonly SkippedKind[]): readonly DdlWarnin
  */
 const isNoLoss = (head: string): boolean => noLoss.test(head) || switches.test(nameStatement(head));
 
+/** Up to the next statement, which may follow without a semicolon. */
+const intoTable = String.raw`(?:(?!\b(?:insert|merge|select)\b)[^;])*\sinto\s+(?![\s@#:])`;
+
 const noLoss = new RegExp(
   `^(?:${[
     // Statements about a session or a server, or about when others run.
     '(?:set|reset|use|commit|rollback|start\\s+transaction|lock|unlock|print|if|end|declare\\s+@|alter\\s+session)\\b',
     'begin(?:\\s+(?:work|tran\\w*))?\\s*(?:;|$)',
-    // Statements about rows. A query may also create a table of them.
+    // Statements about rows. A query may also create a table of them, which may last.
     '(?:insert|update|delete|merge|truncate|copy|bulk|load|unload|put|replace\\s+into|analyze|vacuum|collect)\\b',
-    'select\\b(?![^;]*\\sinto\\s)',
+    String.raw`select\b(?!${intoTable})`,
     // Statements about rights.
     '(?:grant|revoke|deny|alter\\s+default\\s+privileges|alter\\s+authorization)\\b',
     // Statements that only make room for an object of the same script.
@@ -95,7 +98,10 @@ const batchEnd = /^GO\s*$.*/ims;
 const addedKey = /^alter\s+table\s[^;]*?\sadd\s(?!supplemental\s)[^;]*?\b(?:primary|foreign)\s+key\b/i;
 
 /** In some dialects, a query creates a table. In others, it fills a variable. */
-const tableChange = /^(?:alter\s+table|create\s+(?:\w+\s+){0,3}index|comment\s+on|select\s[^;]*?\sinto(?!\s*[@#:]))\s/i;
+const tableChange = new RegExp(
+  String.raw`^(?:(?:alter\s+table|create\s+(?:\w+\s+){0,3}index|comment\s+on)\s|select\b${intoTable})`,
+  'i',
+);
 
 /** The name of a statement: "INSERT", "CREATE TRIGGER". The rest of the text may contain a password. */
 const nameStatement = (text: string): string => {

@@ -137,8 +137,10 @@ class Scanner {
     const { nextStatement, nextStatementOrClause } = this.#rules;
     if (!nextStatement || !this.#statement.mayEnd) return false;
     if (endOfMatch(nextStatement, this.#script, at)) return true;
-    const isClause = !nextStatementOrClause || this.#statement.mayHoldQuery;
-    return !isClause && endOfMatch(nextStatementOrClause, this.#script, at) > 0;
+    if (!nextStatementOrClause) return false;
+    const { mayHoldQuery, expectsQuery } = this.#statement;
+    if (mayHoldQuery) return !expectsQuery && endOfMatch(query, this.#script, at) > 0;
+    return endOfMatch(nextStatementOrClause, this.#script, at) > 0;
   }
 
   #add(token: Token): number {
@@ -168,6 +170,7 @@ const unquote = (text: string, quote: string, backslashEscapes: boolean): string
 };
 
 const doubleMinus = /^[\w)]--[\d(.]/;
+const query = /select(?![\w$#@])/iy;
 const restOfLine = /[^\n]*/y;
 const version = /\/\*M?!\d{0,6}(?=[\sa-z])/iy;
 const stagePath = /@[^\s;,()'"]+/y;

@@ -36,6 +36,9 @@ export class StatementBuilder {
   readonly #open: OpenGroup[] = [];
   #tokens: Token[] = [];
   #isHead = false;
+  #isDefinition = false;
+  /** Whether a query has to come. */
+  #awaitsQuery = false;
   #previous: Token | undefined;
   #blocks = 0;
   #isDeclaring = false;
@@ -59,18 +62,29 @@ export class StatementBuilder {
     return !this.isEmpty && !this.isRoutine && this.#open.length === 0 && !goesOn.has(this.#previous?.word ?? '');
   }
 
+  /** Whether a SELECT here belongs to the statement: `INSERT INTO t SELECT …`, and behind a UNION. */
+  get expectsQuery(): boolean {
+    return this.#awaitsQuery || leadsToQuery.has(this.#previous?.word ?? '');
+  }
+
   add(token: Token): void {
     const previous = this.#previous;
     this.#previous = token;
+    if (this.#awaitsQuery && this.#open.length === 0 && givesRows.has(token.word)) this.#awaitsQuery = false;
     if (!this.keepsTokens) return;
     if (!previous) {
       this.keepsTokens = !dataVerbs.has(token.word);
       this.#isHead = definingVerbs.has(token.word);
+      this.#isDefinition = this.#isHead;
+      this.#awaitsQuery = token.word === 'INSERT' || token.word === 'WITH';
       this.mayHoldQuery = !this.#isHead && token.word !== 'DROP';
     } else if (this.#isHead) this.#trackHead(token);
     else if (this.isRoutine) this.#trackBody(previous.word, token.word);
 
-    if (token.word === 'AS' && this.#open.length === 0) this.mayHoldQuery = true;
+    if (token.word === 'AS' && this.#open.length === 0) {
+      this.mayHoldQuery = true;
+      this.#awaitsQuery ||= this.#isDefinition;
+    }
 
     const isAngle = token.word === '<' && this.#rules.hasAngleTypes && angleTypes.has(previous?.word ?? '');
     if (token.word === '(' || isAngle) {
@@ -111,6 +125,8 @@ export class StatementBuilder {
 }
 
 const dataVerbs = new Set(['INSERT', 'COPY']);
+const givesRows = new Set(['SELECT', 'VALUES']);
+const leadsToQuery = new Set(['(', 'FOR', 'UNION', 'ALL', 'EXCEPT', 'INTERSECT']);
 const definingVerbs = new Set(['CREATE', 'REPLACE', 'ALTER']);
 const routines = new Set(['PROCEDURE', 'PROC', 'FUNCTION', 'TRIGGER', 'EVENT', 'MACRO', 'TASK']);
 const otherObjects = new Set([
