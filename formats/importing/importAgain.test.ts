@@ -15,6 +15,7 @@ import { readText } from '../../testing/readText.ts';
 import { readMermaid } from '../mermaid/readMermaid.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
 import { readDdl } from '../sql/readDdl.ts';
+import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { readXsd } from '../xsd/readXsd.ts';
 import { readJson } from '../documents/readFile.ts';
 import { getFileParts } from './fileParts.ts';
@@ -292,6 +293,38 @@ test('an entity that a person has put into another container is found there', as
 
   expect([buckets?.length, ...outlineParts({ collections })]).toEqual([1, 'order { id! integer32, total integer32 }']);
   expect((await mergeOrder(mongoDbTarget, moved, { drink: 'tea' })).buckets?.length).toBe(2);
+});
+
+test('a table that a person has moved to another schema is found there, and its old schema stays away', async () => {
+  const text = `CREATE SCHEMA sales; CREATE SCHEMA stock; CREATE TABLE sales.orders (id int);
+    CREATE TABLE stock.items (id int PRIMARY KEY); CREATE TABLE stock.places (item int REFERENCES stock.items (id));`;
+  const merge = async (model: Model, more = '') => {
+    const result = await readText(readDdl, {
+      text: text + more,
+      target: exampleTarget,
+      options: { dialect: 'postgres' },
+    });
+    return mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const outline = ({ buckets, collections }: Model) =>
+    collections?.map(({ bucketId, collectionName }) => {
+      const container = buckets?.find(({ id }) => id === bucketId);
+      return `${container?.name}.${collectionName}`;
+    });
+
+  const read = await merge(getEmptyModel(exampleTarget));
+  const [sales, stock] = read.buckets ?? [];
+  const move = (buckets: Model['buckets'], ...names: readonly string[]): Model => {
+    const place = (table: Entity): Entity =>
+      names.includes(table.collectionName) ? { ...table, bucketId: sales!.id } : table;
+    return repairContainers({ ...read, buckets, collections: read.collections?.map(place) });
+  };
+  const items = move([sales!, stock!], 'items');
+  for (const moved of [items, move([sales!], 'items', 'places')])
+    expect(omit(await merge(moved), ['quorvelanMeta'])).toEqual(omit(moved, ['quorvelanMeta']));
+
+  const both = await merge(items, 'CREATE TABLE sales.items (id int);');
+  expect(outline(both)).toEqual(['sales.orders', 'sales.items', 'stock.places', 'stock.items']);
 });
 
 test('the key of a bucket that a person has made for an entity keeps its name', async () => {

@@ -27,6 +27,7 @@ import { listNames } from './decideObjects.ts';
 import type { ChooseStrategy } from './conflicts.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
+import { followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { listLostObjects } from './noteStatements.ts';
 import { adaptToModel, gatherInContainer, addContainer, nameContainerKeys, placeAsInModel } from './placeParts.ts';
@@ -113,7 +114,10 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
     joinedParts.push(parts);
-    const about: AboutFile = omit(file, ['path', 'sourceKind', 'parts', 'containerName']);
+    const about: AboutFile = {
+      ...omit(file, ['path', 'sourceKind', 'parts', 'containerName']),
+      ...(file.isOfDatabase && { sourceContainers: listSourceContainers(traced) }),
+    };
     model = await joinParts(model, parts, { ...joining, ...about });
     if (source) model = withRenewedSource(model, source);
   }
@@ -189,7 +193,7 @@ const sendToDestination = (
   if (destination === 'model_definition') return asDefinitions(target, model, parts);
 
   if (container) return nameContainerKeys(request, gatherInContainer(target, parts, container));
-  const placed = placeAsInModel(model, parts, { containerName, openContainerIds });
+  const placed = placeAsInModel(model, followMoves(model, parts, request), { containerName, openContainerIds });
   return nameContainerKeys(
     request,
     containerName === undefined ? placed.parts : addContainer(placed, containerName, request),

@@ -27,6 +27,8 @@ export interface AboutFile {
   readonly listing?: ServerListing | undefined;
   /** Where the server lists the objects, by their ids in the file. */
   readonly serverPlaces?: ReadonlyMap<Id, readonly Statement[]> | undefined;
+  /** The containers of the objects in their database, by the ids in the file. */
+  readonly sourceContainers?: ReadonlyMap<Id, Statement> | undefined;
   /** Names of objects that the source has but that couldn't be read. */
   readonly unreadNames?: readonly string[] | undefined;
 }

@@ -17,6 +17,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
+import { containerPlace } from './movedObjects.ts';
 import { createDroppedCheck, serverPlaces } from './serverObjects.ts';
 import {
   describeForeignKey,
@@ -107,6 +108,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
       ...fields.map(([id, place]) => describeOrigin(ownValue(idMap, id) ?? id, place)),
       ...(sourceName ? [describeSource(sourceName)] : []),
       ...(places?.get(item.id) ?? []),
+      ...[joining.sourceContainers?.get(item.id) ?? []].flat(),
       ...describeForeignKeys(item.id),
     ];
     add(item.id, statements, () => listHeldPlaces(model, item, joining));
@@ -144,5 +146,9 @@ const listHeldPlaces = (model: Model, read: TreeItem, { target, idMap }: Joining
     ...foreignKeys.map((key) => describeForeignKey(key, indexById(model.collections))),
     describeSource(''),
   ];
-  return [...statements.flatMap(({ place, value }) => (value === undefined ? [] : place)), ...serverPlaces];
+  return [
+    ...statements.flatMap(({ place, value }) => (value === undefined ? [] : place)),
+    ...serverPlaces,
+    containerPlace,
+  ];
 };

@@ -1,0 +1,106 @@
+import type { Container } from '../../model/container.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
+import {
+  digestStatement,
+  findStatement,
+  getSourceDigest,
+  readDigest,
+  type Statement,
+} from '../../model/sourceDigest.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
+import type { ModelParts } from '../reading/reader.ts';
+import { listNames } from './decideObjects.ts';
+import type { Joining } from './joining.ts';
+import { moveToContainers } from './placeParts.ts';
+import { describeName, namePlace } from './statements.ts';
+
+// People move tables to other schemas, while the database still has them where they were. So the model notes that
+// place. Otherwise such a table would be there twice after the next import.
+
+/** The place in a digest for the container that an object has in its source. */
+export const containerPlace = '/ schema';
+
+const describeContainer = (container: Container): Statement => ({
+  place: containerPlace,
+  value: getObjectName(container, 'technical'),
+});
+
+/** Where a database has its objects, by their ids. */
+export const listSourceContainers = (parts: ModelParts): ReadonlyMap<Id, Statement> =>
+  new Map(
+    listEntitiesAndViews(parts).flatMap(({ id, bucketId = '' }) => {
+      const container = indexById(parts.buckets).get(bucketId);
+      return container ? [[id, describeContainer(container)] as const] : [];
+    }),
+  );
+
+/** Puts the objects of a database into the containers that people have moved them to. */
+export const followMoves = (
+  model: Model,
+  parts: ModelParts,
+  { openContainerIds }: Pick<Joining, 'openContainerIds'>,
+): ModelParts => {
+  const { buckets = [] } = parts;
+  const findPlace = createPlaceFinder(model, parts);
+  const places = new Map(
+    listEntitiesAndViews(parts).flatMap((item) => {
+      const place = findPlace(item);
+      return place ? [[item.id, place] as const] : [];
+    }),
+  );
+  if (places.size === 0) return parts;
+
+  const placed = moveToContainers(parts, (id, item) => places.get(item.id)?.id ?? id);
+  const used = new Set(listEntitiesAndViews(placed).map(({ bucketId }) => bucketId));
+  // A schema that a person has emptied and removed doesn't come back.
+  const isLeft = (container: Container): boolean => used.has(container.id) || findHome(model, container) !== undefined;
+  const added = new Set([...places.values()].filter(({ id }) => !indexById(buckets).has(id)));
+  for (const { id } of added) openContainerIds.add(id);
+  return { ...placed, buckets: [...buckets.filter(isLeft), ...added] };
+};
+
+/** Creates a search for the container that an object was moved to. It is that of the parts, if they have it, too. */
+const createPlaceFinder = (model: Model, parts: ModelParts) => {
+  const { buckets = [] } = parts;
+  const homes = new Map(buckets.map((container) => [container.id, findHome(model, container)?.id]));
+  const listKeys = (item: TreeItem, containerId: Id | undefined): readonly string[] =>
+    listNames(item).map((name) => `${containerId} ${name}`);
+  const taken = new Set(listEntitiesAndViews(parts).flatMap((item) => listKeys(item, homes.get(item.bucketId ?? ''))));
+  const present = new Set(listEntitiesAndViews(model).flatMap((item) => listKeys(item, item.bucketId)));
+  const findOwn = createOwnSearch(model);
+
+  return (item: TreeItem): Container | undefined => {
+    const container = indexById(buckets).get(item.bucketId ?? '');
+    const home = homes.get(item.bucketId ?? '');
+    const [own, ...others] = container ? findOwn(container, item) : [];
+    const place = indexById(model.buckets).get(own?.bucketId ?? '');
+    if (!own || !place || place.id === home || others.length > 0) return undefined;
+    // Both the model and the database may have another object of this name.
+    if (listKeys(item, home).some((key) => present.has(key))) return undefined;
+    if (listKeys(own, place.id).some((key) => taken.has(key))) return undefined;
+    return buckets.find(({ id }) => homes.get(id) === place.id) ?? place;
+  };
+};
+
+/** The model's container for that of a database, under any name. */
+const findHome = ({ buckets = [], ...model }: Model, container: Container): Container | undefined => {
+  const name = getObjectName(container, 'technical');
+  return (
+    buckets.find((own) => listNames(own).includes(name)) ??
+    buckets.find(({ id }) => readDigest(getSourceDigest(model, id)).hasSaid(describeName(container)))
+  );
+};
+
+/** Creates a search for the model's objects that come from this place. */
+const createOwnSearch = (model: Model) => {
+  const known = Map.groupBy(listEntitiesAndViews(model), ({ id }) => {
+    const digest = getSourceDigest(model, id) ?? '';
+    return `${findStatement(digest, containerPlace)} ${findStatement(digest, namePlace)}`;
+  });
+  return (container: Container, item: TreeItem): readonly TreeItem[] =>
+    known.get([describeContainer(container), describeName(item)].map(digestStatement).join(' ')) ?? [];
+};
