@@ -18,7 +18,7 @@ export const viewQueries: Readonly<Record<string, readonly Stages[]>> = {
     [{ $project: { email: 1 } }, { $set: { email: { $toLower: '$email' } } }],
     [{ $project: { email: { $toLower: '$email' }, name: 1 } }, { $sort: { email: 1 } }],
     [{ $project: { _id: 0, name: 1, where: '$address.city' } }],
-    [{ $project: { name: 1, 'address.city': 1 } }],
+    [{ $project: { name: 1, 'address.city': 1 } }, { $match: { 'address.city': 'Ghent' } }],
     [{ $project: { address: { city: 1 }, mail: '$email' } }, { $match: { 'address.city': 'Ghent' } }],
     [{ $project: { address: 0 } }],
     [{ $unset: ['email', 'address.zip'] }],

@@ -14,17 +14,28 @@ interface Projections {
 }
 
 /** The wanted projection, with the stored expressions of all fields that were only renamed or haven't changed. */
-export const reuseExpressions = (fields: Shape, { wanted, stored, given }: Projections): Stage => {
-  const kept = fields.flatMap((field) => {
-    const name = getNameInDatabase(field);
-    const source = findSource(fields, given, field);
-    const value = source && stored[source];
-    // An expression that takes over parts of a document only works under that document's own name.
-    if (value === undefined || !(name in wanted) || (source !== name && isNested(value))) return [];
-    return [[name, offWhen(isOff(wanted[name]), isFlag(value) && source !== name ? `$${source}` : value)] as const];
-  });
-  return { ...wanted, ...Object.fromEntries(kept) };
-};
+export const reuseExpressions = (fields: Shape, { wanted, stored, given }: Projections): Stage =>
+  Object.fromEntries(
+    Object.entries(wanted).flatMap(([name, value]) => {
+      const field = findMember(fields, name);
+      const source = field && findSource(fields, given, field);
+      const own = Object.entries(stored).filter(([path]) => path.split('.')[0] === source);
+      // An expression that takes over parts of a document only works under that document's own name.
+      const isBound = own.some(([path, expression]) => path !== source || isNested(expression));
+      if (own.length === 0 || (isBound && source !== name) || hasCommentInside(value)) return [[name, value]];
+
+      return own.map(([path, expression]) => {
+        const kept = isFlag(expression) && source !== name ? `$${source}` : expression;
+        return [source === name ? path : name, offWhen(isOff(value), kept)];
+      });
+    }),
+  );
+
+const hasCommentInside = (value: unknown): boolean =>
+  !isOff(value) &&
+  value !== null &&
+  typeof value === 'object' &&
+  Object.values(value).some((member) => isOff(member) || hasCommentInside(member));
 
 interface UnprojectedStages {
   readonly stages: readonly Stage[];

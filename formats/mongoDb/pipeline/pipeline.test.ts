@@ -128,6 +128,21 @@ const each = (change: (field: Field) => Field | readonly Field[], name: string) 
 };
 const remove = (name: string) => each(() => [], name);
 const renamed = (name: string) => each((one) => ({ ...one, name: 'new' }), name);
+
+it.each<[readonly object[], readonly object[]]>([
+  [
+    [{ $lookup }, { $project: { buyer: 1, 'to.city': 1 } }],
+    [{ $lookup }, { $project: { _id: 1, buyer: { name: 1 }, 'to.city': 1 } }],
+  ],
+  [[{ $lookup }], [{ $lookup }, { $project: { 'buyer.age': 0 } }]],
+])('a script for %j shows no deactivated field of a document', (stages, written) => {
+  const view = read(stages);
+  const properties = each((one) => ({ ...one, isActivated: false }), 'age')(view.properties);
+  const text = print(writeScriptStages({ target, model, view: { ...view, properties } }));
+
+  expect(JSON.parse(text.replace(/\/\/.*/g, ''))).toEqual(written);
+});
+
 const doubled = { $map: { input: '$lines', as: 'line', in: { twice: { $multiply: ['$$line.price', 2] } } } };
 
 it.each<[string, readonly object[], (fields?: readonly Field[]) => readonly Field[], readonly object[]]>([
@@ -158,6 +173,15 @@ it.each<[string, readonly object[], (fields?: readonly Field[]) => readonly Fiel
     [{ $project: { doubled, none: '', at: 1 } }],
     remove('at'),
     [{ $project: { _id: 1, doubled, none: '' } }],
+  ],
+  [
+    'keeps paths as somebody has written them',
+    [{ $lookup }, { $project: { at: 1, 'to.city': { $toUpper: '$to.city' }, 'lines.price': 1, 'buyer.age': 1 } }],
+    renamed('at'),
+    [
+      { $lookup },
+      { $project: { _id: 1, new: '$at', 'to.city': { $toUpper: '$to.city' }, 'lines.price': 1, 'buyer.age': 1 } },
+    ],
   ],
   [
     'leaves out what a person has removed, and hides nothing that the model doesn’t know',

@@ -54,7 +54,9 @@ const projectReadFields = (
     // An empty path reads the whole document.
     const below = paths.filter(([first = name]) => first === name).map((path) => path.slice(1));
     const present = ownValue(wanted, name);
-    if (below.length === 0 || value === 0) continue;
+    // Stored paths, such as "address.city", are only kept if the view still has everything in the document.
+    const isStored = Object.entries(wanted).some(([path, own]) => path.startsWith(`${name}.`) && !isOff(own));
+    if (below.length === 0 || value === 0 || isStored) continue;
 
     if (present === undefined || present === 0 || isOff(present)) {
       kept.set(name, value);

@@ -50,18 +50,15 @@ export const writePipeline = (request: PipelineRequest): readonly unknown[] | un
 
   const lettingIdIn = projection !== undefined && !('_id' in projection) && !findMember(shape, '_id');
   const scope = { ...request, shape, lettingIdIn };
-  const written = writeProjection(scope, fields);
-  const $project = projection
-    ? reuseExpressions(fields, { wanted: written, stored: projection, given: present })
-    : written;
-
+  const wanted = writeProjection(scope, fields);
   const given = writeProjection({ ...scope, isForScript: false }, present);
   // Without a projection, a field that the model doesn't know to come in is let through, too.
-  const wanted = Object.entries($project).filter(
+  const changing = Object.entries(wanted).filter(
     ([name, value]) => isProjected || name in given || value !== `$${name}`,
   );
-  if (print([head, Object.fromEntries(wanted)]) === print([before, given])) return stored;
+  if (print([head, Object.fromEntries(changing)]) === print([before, given])) return stored;
 
+  const $project = projection ? reuseExpressions(fields, { wanted, stored: projection, given: present }) : wanted;
   return dropUnusedLookups([...head, ...projectAround(after, { wanted: $project, given })]);
 };
 
@@ -101,8 +98,13 @@ export const writeScriptStages = (request: PipelineOfView): readonly unknown[] |
     isActivated === false && !isShownOff(model, refIdPath);
   if (!listsFields) {
     // Stages that let through whole documents have no place where a field could be a comment.
-    const properties = view.properties?.filter((field) => !isOffInView(field));
-    return fields.some(isOffInView) ? writePipeline({ ...request, view: { ...view, properties } }) : stored;
+    const drop = (shown: Shape = []): Shape =>
+      shown.flatMap((field) =>
+        isOffInView(field) ? [] : field.properties ? { ...field, properties: drop(field.properties) } : field,
+      );
+    return fields.some(isOffInView)
+      ? writePipeline({ ...request, view: { ...view, properties: drop(view.properties) } })
+      : stored;
   }
   const isUnjoined = createUnjoinedTest(request);
   const isComment = (field: Field): boolean =>
