@@ -17,6 +17,7 @@ import { generateViewFromPipeline } from './pipeline/updateView.ts';
 import { readQueryValidator } from './readQueryValidator.ts';
 import { draftValidator } from './readValidator.ts';
 import { withSampledFields } from './sampledFields.ts';
+import { listFieldNames } from './namesOnServer.ts';
 import { compareWithServer, isQueryValidator } from './validatorOnServer.ts';
 import { bucketOptions } from './writeCollection.ts';
 import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
@@ -74,6 +75,7 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
       const written = writeJsonSchemaValidator(getSchema(target, model, entity), true);
       const validatorOnServer = {
         name: getNameInDatabase(entity),
+        fieldNames: listFieldNames(entity),
         ...compareWithServer(written, recordOrEmpty(validators.get(entity.id))),
       };
       return { ...entity, bucketId: bucket.id, quorvelanMeta: { ...entity.quorvelanMeta, validatorOnServer } };

@@ -1,5 +1,6 @@
 import { isRecord, ownValue } from '../../model/objects.ts';
 import { isOff, print, unlessEmpty } from '../writing/javaScript.ts';
+import { enterMember, type NamesOnServer, type RenamedFields, type SchemaPlace } from './namesOnServer.ts';
 import { toShellValue } from './shellValues.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -8,6 +9,8 @@ type Values = Readonly<Record<string, unknown>>;
 export interface ValidatorOnServer {
   /** The name that the collection has there. */
   readonly name?: string;
+  /** The names that its fields have there. */
+  readonly fieldNames?: NamesOnServer;
   /** The server has no validator for this collection. */
   readonly isMissing?: boolean;
   readonly deviations?: readonly Deviation[];
@@ -17,7 +20,7 @@ export interface ValidatorOnServer {
 interface Deviation {
   readonly path: readonly string[];
   /** What the model said when it was read, which shows later edits. Nothing where it said nothing. */
-  readonly written?: Outline;
+  readonly written?: Outline | undefined;
   /** The server's value, in Extended JSON. Nothing where the server says nothing. */
   readonly told?: unknown;
 }
@@ -39,8 +42,16 @@ interface MergedValidator {
   readonly hasUnmerged: boolean;
 }
 
-/** The validator on the server with what was edited in the model since it was read, and nothing else. */
-export const mergeWithServer = (written: unknown, { deviations = [] }: ValidatorOnServer = {}): MergedValidator => {
+/**
+ * The validator on the server with what was edited in the model since it was read, and nothing else. A field with a new
+ * name keeps what the server says of it, and what the server leaves open.
+ */
+export const mergeWithServer = (
+  written: unknown,
+  { deviations: known = [] }: ValidatorOnServer = {},
+  renamed: RenamedFields = new Map(),
+): MergedValidator => {
+  const deviations = renamed.size > 0 ? known.map((deviation) => renameInDeviation(renamed, deviation)) : known;
   // Models of earlier versions have one digest for a whole query.
   const [whole] = deviations.filter(({ path }) => path.length === 0);
   if (whole) return { validator: toShellValue(whole.told), hasUnmerged: digest(written) !== whole.written };
@@ -49,8 +60,44 @@ export const mergeWithServer = (written: unknown, { deviations = [] }: Validator
     ({ path: [key = '', ...below], told }) =>
       told !== undefined && below.length === 0 && isQueryValidator({ [key]: 1 }),
   );
-  const merging = { hasQuery, hasUnmerged: false };
+  const conditions = deviations.filter(({ path }) => path[0] !== '$jsonSchema');
+  const merging = { hasQuery, hasUnmerged: namesAny(conditions, renamed) };
   return { validator: mergeMembers(merging, written, { deviations }), hasUnmerged: merging.hasUnmerged };
+};
+
+/** Whether conditions go on naming a field as it is called on the server. */
+const namesAny = (conditions: readonly Deviation[], renamed: RenamedFields): boolean => {
+  const names = new Set(JSON.stringify(conditions).split(/["$.]/));
+  return [...renamed.keys()].some((path) => names.has(path.split('.').at(-1)!));
+};
+
+const renameInDeviation = (
+  renamed: RenamedFields,
+  { path, written, told }: Deviation,
+  place: SchemaPlace = { names: [] },
+): Deviation => {
+  const [key, ...below] = path;
+  if (key === undefined) {
+    return {
+      path,
+      ...(written !== undefined && { written: renameInOutline(renamed, written, place) }),
+      ...(told !== undefined && { told: place.requiredName ?? told }),
+    };
+  }
+  const member = enterMember(renamed, place, key);
+  const inside = renameInDeviation(renamed, { path: below, written, told }, member.place);
+  return { ...inside, path: [member.key, ...inside.path] };
+};
+
+const renameInOutline = (renamed: RenamedFields, known: Outline, place: SchemaPlace): Outline => {
+  if (typeof known === 'string') return digest(place.requiredName) ?? known;
+
+  return Object.fromEntries(
+    Object.entries(known).map(([key, below]) => {
+      const member = enterMember(renamed, place, key);
+      return [member.key, renameInOutline(renamed, below, member.place)];
+    }),
+  );
 };
 
 interface Merging {

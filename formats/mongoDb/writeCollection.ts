@@ -13,6 +13,7 @@ import { isItemActivated } from '../writing/deactivated.ts';
 import { isOff, joinStatements, offWhen, print, statement } from '../writing/javaScript.ts';
 import type { ScriptJob } from '../writing/writer.ts';
 import { writeCollation } from './collation.ts';
+import { listRenamedFields, type RenamedFields } from './namesOnServer.ts';
 import { printCollection } from './shellValues.ts';
 import { ifMissing } from './updating.ts';
 import { describeIndexes, writeIndex } from './writeIndexes.ts';
@@ -47,6 +48,7 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
     [
       hasUnmerged && writeNote(job, getText('SCRIPTS___UNMERGED_VALIDATOR', { name })),
       oldName !== undefined && noteOldName(job, name, oldName),
+      options.isUpdate && noteRenamedFields(job, entity, oldName ?? name),
       // An empty collection in the place of the renamed one would hide that its documents are still in that.
       oldName === undefined && (options.isUpdate ? ifMissing(name, creation) : creation),
       options.isUpdate &&
@@ -59,6 +61,7 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
     isItemActivated(entity),
   );
 };
+
 const writeNote = ({ warn }: ScriptJob, note: string): string => {
   warn?.(note);
   return commentLines(note);
@@ -67,6 +70,18 @@ const writeNote = ({ warn }: ScriptJob, note: string): string => {
 const noteOldName = (job: ScriptJob, name: string, oldName: string): string => {
   const renaming = statement(`${printCollection(oldName)}.renameCollection`, name);
   return `${writeNote(job, getText('SCRIPTS___RENAMED_COLLECTION', { name, oldName }))}\n${commentLines(renaming)}`;
+};
+
+/** The server refuses to change documents that lack a required field, also if they have it under its old name. */
+const noteRenamedFields = (job: ScriptJob, entity: Entity, nameOnServer: string): string | undefined => {
+  const renamed = getOnServer(entity)?.name === nameOnServer ? getRenamedFields(job.model, entity) : new Map();
+  const fields = [...renamed].flatMap(([path, now]) =>
+    path.split('.').at(-1) === now.split('.').at(-1) ? [] : `"${path}" (now "${now}")`,
+  );
+  const name = getNameInDatabase(entity);
+  return fields.length > 0
+    ? writeNote(job, getText('SCRIPTS___RENAMED_FIELDS', { name, fields: fields.join(', ') }))
+    : undefined;
 };
 
 /** The name on the server of a collection that was renamed since it was read. A copy of it isn't that collection. */
@@ -85,7 +100,7 @@ const findOldName = ({ collections = [] }: Model, entity: Entity): string | unde
 export const getValidatorText = (job: ScriptJob, entity: Entity): string => {
   const { target, model } = job;
   const written = writeJsonSchemaValidator(getSchema(target, model, entity), toVersionNumber(model.dbVersion) >= 4.2);
-  const { validator, hasUnmerged } = mergeWithServer(written, getOnServer(entity));
+  const { validator, hasUnmerged } = mergeWithServer(written, getOnServer(entity), getRenamedFields(model, entity));
   const note = getText('SCRIPTS___UNMERGED_VALIDATOR', { name: getNameInDatabase(entity) });
 
   return joinStatements([hasUnmerged && writeNote(job, note), print(validator)], isItemActivated(entity));
@@ -124,7 +139,11 @@ const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Writ
   const query = version > 3.4 ? undefined : writeQueryValidator(schema);
   const merged = query
     ? undefined
-    : mergeWithServer(writeJsonSchemaValidator(schema, version >= 4.2), getOnServer(entity));
+    : mergeWithServer(
+        writeJsonSchemaValidator(schema, version >= 4.2),
+        getOnServer(entity),
+        getRenamedFields(model, entity),
+      );
   const validation = {
     // An update without a validator would leave the old one in place.
     validator: isOff(query) ? {} : (query ?? merged?.validator),
@@ -144,6 +163,9 @@ const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Writ
 };
 
 const getValidationLevel = (entity: Entity): string => (textOf(entity.validationLevel) || 'Off').toLowerCase();
+
+const getRenamedFields = (model: Model, entity: Entity): RenamedFields =>
+  listRenamedFields(model, entity, getOnServer(entity)?.fieldNames);
 
 const getOnServer = ({ quorvelanMeta }: Entity): ValidatorOnServer | undefined =>
   quorvelanMeta?.validatorOnServer as ValidatorOnServer | undefined;

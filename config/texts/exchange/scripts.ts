@@ -76,6 +76,8 @@ export const scriptsTexts = {
     'Some edits of "${name}" aren’t in its validator, since they can’t be merged with the conditions on the server. These stay as they are. Change them there, then read the collection again.',
   SCRIPTS___RENAMED_COLLECTION:
     'When "${name}" was read, it was called "${oldName}" on the server. Move its documents before this script runs.',
+  SCRIPTS___RENAMED_FIELDS:
+    'The documents of "${name}" on the server have these fields under their old names: ${fields}. This script doesn’t rename them there.',
   SCRIPTS___UNJOINED_FIELDS:
     'The view "${name}" can’t show these fields of other collections yet: ${fields}. To join a collection, choose Add Field > Lookup… for the view.',
   SCRIPTS___VIEW_WITHOUT_SOURCE: 'The view "${name}" was left out, since the collection that it reads is gone.',

@@ -5,6 +5,7 @@ import type { ConnectionInfo } from '../../../config/connections/connection.ts';
 import { findSchemaViolation } from '../../../formats/modelFile/findSchemaViolation.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
+import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { awkwardName, entity, field, modelOf } from '../../../testing/documentModels.ts';
@@ -214,6 +215,36 @@ test.each([
   expect(renamed).not.toContain('"title"');
   await expect(database.apply!({ script: renamed })).rejects.toThrow('Updating "clients" failed: ns does not exist');
   expect(Object.keys(server.databases['shop']!)).toEqual(['people']);
+});
+
+test('a renamed field keeps what the server says of it, and what that leaves open', async () => {
+  const createValidator = (home: string, zip: string, phone: string) => ({
+    $jsonSchema: {
+      required: [phone],
+      properties: { [home]: { required: [zip], properties: { [zip]: { minimum: 1 } } } },
+    },
+  });
+  const documents = [{ _id: 1, phone: 123, home: { city: 'Ulm', zip: 3 } }];
+  const options = { validator: createValidator('home', 'zip', 'phone') };
+  await using server = await startMongoDb({ databases: { shop: { people: { documents, options } } } });
+  await using database = await open(server);
+  const { model } = await database.readAll();
+  const newNames = new Map([
+    ['home', 'address'],
+    ['zip', 'postcode'],
+    ['phone', 'mobile'],
+  ]);
+  const collections = model.collections!.map((people) =>
+    mapFieldsBelow(people, (each) => ({ ...each, name: newNames.get(each.name!) ?? each.name! })),
+  );
+  const renamed = { ...model, dbVersion: 'v7.x', collections };
+  const script = await scriptOf({ target, model: renamed, kindKey: 'MongoDB Script', options: { isUpdate: true } });
+  await database.apply!({ script });
+
+  expect(script).toContain('"home" (now "address"), "home.zip" (now "address.postcode")');
+  expect(server.databases['shop']!['people']!.options!['validator']).toEqual(
+    createValidator('address', 'postcode', 'mobile'),
+  );
 });
 
 test('what was read can be applied to another server, and then updated', async () => {
