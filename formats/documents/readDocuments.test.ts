@@ -76,7 +76,7 @@ const item = {
 test.each([
   ['the answer to a scan', { Items: [item, item], Count: 2, ScannedCount: 2, ConsumedCapacity: null }],
   ['the answer to a request for one item', { Item: item }],
-  ['a batch', { Products: [{ PutRequest: { Item: item } }, { DeleteRequest: { Key: { id: { S: '2' } } } }] }],
+  ['a batch', { orders: [{ PutRequest: { Item: item } }, { DeleteRequest: { Key: { id: { S: '2' } } } }] }],
   ['an item as it is sent', item],
 ])('%s of DynamoDB is read as items', async (_name, content) => {
   const text = JSON.stringify(content);
@@ -89,7 +89,7 @@ test.each([
   ]);
 });
 
-test('a batch of DynamoDB for two tables becomes two tables', async () => {
+test('a batch of DynamoDB becomes the tables that it names', async () => {
   const put = (name: string) => ({ PutRequest: { Item: { [name]: { S: '1' } } } });
   const batch = { Products: [put('sku'), put('sku')], Buyers: [put('mail')], Old: [{ DeleteRequest: { Key: {} } }] };
 
@@ -99,6 +99,13 @@ test('a batch of DynamoDB for two tables becomes two tables', async () => {
       'Buyers { mail! string }',
     ]);
   }
+
+  // A batch holds 25 items at most, so a table often comes in several files.
+  const more = createTextFile('more.json', JSON.stringify({ Buyers: [put('name')] }));
+  const combine: Reader = (request) => readJson({ ...request, combined: [more] });
+  expect(outlineParts((await read(JSON.stringify({ Buyers: [put('mail')] }), {}, combine)).parts)).toEqual([
+    'Buyers { mail string, name string }',
+  ]);
 });
 
 test('an export of DynamoDB has an item a line, and what only looks like one stays as it is', async () => {

@@ -43,7 +43,8 @@ const readFile = async (request: ReadRequest, notation: Notation): Promise<ReadR
     splitBatch(content).map(([name, batch]): DocumentSource => ({ file: from, name, content: batch })),
   );
   const others = sources.filter((source) => !batches.some((batch) => batch.file === source.file));
-  for (const each of [...batches.map((batch) => [batch]), ...(others.length > 0 ? [others] : [])]) {
+  const tables = Map.groupBy(batches, ({ name }) => name);
+  for (const each of [...tables.values(), ...(others.length > 0 ? [others] : [])]) {
     const earlier = [...request.earlier, ...results.map(({ parts }) => parts)];
     results.push(await readDocuments({ ...request, earlier }, each));
   }

@@ -20,13 +20,12 @@ export const findTypedItems = (document: unknown): readonly Values[] | undefined
   return requests.length > 0 ? requests.filter(isRecord).flatMap(listPutItems) : undefined;
 };
 
-/** A batch of requests for each table that gets items, if the document is a batch for several. */
+/** A batch of requests for each table that gets items, if the document is a batch. */
 export const splitBatch = (document: unknown): readonly (readonly [table: string, batch: Values])[] => {
   const batch = isRecord(document) ? findBatch(document) : undefined;
-  const tables = Object.entries(batch ?? {}).filter(
-    ([, requests]) => listRows(requests).flatMap(listPutItems).length > 0,
+  return Object.entries(batch ?? {}).flatMap(([table, requests]) =>
+    listRows(requests).flatMap(listPutItems).length > 0 ? [[table, { [table]: requests }]] : [],
   );
-  return tables.length > 1 ? tables.map(([table, requests]) => [table, { [table]: requests }]) : [];
 };
 
 /** The requests for each table. A file with all options of the command has them in one of these. */

@@ -26,8 +26,8 @@ export const listRenamedFields = (model: Model, entity: Entity, names: NamesOnSe
   });
   if (old === entity) return new Map();
 
-  const [before, now] = [old, entity].map((each) => ({ ...model, collections: [each] }));
-  const paths = getRenamedPaths({ model: now!, before: before! }, entity.id, () => false);
+  const withOnly = (each: Entity): Model => ({ ...model, collections: [each] });
+  const paths = getRenamedPaths({ model: withOnly(entity), before: withOnly(old) }, entity.id, () => false);
   return new Map([...paths].flatMap(([path, renamed = path]) => (renamed === path ? [] : [[path, renamed]])));
 };
 

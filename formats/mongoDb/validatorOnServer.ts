@@ -68,7 +68,7 @@ export const mergeWithServer = (
 /** Whether conditions go on naming a field as it is called on the server. */
 const namesAny = (conditions: readonly Deviation[], renamed: RenamedFields): boolean => {
   const names = new Set(JSON.stringify(conditions).split(/["$.]/));
-  return [...renamed.keys()].some((path) => names.has(path.split('.').at(-1)!));
+  return [...renamed.keys()].some((path) => names.has(path.slice(path.lastIndexOf('.') + 1)));
 };
 
 const renameInDeviation = (
