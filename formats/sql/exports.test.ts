@@ -281,6 +281,7 @@ test.each([
   ['snowflake', 'NUMBER', { childType: 'decimal', precision: 38, scale: 0 }],
   ['teradata', 'NUMBER', { childType: 'decimal', precision: 38, scale: 10 }],
   ['teradata', 'BYTEINT', { childType: 'smallint' }],
+  ['teradata', 'DATE DEFAULT DATE', { default: 'CURRENT_DATE' }],
   ['db2', 'INT GENERATED ALWAYS AS IDENTITY (START WITH +5)', { identity: { identitySeed: 5 } }],
   ['oracle', 'INT GENERATED ALWAYS AS (1 + 1) VIRTUAL', { expression: '1 + 1' }],
   ['hive', 'array<int>', { childType: 'json', subtype: 'array' }],

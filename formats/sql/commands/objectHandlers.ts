@@ -64,7 +64,11 @@ export const objectHandlers = {
       return;
     }
     const table = findTableToChange(script, place);
-    if (!table) return;
+    if (!table) {
+      // RENAME TABLE means views as well.
+      const { schemaName, tableName: viewName } = place;
+      return objectHandlers.renameView(script, { type: 'renameView', schemaName, viewName, newName });
+    }
     const formerName = nameOf(table.current);
     script.tablesByName.remove(formerName, table);
     script.tablesByFormerName.add(formerName, table);

@@ -1,10 +1,16 @@
-import { capitals, type Clause, flag, ignored, names, nothing, number, sets, text } from '../clauses.ts';
+import { capitals, type Clause, columnDefault, flag, ignored, names, nothing, number, sets, text } from '../clauses.ts';
 import type { DdlDialectConfig } from '../dialect.ts';
 import { standard } from './standard.ts';
 
 const orderBy =
   (kind: string): Clause =>
   (cursor) => ({ orderBy: kind, ...names('orderKeys')(cursor) });
+
+/** `DEFAULT DATE` and `DEFAULT TIME` are the current ones. `DATE '2020-01-01'` is a literal. */
+const defaultOrMoment: Clause = (cursor) => {
+  const moment = cursor.peek(1)?.kind === 'text' ? undefined : cursor.takesOne(['DATE', 'TIME']);
+  return moment ? { default: `CURRENT_${moment}` } : columnDefault(cursor);
+};
 
 export const teradata: DdlDialectConfig = {
   ...standard,
@@ -20,6 +26,7 @@ export const teradata: DdlDialectConfig = {
   },
   column: {
     ...standard.column,
+    DEFAULT: defaultOrMoment,
     'CHARACTER SET': capitals('characterSet'),
     CASESPECIFIC: sets({ caseSpecific: true }),
     'NOT CASESPECIFIC': sets({ caseSpecific: false }),

@@ -20,6 +20,12 @@ export const constructs: readonly Construct[] = [
   { name: 'REGEXP', pattern: /\b(?:regexp|rlike)(?: ?'| \w+ ?\()/i, lackedBy: [server, redshift] },
   { name: '->', pattern: /[-#]>/, lackedBy: [server, redshift] },
   { name: '->>', pattern: /->>|#>|-> ?'/, lackedBy: [snowflake] },
+  // Snowflake's way into a document. SQL Server's JSON_OBJECT has colons, too.
+  {
+    name: 'paths with a colon',
+    pattern: /(?<!json_object ?\([^()]*)(?<!:)\b[\w"]+:["a-z]/i,
+    lackedBy: [server, redshift],
+  },
   { name: '@>', pattern: /@>|<@ /, lackedBy: all },
   { name: '?', pattern: /\? ?'|\?[|&]/, lackedBy: all },
   { name: '&&', pattern: /&&/, lackedBy: all },

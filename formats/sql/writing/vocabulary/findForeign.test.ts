@@ -32,6 +32,11 @@ test.each([
     "[x] VARCHAR(MAX) /* No DEFAULT encode(gen_random_bytes(8),'hex'): the database has no encode. */",
   ],
   ['postgres', 'x boolean DEFAULT (true)', '[x] BIT DEFAULT 1'],
+  [
+    'snowflake',
+    'CREATE VIEW x AS SELECT a:b.c::string AS c FROM t',
+    '-- The script leaves out the view x: the database has no paths with a colon.',
+  ],
   ['postgres', "x bytea DEFAULT '\\x'::bytea", '[x] VARBINARY(MAX) DEFAULT 0x'],
   ['postgres', "x date DEFAULT '-infinity'", '[x] DATE /* No DEFAULT -infinity: the database has no infinity. */'],
   [
