@@ -273,6 +273,11 @@ test.each([
   ['db2', 'DECIMAL(5,2) NOT NULL WITH DEFAULT', { default: 0 }],
   ['db2', 'CHAR(3) NOT NULL WITH DEFAULT', { default: "''" }],
   ['db2', 'DATE NOT NULL WITH DEFAULT', { default: 'CURRENT DATE' }],
+  [
+    'db2',
+    'TIMESTAMP NOT NULL GENERATED ALWAYS FOR EACH ROW ON UPDATE AS ROW CHANGE TIMESTAMP',
+    { required: true, default: 'CURRENT TIMESTAMP' },
+  ],
   ['oracle', 'DEC(5,2)', { childType: 'decimal', precision: 5, scale: 2 }],
   ['oracle', 'INT DEFAULT s.NEXTVAL', { default: 's.NEXTVAL' }],
   ['mysql', 'tinyint(1) NOT NULL DEFAULT TRUE', { default: 1 }],
