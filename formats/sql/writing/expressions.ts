@@ -48,16 +48,25 @@ export const replaceNames = (sql: string, getNewName: (name: string, place: numb
     const isOther = /^\s*(?:'|\((?!\+\)))/.test(sql.slice(start + token.length)) || sql.startsWith('::', start - 2);
     // A column with the name of a keyword must be in quotes: `ORDER BY "order"`.
     if (isOther || commonWords.has(token.toUpperCase())) return token;
-    return getNewName(toName(token), place) ?? token;
+    const name = getNewName(toName(token), place) ?? token;
+    // Brackets tell for which database a query was written, so they stay.
+    return token.startsWith('[') && /^\w+$/.test(name) ? `[${name}]` : name;
   });
 };
 
 /** The name in the quotes that the expression's dialect uses. */
 export const quoteLike = (expression: string, name: string): string => {
   if (/^[a-z_]\w*$/i.test(name) && !reservedWords.has(name.toUpperCase())) return name;
+  if (squareName.test(expression) && !mayHaveLists(expression)) return `[${name.replaceAll(']', ']]')}]`;
   const quote = expression.includes('`') ? '`' : '"';
   return quote + name.replaceAll(quote, quote + quote) + quote;
 };
+
+const squareName = /(?<![\w\])"])\[[\p{L}_@#]/u;
+
+/** Whether `[a]` may be a list with one column, and not a name: in a query that names no table in such brackets. */
+export const mayHaveLists = (sql: string): boolean =>
+  /\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql);
 
 const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|\x60[^\x60]*\x60|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
 

@@ -45,6 +45,7 @@ test.each([
     'WITH o (day) AS (SELECT placed_at FROM purchases) SELECT o.day, c.id FROM o, (VALUES (1)) AS c (id), purchases',
   ],
   ['SELECT id FROM orders', 'SELECT "key" FROM purchases', 'key'],
+  ['SELECT id, [day] FROM [orders]', 'SELECT [key], [placed_at] FROM [purchases]', 'key'],
   [
     'WITH a AS (SELECT id FROM orders), b AS (SELECT id FROM clients) SELECT x.id, b.id FROM a x JOIN b ON b.id = x.id',
     'WITH a AS (SELECT nr FROM purchases), b AS (SELECT id FROM clients) SELECT x.nr, b.id FROM a x JOIN b ON b.id = x.nr',

@@ -1,4 +1,5 @@
 import { type DateWriter, writeDatesBy } from './dateFormats.ts';
+import { mayHaveLists } from './expressions.ts';
 import { type ColumnKinds, joinAsTexts } from './joinedTexts.ts';
 import { type JsonReader, readJsonBy } from './jsonPaths.ts';
 import type { Quote } from './provider.ts';
@@ -47,8 +48,7 @@ export const translate = (given: string, dialect: Dialect, names: NamesOfModel =
   const { columns, unquoted } = names;
   const { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts } = dialect;
   const sql = readJsonBy(dialect.jsonReader, writeDatesBy(dialect.dateWriter, given));
-  // A single name in square brackets may also be a list with one column.
-  const hasLists = hasSquareBrackets || (/\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql));
+  const hasLists = hasSquareBrackets || mayHaveLists(sql);
   const quoted: string[] = [];
   const aliases = new Set(quotesKeepCase ? sql.match(/(?<=\bas\s)"[^"]*"/gi) : []);
   const write = (part: string, place: number): string => {
