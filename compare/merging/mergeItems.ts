@@ -2,9 +2,12 @@ import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import { getProperty, inOrderOf, omit, pick, textOf, withChanges } from '../../model/objects.ts';
 import { withContainer } from '../../modelling/entities/membership.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
+import { getCheckedName } from '../../modelling/names/uniqueNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
 import { placeKeys } from '../../modelling/references/referenceKeys.ts';
@@ -106,7 +109,8 @@ const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeI
   const { left, right, children, category } = row;
   if (!children || !holdsOwnFields.has(category)) return item;
 
-  const properties = reuseList(mergeRows<Field>(merging, children), [right?.properties, left?.properties]);
+  const fields = withOwnNames(mergeRows<Field>(merging, children), row);
+  const properties = reuseList(fields, [right?.properties, left?.properties]);
   const blocks = [item.definitions, right?.definitions, left?.definitions];
   const block = blocks.find((each) => each !== undefined);
   const inDefinitions = children.flatMap((row) => (row.heading === 'internalDefinitions' ? (row.children ?? []) : []));
@@ -125,6 +129,19 @@ const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeI
   // Children of the other side may be of types that this one can't hold.
   const isMixed = properties !== right?.properties && properties !== left?.properties;
   return isMixed && getTypeResolution(merging.decisions, row) ? fitChildren(merging.target, merged as Field) : merged;
+};
+
+/** The right side may have deleted a column, and renamed another one to its name. If both stay, they need two names. */
+const withOwnNames = (fields: readonly Field[], { left, right }: ComparedRow): readonly Field[] => {
+  const before = indexById(left?.properties);
+  const now = indexById(right?.properties);
+  const isRenamed = ({ id, name }: Field): boolean => now.has(id) && (before.get(id)?.name ?? name) !== name;
+  const names = new Set(fields.filter(isRenamed).map(({ name }) => name));
+  return mapList(fields, (field) => {
+    const { id, name = '' } = field;
+    if (now.has(id) || !names.has(name)) return field;
+    return { ...field, name: getCheckedName({ name, fieldKeyword: 'name', siblings: fields }) };
+  });
 };
 
 const holdsOwnFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'field', 'patternField']);

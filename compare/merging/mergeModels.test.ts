@@ -67,6 +67,13 @@ test('what either side knows of its sources is no difference, and outlasts the m
   });
 });
 
+test('a deleted column that stays leaves its name to the one that was renamed to it', () => {
+  const left = shop([entity('people', [field('first', { name: 'town' }), field('second', { name: 'city' })])]);
+  const right = shop([entity('people', [field('first', { name: 'city' })])]);
+  const names = merge(left, right).collections?.[0]?.properties?.map(({ id, name }) => `${id} ${name}`);
+  expect(names?.toSorted()).toEqual(['first city', 'second city_1']);
+});
+
 test('what a data dictionary calls an object is no difference, and no merge forgets it', () => {
   const more = { collibraMetadata: { domainId: 'shop', assetId: 'asset' } };
   const fresh = shop([entity('orders', [field('id')])]);
