@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { convertAvroSchema } from './avroSchema.ts';
+import { convertAvroSchema, isAvroSchema } from './avroSchema.ts';
 
 test('a record becomes an object, and a type that is used again a definition', () => {
   const part = {
@@ -39,4 +39,12 @@ test('a record becomes an object, and a type that is used again a definition', (
       'shop.Part': { type: 'object', properties: { parts: { type: 'array', items } }, required: ['parts'] },
     },
   });
+});
+
+test('a damaged record is named, and not read as a document', () => {
+  const damaged = { type: 'record', name: 'Address', fields: [{ nme: 'city', type: 'string' }] };
+  const order = { type: 'record', name: 'Order', fields: [{ name: 'home', type: damaged }] };
+
+  expect(() => convertAvroSchema(order)).toThrow('In the Avro record "Address", each field needs a name and a type.');
+  expect(['address.avsc', 'address.json'].map((fileName) => isAvroSchema(damaged, fileName))).toEqual([true, false]);
 });

@@ -2,18 +2,18 @@ import { isRecord, listRows, ownValue, textOf } from '../../model/objects.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 
-export const isAvroSchema = (content: unknown): boolean => {
+/** Whether a file has an Avro schema in it. One that is called so may be damaged, and is no document then. */
+export const isAvroSchema = (content: unknown, fileName = ''): boolean => {
   if (!isRecord(content)) return false;
   const { type, name, fields, symbols, size } = content;
   // Many projects have a file for each type.
   if (type === 'enum') return textOf(name) !== undefined && Array.isArray(symbols);
   if (type === 'fixed') return textOf(name) !== undefined && typeof size === 'number';
-  return (
-    type === 'record' &&
-    Array.isArray(fields) &&
-    fields.every((field) => isRecord(field) && textOf(field['name']) !== undefined && 'type' in field)
-  );
+  return type === 'record' && (/\.avsc$/i.test(fileName) || isListOfFields(fields));
 };
+
+const isListOfFields = (fields: unknown): fields is readonly Node[] =>
+  Array.isArray(fields) && fields.every((field) => isRecord(field) && textOf(field['name']) && 'type' in field);
 
 /** Types by their full names, with the namespaces in which they stand. */
 export type AvroTypes = ReadonlyMap<string, { readonly type: Node; readonly namespace: string }>;
@@ -98,7 +98,9 @@ const describeType = (node: Node, convert: (type: unknown) => JsonSchema): JsonS
   if (type === 'map') return { type: 'object', patternProperties: { '^.*$': convert(values) } };
   if (type !== 'record' && type !== 'error') return convert(type);
 
-  const fields = listRows(node['fields']);
+  const { name = '', fields } = node;
+  if (!isListOfFields(fields))
+    throw createReadFailure(`In the Avro record "${String(name)}", each field needs a name and a type.`);
   const toProperty = (field: Node) => ({
     ...convert(field['type']),
     ...getDescription(field),
@@ -107,8 +109,8 @@ const describeType = (node: Node, convert: (type: unknown) => JsonSchema): JsonS
   const required = fields.filter((field) => !('default' in field) && ![field['type']].flat().includes('null'));
   return {
     type: 'object',
-    properties: Object.fromEntries(fields.map((field) => [field['name'], toProperty(field)])),
-    ...(required.length > 0 && { required: required.map(({ name }) => name) }),
+    properties: Object.fromEntries(fields.map((field) => [String(field['name']), toProperty(field)])),
+    ...(required.length > 0 && { required: required.map((field) => field['name']) }),
   };
 };
 

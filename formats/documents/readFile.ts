@@ -77,7 +77,7 @@ const openSource = async (request: ReadRequest, file: SourceFile, notation: Nota
 
 const readAsSchema = async (request: ReadRequest, content: unknown): Promise<ReadResult | undefined> => {
   if (isValidatorFile(content)) return readValidator(request, content);
-  if (isAvroSchema(content)) return readAsSchema(request, await convertAvro(request, content));
+  if (isAvroSchema(content, request.file.name)) return readAsSchema(request, await convertAvro(request, content));
   if (!isRecord(content) || !(request.options.isSchema || isJsonSchema(content))) return undefined;
   if (Object.keys(content).length > 0 && !hasSchemaKeyword(content))
     throw createReadFailure(getTargetText(request.target, 'READING___NO_SCHEMA'));
