@@ -178,7 +178,11 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
   '%s: a view that reads a deleted column and a renamed one is left to a person, and the rest runs',
   async (format) => {
     const old = await modelOfDdl(
-      'CREATE TABLE s.t (gone int, freed int, old_name int);\nGO\nCREATE VIEW s.v AS SELECT gone, old_name FROM s.t',
+      `CREATE TABLE s.t (gone int, freed int, old_name int)
+GO
+CREATE VIEW s.v AS SELECT gone, old_name FROM s.t
+GO
+CREATE VIEW s.above AS SELECT old_name AS o FROM s.v`,
     );
     const [table] = old.collections!;
     const database = await startDatabase(format);
@@ -190,6 +194,7 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
       await database.run(script);
       expect(await database.describe()).toContainEqual({ name: 's.t', definition: `${name} integer` });
       expect(script).toMatch(/^-- .*s\.v.*: gone/m);
+      expect(script).not.toContain('s.v, s.v');
       await database.clear();
     }
   },

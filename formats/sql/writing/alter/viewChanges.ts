@@ -164,7 +164,8 @@ const planViews = (context: ViewsInChange, surroundings: Surroundings) => {
       const missing = findSources(jobs.present, view).filter(
         ({ id }) => lostNames.has(id) && (obstacles.has(id) || !isSame(id)),
       );
-      if (missing.length > 0) lostNames.set(view.id, missing.map(nameFully));
+      // A delta has views that others read among its tables, too.
+      if (missing.length > 0) lostNames.set(view.id, [...new Set(missing.map(nameFully))]);
     }
   };
 
