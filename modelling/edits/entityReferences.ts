@@ -1,12 +1,15 @@
 import type { Entity } from '../../model/entity.ts';
-import type { ReferenceType } from '../../model/field.ts';
+import type { Definition, ReferenceType } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../navigation.ts';
+import { getReferenceChain } from '../references/chains.ts';
 import { createRefText } from '../references/definitions.ts';
+import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { getReferenceNames } from '../references/referenceNames.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
@@ -53,4 +56,23 @@ export const turnEntityIntoReference = (
   const collections = changeById(emptied.collections ?? [], entityId, toReference);
 
   return addReferencePathToDefinition({ ...emptied, collections }, [entityId]);
+};
+
+/**
+ * Lets entities that stand for a definition follow it when it has become a reference to another one: an entity needs a
+ * definition that has the fields itself.
+ */
+export const redirectEntities = ({ target, model }: ModelOfTarget, definitionPath: IdPath): Model => {
+  const definition = getItemByPath(model, definitionPath) as Definition | undefined;
+  const entityIds = (definition?.definitionRefs ?? []).flatMap((path) => (path.length === 1 ? path : []));
+  if (!definition || entityIds.length === 0) return model;
+
+  const chain = getReferenceChain(definition, (each) => getDefinitionByReference(each, model, 'stored'));
+  const { refIdPath, refType } = chain.findLast((each) => isReference(each) && !isReferenceToPolyglot(each)) ?? {};
+  return refIdPath && refType
+    ? entityIds.reduce(
+        (changed, entityId) => turnEntityIntoReference({ target, model: changed }, { entityId, refIdPath, refType }),
+        model,
+      )
+    : model;
 };

@@ -14,11 +14,13 @@ import { holdsFields } from '../../modelling/fieldTypes/nesting.ts';
 import { getTypeList } from '../../modelling/fieldTypes/typeMenu.ts';
 import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { keyListKinds } from '../../modelling/keys/keyLinks.ts';
-import { isReference } from '../../modelling/navigation.ts';
+import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts';
+import { standsFor } from '../../modelling/references/definitionFit.ts';
 import { getRelatedTables } from '../../modelling/views/joins.ts';
 import { getNewFieldMenu } from '../../ui/browser/menus/newFieldMenu.ts';
+import { checkIfItemCanConvertToDefinitions } from '../../ui/browser/menus/typeRules.ts';
 import { addContainer } from '../../ui/editing/containers/addContainer.ts';
 import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
 import { addEntity } from '../../ui/editing/entities/addEntity.ts';
@@ -149,7 +151,11 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
     return dropFieldsInto({ paths: [dragged.path], targetPath: into.path, isCopy: pick([true, false, false]) });
   },
 
-  'make a definition': (chance) => convertToDefinition(pickData(chance)),
+  'make a definition': (chance) => {
+    const { target, model, pick } = chance;
+    const { path } = pickData(chance);
+    return pick(checkIfItemCanConvertToDefinitions({ target, model, path }) ? [convertToDefinition({ path })] : []);
+  },
   'refer to a definition': (chance) =>
     addReference({ path: pickOwn(chance, chance.holders).path, ...pickDefinition(chance) }),
   'refer to what another model defines': (chance) => referToForeign(chance, pickOwn(chance, chance.holders).path),
@@ -163,6 +169,15 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'update external definitions': updateFromCopy,
   'replace external references by attributes': leaveCopy,
   'make a reference': (chance) => replaceByDefinition({ path: pickColumn(chance), ...pickDefinition(chance) }),
+  'make a definition a reference': (chance) => {
+    const [definition, other] = [pickDefinition(chance), pickDefinition(chance)];
+    const isCircle = standsFor(
+      chance.model,
+      getItemByPath(chance.model, other.refIdPath)!,
+      definition.refIdPath.at(-1),
+    );
+    return chance.pick(isCircle ? [] : [replaceByDefinition({ path: definition.refIdPath, ...other })]);
+  },
   'replace a reference by its content': (chance) =>
     replaceByAttributes(
       pickOwn(

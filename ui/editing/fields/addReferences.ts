@@ -16,6 +16,7 @@ import { getReferenceNames } from '../../../modelling/references/referenceNames.
 import { getReferenceProperties } from '../../../modelling/references/referenceValues.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
+import { redirectEntities } from '../../../modelling/edits/entityReferences.ts';
 import { findPlace, getParent, insertFields, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import {
   addReferencePathToDefinition,
@@ -73,7 +74,7 @@ export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
           ...describe(field),
           ...getKeptAsReference(editing.target, field),
         }));
-        return addReferencePathToDefinition(replaced, ownPath);
+        return redirectEntities({ ...editing, model: addReferencePathToDefinition(replaced, ownPath) }, ownPath);
       }),
     );
     dispatch(selectFields([ownPath]));

@@ -5,6 +5,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { addFieldToMultiple, removeFieldFromMultiple } from '../../../modelling/convert/multipleTypes.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
+import { replaceEntityByReference } from '../entities/entityReferences.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -372,6 +373,23 @@ describe('a definition', () => {
     expect(model.relationships).toMatchObject([
       { parentField: [[...address, definition?.id, 'city']], childField: [buyer] },
     ]);
+  });
+
+  test('that becomes another one takes the entities along that stand for it', () => {
+    const define = (id: string) => field(id, 'document', { properties: [field(`${id}City`, 'string')] });
+    const definitions = { ...shopModel.definitions!, properties: ['place', 'address', 'home'].map(define) };
+    const at = (id: string): IdPath => ['shop', 'definitions', id];
+    const refType = 'model';
+    const after = run(
+      [
+        replaceEntityByReference({ entityId: 'orders', refIdPath: at('place'), refType }),
+        replaceByDefinition({ path: at('address'), refIdPath: at('home'), refType }),
+        replaceByDefinition({ path: at('place'), refIdPath: at('address'), refType }),
+      ],
+      { ...shopModel, definitions },
+    );
+    expect(after.at(['orders'])).toMatchObject({ refIdPath: at('home'), $ref: '#model/definitions/home' });
+    expect(after.at(at('home'))).toMatchObject({ definitionRefs: [at('address'), ['orders']] });
   });
 
   test('forgets a reference that becomes a field of its own', () => {
