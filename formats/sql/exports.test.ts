@@ -99,8 +99,8 @@ test.each([
   [
     'a table has the columns of its type',
     'db2',
-    'CREATE TYPE a AS (x INT) MODE DB2SQL; CREATE TYPE b UNDER a AS (y INT) MODE DB2SQL; CREATE TABLE t OF b;',
-    ['.t(x y)'],
+    'CREATE TYPE a AS (x INT) MODE DB2SQL; CREATE TYPE b UNDER a AS (y INT) MODE DB2SQL; CREATE TABLE t OF b (REF IS id USER GENERATED, x WITH OPTIONS NOT NULL);',
+    ['.t(x y id)'],
   ],
   [
     'views come by the alphabet, or in a circle',

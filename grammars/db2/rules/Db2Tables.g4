@@ -11,6 +11,19 @@ table_type
 relational_table
   : (LEFT_PAREN relational_property (COMMA relational_property)* RIGHT_PAREN | like_table)? relational_table_options*
   ;
+/** A table whose columns are those of a type. It has one more, by which others refer to its rows. */
+object_table
+  : OF type_name object_table_substitution? under_clause?
+      (LEFT_PAREN object_properties (COMMA object_properties)* RIGHT_PAREN)? on_commit_clause? oid_clause?
+      (OIDINDEX index_name? LEFT_PAREN segment_attributes_clause* RIGHT_PAREN)? relational_table_options*
+  ;
+object_properties
+  : out_of_line_constraint
+  | out_of_line_ref_constraint
+  | REF IS column_name (SYSTEM | USER) GENERATED
+  | column_name (WITH OPTIONS)? default_clause? inline_constraint* inline_ref_constraint?
+  | supplemental_logging_props
+  ;
 under_clause: UNDER tableview_name (INHERIT SELECT PRIVILEGES)?;
 
 like_table: LIKE tableview_name like_table_options*;

@@ -12,7 +12,7 @@ import type { ScriptSettings } from '../readNode.ts';
 import { getOriginalText } from '../tokens.ts';
 import { readDefaultValue } from './columns.ts';
 import { readColumnConstraints, readForeignKey, readTableConstraint } from './constraints.ts';
-import { readColumnName, readKeyword, readName, readObjectName, readPathName } from './names.ts';
+import { readColumnName, readKeyword, readName, readObjectName, readPathName, readWords } from './names.ts';
 import { readPartitioning } from './partitions.ts';
 import type { SharedNode } from './sharedNode.ts';
 
@@ -131,9 +131,12 @@ const readInheritedColumn = (
   if (!column) return undefined;
   const { properties, ...others } = readColumnConstraints(node.inline_constraint(), settings);
   const value = node.default_clause()?.expression();
+  // Db2's `REF IS id USER GENERATED` is one more column, by which others refer to the rows.
+  const isReference = readWords(node).startsWith('REF IS ');
   const row = {
     name: readColumnName(column),
     type: '',
+    ...(isReference && { type: 'varbinary', length: 16, quorvelanTypeData: { type: 'binary' } }),
     ...(value && { default: readDefaultValue(value) }),
     ...properties,
   };
