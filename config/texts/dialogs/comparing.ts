@@ -27,7 +27,7 @@ export const comparingTexts = {
   COMPARING___TAKE_LEFT: 'Take it as on the left',
   COMPARING___TAKE_RIGHT: 'Take it as on the right',
   COMPARING___TAKE_UNDECIDED: 'Take them as shown',
-  COMPARING___UNDECIDED: 'Both sides have changed these, and you haven’t decided between them yet. The merged model takes them as its column shows, and what the other side has made of them is lost:',
+  COMPARING___UNDECIDED: 'Both sides have changed these, and you haven’t decided between them yet. The merged model takes them as its column shows, and what isn’t there is lost:',
   COMPARING___UNSAVED: '${name}, with unsaved changes',
   COMPARING___UPDATE: 'Update',
   COMPARING___WOULD_REPLACE_MODEL: 'A delta model is no version of the model. Choose a file that none of the compared models has.',
