@@ -284,6 +284,18 @@ test("MySQL: what an index has no place for is missed, and texts in checks are e
   expect(warnings).toMatchObject([{ message: expect.stringContaining('prefix length of a key') }]);
 });
 
+test('what only a table can hold, and no type of rows, is named', async () => {
+  const elements = 'a int CHECK (a > 0), b int UNIQUE, PRIMARY KEY (b, a), UNIQUE (a, b), INDEX i (a)';
+  const script = `CREATE TYPE dbo.pairs AS TABLE (${elements}); CREATE TABLE t (a int);`;
+  const { warnings } = await read(exampleTarget, 'mssql', script);
+  expect(warnings?.map(({ skipped, names }) => [skipped, ...(names ?? [])])).toEqual([
+    ['column order of a primary key', 'pairs'],
+    ['unique key', 'pairs (a, b)'],
+    ['check', 'pairs'],
+    ['index', 'i'],
+  ]);
+});
+
 test("a table's text is not cut off for an index that searches its words", async () => {
   const script = 'CREATE TABLE t (a CLOB); CREATE INDEX i ON t (a) INDEXTYPE IS CTXSYS.CONTEXT;';
   const { parts, warnings } = await read(exampleTarget, 'oracle', script);

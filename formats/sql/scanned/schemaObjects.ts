@@ -1,3 +1,4 @@
+import { groupByKind } from '../commands/commands.ts';
 import { isSameName } from '../commands/namedObjects.ts';
 import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import { readNumber } from '../../../common/readNumber.ts';
@@ -14,7 +15,7 @@ import {
   text,
 } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
-import { readColumn, readElement } from './elements.ts';
+import { type Element, readColumn, readElement } from './elements.ts';
 import { readExistence, readObjectName, type StatementReader } from './reading.ts';
 
 export const readCreateSequence: StatementReader = (cursor, reading, modifiers) => {
@@ -47,20 +48,49 @@ export const readCreateType: StatementReader = (cursor, reading) => {
   const within = { reading, table: { schemaName, tableName: name } };
   if (cursor.takes('AS TABLE')) {
     const elements = cursor.list().map((member) => readElement(member, within));
-    const keys = elements
-      .flatMap(({ commands }) => commands)
-      .flatMap((command) =>
-        command.type === 'addTableConstraint' && command.data.kind === 'primaryKey'
-          ? command.data.data.compositePrimaryKey
-          : [],
-      );
-    const isInKey = (row: ParsedRow): boolean => keys.some((key) => isSameName(key, row.name));
-    const rows = elements.flatMap(({ row }) => (row ? { ...row, ...(isInKey(row) && { primaryKey: true }) } : []));
-    return [{ type: 'addUserDefinedType', data: { schemaName, name, type: 'table', properties: { rows } } }];
+    return [
+      {
+        type: 'addUserDefinedType',
+        data: { schemaName, name, type: 'table', properties: describeRows(elements, name) },
+      },
+    ];
   }
   // This word is in the place of a column's name.
   const row = cursor.word === 'FROM' || cursor.word === 'AS' ? readColumn(cursor, within).row : undefined;
   return row?.type ? [{ type: 'addUserDefinedType', data: { ...row, schemaName, name } }] : [];
+};
+
+/**
+ * The columns of a type of rows. They note by themselves that they are in a key, since a type has no lists of keys,
+ * checks and indexes as a table has. What only such lists could tell is named in `leftOut`.
+ */
+const describeRows = (elements: readonly Element[], typeName: string): DdlProperties => {
+  const commands = elements.flatMap((element) => element.commands);
+  const constraints = commands.flatMap((each) => (each.type === 'addTableConstraint' ? [each.data] : []));
+  const { primaryKey = [], uniqueKey = [], chkConstr = [] } = groupByKind(constraints);
+  const indexes = commands.flatMap((each) => (each.type === 'addTableIndex' ? [each.data] : []));
+  const keyColumns = primaryKey.flatMap((key) => key.compositePrimaryKey);
+  const uniqueColumns = uniqueKey.flatMap(({ compositeUniqueKey: names }) => (names.length === 1 ? names : []));
+  const longerKeys = uniqueKey.map((key) => key.compositeUniqueKey).filter((names) => names.length > 1);
+
+  const isIn = (names: readonly string[], { name }: ParsedRow) => names.some((each) => isSameName(each, name));
+  const columns = elements.flatMap(({ row }) => row ?? []);
+  const hasOtherOrder = columns
+    .filter((row) => isIn(keyColumns, row))
+    .some(({ name }, place) => !isSameName(name, keyColumns[place]));
+  return {
+    rows: columns.map((row) => ({
+      ...row,
+      ...(isIn(keyColumns, row) && { primaryKey: true }),
+      ...(isIn(uniqueColumns, row) && { unique: true }),
+    })),
+    leftOut: [
+      ...(hasOtherOrder ? [['column order of a primary key', typeName]] : []),
+      ...longerKeys.map((names) => ['unique key', `${typeName} (${names.join(', ')})`]),
+      ...chkConstr.map((check) => ['check', check['chkConstrName'] ?? typeName]),
+      ...indexes.map((index) => ['index', index['indxName'] ?? typeName]),
+    ],
+  };
 };
 
 /** Reads an object that belongs to one of a schema's lists. */

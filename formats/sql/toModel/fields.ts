@@ -192,10 +192,17 @@ const getChildren = (conversion: Conversion, row: ParsedRow, type: string): read
     return [{ ...omit(item, ['name', 'code']), arrayItem: true }];
   }
   if (!isDocument(conversion.target, type) || !isRecord(properties)) return undefined;
+  for (const [what = '', name] of (properties['leftOut'] ?? []) as readonly (readonly string[])[]) {
+    leaveOut(conversion, what, name);
+  }
   return (properties['rows'] as readonly ParsedRow[]).map((member) => {
     const field = convertRowDataToField(conversion, member);
-    // Only a type of rows has a key of its own.
-    return member['primaryKey'] ? { ...field, primaryKey: true, required: true } : field;
+    // Only a type of rows has keys of its own.
+    return {
+      ...field,
+      ...(member['primaryKey'] === true && { primaryKey: true, required: true }),
+      ...(member['unique'] === true && { unique: true }),
+    };
   });
 };
 

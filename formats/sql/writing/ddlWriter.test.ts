@@ -307,12 +307,12 @@ describe.each([...dialects, 'synapse'])('deactivated items in %s', (format) => {
   });
 });
 
-test('a type of rows keeps its primary key', async () => {
+test('a type of rows keeps its primary key, and columns that are unique alone', async () => {
   const model = await modelOfDdl(
-    'CREATE TYPE dbo.Pairs AS TABLE (a int, b int NOT NULL, c int, PRIMARY KEY CLUSTERED (a ASC, b)); CREATE TABLE t (a int)',
+    'CREATE TYPE dbo.Pairs AS TABLE (a int, b int NOT NULL, c int, PRIMARY KEY CLUSTERED (a ASC, b), UNIQUE (c)); CREATE TABLE t (a int)',
   );
   expect(await writeDdl(model)).toContain(
-    'AS TABLE (\n\t[a] INT NOT NULL,\n\t[b] INT NOT NULL,\n\t[c] INT,\n\tPRIMARY KEY ([a], [b])\n)',
+    'AS TABLE (\n\t[a] INT NOT NULL,\n\t[b] INT NOT NULL,\n\t[c] INT UNIQUE,\n\tPRIMARY KEY ([a], [b])\n)',
   );
 });
 

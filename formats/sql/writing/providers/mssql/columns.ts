@@ -137,6 +137,7 @@ export const writeTableType = (type: Column, columns: readonly Column[], schema:
     return (
       `${quote(name)} ${getType(column, schema)}${getIdentity(field.identity)}${when(isRequired, ' NOT NULL')}` +
       clause(' DEFAULT ', getDefaultValue(column)) +
+      when(field.unique === true, ' UNIQUE') +
       writeRefusal(field)
     );
   });
