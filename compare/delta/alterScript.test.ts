@@ -222,6 +222,14 @@ test('a column that begins to count is told, although each number is the one tha
   expect(await writeAlter(old, present)).toContain('-- [a] INT IDENTITY(1, 1)');
 });
 
+test('a column that counts keeps its numbers, since the server refuses a default for it', async () => {
+  const old = await modelOfDdl('CREATE TABLE t (a int IDENTITY, b int)');
+  const present = await modelOfDdl('CREATE TABLE t (a int DEFAULT NEXT VALUE FOR s, b int DEFAULT NEXT VALUE FOR s)');
+  const script = await writeAlter(old, present);
+  expect(script).toContain('-- [a] INT DEFAULT NEXT VALUE FOR s');
+  expect(script.match(/ADD DEFAULT .*/g)).toEqual(['ADD DEFAULT NEXT VALUE FOR s FOR [b]']);
+});
+
 test('a check whose name the server has made up is found by its columns, with those on the same ones', async () => {
   const write = (least: number): string =>
     `CREATE TABLE t ([from] int, a int, b int, CHECK (a BETWEEN ${least} AND b), CHECK (b < a * 9));`;

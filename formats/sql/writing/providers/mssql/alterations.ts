@@ -30,6 +30,7 @@ import {
 } from './spelling.ts';
 import { refuseMisfits, refuseOtherDatabase, refuseRows } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
+import { getIdentity } from '../standard.ts';
 
 const dropDatabase = (schema: Schema): readonly Change[] =>
   changesOf([schema], inBatches([`DROP SCHEMA IF EXISTS ${quote(schema.name)}`]), { losesData: true });
@@ -99,11 +100,13 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   // A computed column has the type of its expression, which can't be altered.
   const hasOwnType = trimmedText(column.properties.expression) === '';
   const isMadeAnew = hasOwnType && (differ(types) || old.isRequired !== column.isRequired);
+  // A column that numbers itself does so for good, and the server refuses a default for it.
+  const takesDefault = getIdentity(old.properties.identity) === '';
   const others = [
     when(isRenamed, `EXEC sp_rename ${renaming}`),
     when(isMadeAnew && !differ(types), ensureType(column, table)),
     when(isMadeAnew, changeType(difference, tableName)),
-    when(isDefaultMadeAnew && defaults.new, createDefaultConstraint(column, table)),
+    when(isDefaultMadeAnew && takesDefault && defaults.new, createDefaultConstraint(column, table)),
     redescribe(old.description, column, table),
   ];
   const dropping = when(isDefaultMadeAnew && defaults.old, dropDefault(old, tableName));
