@@ -1,6 +1,6 @@
 /**
- * The text that a script writes as `'it''s'::text`, `_utf8'a'`, PostgreSQL's `E'a\nb'` or Oracle's `q'[it's]'`. In
- * PostgreSQL, a text may go on in the next line, between quotes of its own.
+ * The text that a script writes as `'it''s'::text`, `_utf8'a'`, Db2's `G'a'`, PostgreSQL's `E'a\nb'` or Oracle's
+ * `q'[it's]'`. In PostgreSQL, a text may go on in the next line, between quotes of its own.
  */
 export const readTextLiteral = (code: string): string | undefined => {
   const [, plain] = plainText.exec(code) ?? [];
@@ -16,7 +16,7 @@ const quotedPart = /'[^']*(?:''[^']*)*'/g;
 const escapedPart = /'(?:[^'\\]|\\.|'')*'/gs;
 const cast = String.raw`(?:::[\w ."]+)?`;
 const inLines = ({ source }: RegExp): string => String.raw`(${source}(?:[ \t\f\r]*\n\s*${source})*)`;
-const plainText = new RegExp(String.raw`^(?:_\w+|[Nn])?${inLines(quotedPart)}${cast}$`);
+const plainText = new RegExp(String.raw`^(?:_\w+|[GgNn])?${inLines(quotedPart)}${cast}$`);
 const escapedText = new RegExp(`^E${inLines(escapedPart)}${cast}$`, 'is');
 
 /** The default of a column that isn't a text: without the brackets, USER would be taken for one. */
@@ -45,9 +45,11 @@ const readOracleText = (code: string): string | undefined => {
 
 const closings = new Map(Object.entries({ '[': ']', '{': '}', '(': ')', '<': '>' }));
 
-/** MySQL's `b'101'` and `x'05'`, PostgreSQL's `'00000101'::"bit"` and `'\x05'`: all are `0x05`. */
+/**
+ * MySQL's `b'101'` and `x'05'`, Db2's `BX'05'`, PostgreSQL's `'00000101'::"bit"`, `'\x05'` and `E'\\x05'`: all are `0x05`.
+ */
 export const readBinaryLiteral = (code: string): string | undefined => {
-  const [, bytes] = /^(?:x'|'?\\x)((?:[\da-f]{2})*)(?:'(?:::bytea)?)?$/i.exec(code) ?? [];
+  const [, bytes] = /^(?:b?x'|'?\\x|e'\\\\x)((?:[\da-f]{2})*)(?:'(?:::bytea)?)?$/i.exec(code) ?? [];
   if (bytes !== undefined) return `0x${bytes}`;
   const [, bits] = /^b?'([01]+)'(?:::"?bit\b.*)?$/i.exec(code) ?? [];
   if (!bits) return undefined;

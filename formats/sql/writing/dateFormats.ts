@@ -17,6 +17,10 @@ export const writeDatesBy = (writer: DateWriter, sql: string): string =>
     return written === undefined ? all : `${writer.toUpperCase()}${start}'${written}'`;
   });
 
+/** Db2's `'2024-01-31-23.59.59.5'`, which no other database takes for a time, in quotes or without them. */
+export const withPlainTime = (text: string): string =>
+  text.replace(/^('?\d{4}-\d\d-\d\d)-(\d\d)\.(\d\d)\.(\d\d(?:\.\d+)?'?)$/, '$1 $2:$3:$4');
+
 const call = new RegExp(
   String.raw`(?<![\w.])(to_char|date_format|format)(\s*\(${argument},\s*)'([^']+)'(?:::text)?(?=\s*\))`,
   'gi',

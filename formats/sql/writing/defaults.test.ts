@@ -17,6 +17,8 @@ test.each([
   ["(N'a')", 'string', "(N'a')"],
   ["CONCAT('a;', [dbo].[f]())", 'string', "CONCAT('a;', [dbo].[f]())"],
   ['NEXT VALUE FOR [s].[next]', 'numeric', 'NEXT VALUE FOR [s].[next]'],
+  ['2024-01-31-23.59.59.5', 'moment', '<2024-01-31 23:59:59.5>'],
+  ['2024-01-31-23.59.59.5', 'string', '<2024-01-31-23.59.59.5>'],
   ["(now() AT TIME ZONE 'utc')", 'string', "(now() AT TIME ZONE 'utc')"],
   ["('now'::text)::date", 'string', "('now'::text)::date"],
   ['(now())::timestamp without time zone', 'date', '(now())::timestamp without time zone'],

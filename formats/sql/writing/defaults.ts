@@ -1,5 +1,6 @@
 import { isRecord } from '../../../model/objects.ts';
 import { readNumber } from '../../../common/readNumber.ts';
+import { withPlainTime } from './dateFormats.ts';
 import { inBrackets, isBalanced, opaque, withoutEnclosingBrackets } from './expressions.ts';
 
 export interface Literals {
@@ -22,7 +23,7 @@ export const writeDefault = (value: unknown, family: string, literals: Literals)
   if (value === null) return 'NULL';
   if (isRecord(value) || Array.isArray(value)) return quoteText(JSON.stringify(value));
 
-  const text = String(value);
+  const text = family === 'moment' ? withPlainTime(String(value)) : String(value);
   // SQL Server shows `((0))`. In a text, brackets are part of the value.
   const bare = family === 'string' ? text : withoutAllBrackets(text);
   const isTruth = typeof value === 'boolean' || family === 'boolean';

@@ -49,6 +49,7 @@ test.each([
   ['TRUNC(SYSDATE)', 'CONVERT(DATE, GETDATE())'],
   ['SELECT a FROM t\nWITH READ ONLY', 'SELECT a FROM t\n'],
   ["DATE '2000-01-01'", "'2000-01-01'"],
+  ["a = '9999-12-31-00.00.00.000000'", "a = '9999-12-31 00:00:00.000000'"],
   ["code || '-' || CAST(n AS text)", "code + '-' + CAST(n AS VARCHAR(MAX))"],
   ["CURRENT DATE || ' current date'", "CONVERT(NVARCHAR(4000), CONVERT(DATE, GETDATE()), 121) + ' current date'"],
   ["a CONCAT ' ' CONCAT b", "a + ' ' + b"],
@@ -79,6 +80,7 @@ test.each([
   ],
   [`"left"(a, 3) = 'x' AND "position"(a, 'x') = 1`, `left(a, 3) = 'x' AND "position"(a, 'x') = 1`],
   ['SELECT t.start FROM t START WITH a = 1', 'SELECT t."start" FROM t START WITH a = 1'],
+  ['NEXT VALUE FOR s.lot', 's.lot.NEXTVAL'],
 ])('Snowflake says %s in its own words', (sql, written) => {
   expect(snowflakeProvider.translate(sql)).toBe(written);
 });

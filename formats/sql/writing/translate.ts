@@ -1,4 +1,4 @@
-import { type DateWriter, writeDatesBy } from './dateFormats.ts';
+import { type DateWriter, withPlainTime, writeDatesBy } from './dateFormats.ts';
 import { mayHaveLists } from './expressions.ts';
 import { type ColumnKinds, joinAsTexts } from './joinedTexts.ts';
 import { type JsonReader, readJsonBy } from './jsonPaths.ts';
@@ -58,7 +58,7 @@ export const translate = (given: string, dialect: Dialect, names: NamesOfModel =
     // Behind an owner, everything in brackets is a column: `pivoted.[2002]`.
     const isOwned = sql[place - 1] === '.' && part.startsWith('[');
     if (isOwned || (!hasLists && squareName.test(part))) return quoteName(name.replaceAll(']]', ']'));
-    if (!part.startsWith('"')) return part;
+    if (!part.startsWith('"')) return withPlainTime(part);
     if ((quotesKeepCase || hasSquareBrackets) && printedFunction.test(name) && next === '(') return name;
     // Some clients begin with a setting by which double quotes mean texts.
     if (hasSquareBrackets) return quoteName(name.replaceAll('""', '"'));

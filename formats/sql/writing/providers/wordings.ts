@@ -354,6 +354,7 @@ export const snowflakeWordings = [
     ['rand()', 'UNIFORM(0::FLOAT, 1::FLOAT, RANDOM())'],
     ['stuff(', 'INSERT('],
     ['starts_with(', 'STARTSWITH('],
+    ['NEXT VALUE FOR $path', '$path.NEXTVAL'],
     ['bool_or(', 'BOOLOR_AGG('],
     ['bool_and(', 'BOOLAND_AGG('],
   ]),
