@@ -254,12 +254,22 @@ test.each([
   ['mysql', "a bit(8) DEFAULT b'101', b binary(2) DEFAULT x'0A0b'", ['0x05', '0x0A0b']],
   [
     'postgres',
-    `a bit(9) DEFAULT '000000001'::"bit", b bytea DEFAULT '\\x0a'::bytea, c bytea DEFAULT '\\x0b'`,
-    ['0x0001', '0x0a', '0x0b'],
+    `a bit(9) DEFAULT '000000001'::"bit", b bytea DEFAULT '\\x0a'::bytea, c bytea DEFAULT '\\x0b', d bytea DEFAULT E'\\\\x0c'`,
+    ['0x0001', '0x0a', '0x0b', '0x0c'],
   ],
+  ['db2', "a binary(2) DEFAULT BX'0a0b', b varchar(2) FOR BIT DATA DEFAULT X'0c'", ['0x0a0b', '0x0c']],
 ])('%s: bits and bytes stay such as defaults', async (dialect, columns, defaults) => {
   const { parts } = await read(exampleTarget, dialect, `CREATE TABLE t (${columns});`);
   expect(parts.collections?.[0]?.properties?.map((field) => field.default)).toEqual(defaults);
+});
+
+test('SQL Server: an empty text as the default of a number is 0', async () => {
+  const { parts } = await read(
+    exampleTarget,
+    'mssql',
+    "CREATE TABLE t (a int NOT NULL DEFAULT (''), b bit DEFAULT '')",
+  );
+  expect(parts.collections?.[0]?.properties?.map((field) => field.default)).toEqual([0, false]);
 });
 
 test('the default of a list and the check of a domain are missed', async () => {

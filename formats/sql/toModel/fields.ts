@@ -284,6 +284,9 @@ const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = t
   if (bytes) return bytes;
   const quoted = text.length < 4000 ? readTextLiteral(text) : undefined;
   const value = quoted ?? text;
+  // SQL Server converts an empty text to this.
+  if (quoted === '' && family === 'numeric') return 0;
+  if (quoted === '' && family === 'boolean') return false;
   // `(0)::numeric` and `0::numeric` are plain numbers, and so is SQL Server's `$0.00`.
   if (family === 'numeric' && /^(?:true|false)$/i.test(value)) return Number(/^t/i.test(value));
   if (family === 'numeric') return readNumber(value.replace(/^[$(]?([-\d.]+)\)?(?:::[\w ]+)?$/, '$1')) ?? value;
