@@ -21,9 +21,15 @@ export const joinAsTexts = (
 ): string => {
   const convert = (value: string, casts: string, inside: string): string => {
     const column = readName(/^\(*(?:[\w"]+\.)*([\w"]+)\)*$/.exec(value)?.[1] ?? '').toLowerCase();
-    const isDate = dates.has(column) || dateCall.test(value);
+    const castTo = castByName.exec(value)?.[1] ?? 'text';
+    const isDate = dates.has(column) || dateCall.test(value) || /^(?:date|time)/i.test(castTo);
     const isValue =
-      isDate || /^\d/.test(value) || values.has(column) || valueCall.test(value) || calculation.test(value);
+      isDate ||
+      !/char|text|string|clob/i.test(castTo) ||
+      /^\d/.test(value) ||
+      values.has(column) ||
+      valueCall.test(value) ||
+      calculation.test(value);
     const isText =
       value.startsWith("'") || !casts || (textCast.test(casts) && (texts.has(column) || textCall.test(value)));
     if (!isValue && isText) return inside + casts;
@@ -60,6 +66,9 @@ const dateCall = /^\(*(?:current[ _](?:date|time|timestamp)\b|(?:now|getdate|dat
 /** Functions that give a number. */
 const valueCall =
   /^\(*(?:length|char_length|character_length|extract|date_part|round|floor|ceil|ceiling|abs|mod|count|sum|avg|year|month|day|nextval)\(/i;
+
+/** The type behind the last AS: `CAST(a AS int)` */
+const castByName = /^\(*cast\([^]*\bas\s+(\w+)/i;
 
 /** `(a + 1)` */
 const calculation = /^\([^'|]*[-+*/%][^'|]*\)$/;

@@ -51,6 +51,10 @@ test.each([
   ["DATE '2000-01-01'", "'2000-01-01'"],
   ["a = '9999-12-31-00.00.00.000000'", "a = '9999-12-31 00:00:00.000000'"],
   ["code || '-' || CAST(n AS text)", "code + '-' + CAST(n AS VARCHAR(MAX))"],
+  [
+    'CAST(a AS VARCHAR2(9)) || CAST(b AS NUMBER(9,2)) || CAST(c AS DATE)',
+    'CAST(a AS VARCHAR(9)) + CONVERT(NVARCHAR(4000), CAST(b AS DECIMAL(9,2))) + CONVERT(NVARCHAR(4000), CAST(c AS DATE), 121)',
+  ],
   ["CURRENT DATE || ' current date'", "CONVERT(NVARCHAR(4000), CONVERT(DATE, GETDATE()), 121) + ' current date'"],
   ["a CONCAT ' ' CONCAT b", "a + ' ' + b"],
   ['a CONCAT CHAR(id) CONCAT VARCHAR(b + 1)', 'a + CONVERT(NVARCHAR(4000), id) + CONVERT(NVARCHAR(4000), b + 1)'],

@@ -55,6 +55,8 @@ const common: readonly Sample[] = [
   ['date_add($a, INTERVAL $number $name)', 'DATEADD($name, $number, $a)'],
   ['date_sub($a, INTERVAL $number $name)', 'DATEADD($name, -$number, $a)'],
   ['empty_clob()', "''"],
+  ['AS varchar2($sizes)', 'AS VARCHAR($sizes)'],
+  ['AS nvarchar2($sizes)', 'AS NVARCHAR($sizes)'],
   ['ON OVERFLOW TRUNCATE $text WITH COUNT', ''],
 ];
 
@@ -82,6 +84,12 @@ const postgres: readonly Sample[] = [
   ['~~*', 'ILIKE'],
   ['!~~', 'NOT LIKE'],
   ['~~', 'LIKE'],
+];
+
+/** Snowflake has this type itself. */
+const numbersOfOracle: readonly Sample[] = [
+  ['AS number($sizes)', 'AS DECIMAL($sizes)'],
+  ['AS number)', 'AS DECIMAL(38, 10))'],
 ];
 
 /** PostgreSQL prints brackets around the value, and people write none. */
@@ -233,6 +241,7 @@ export const mssqlWordings = [
       double: 'FLOAT',
       uuid: 'UNIQUEIDENTIFIER',
     }),
+    ...numbersOfOracle,
     ...listWords('year quarter month day hour minute second').map((unit): Sample => [
       `EXTRACT(${unit} FROM `,
       `DATEPART(${unit}, `,
@@ -379,6 +388,7 @@ export const redshiftWordings = [
       `DATE_PART(${unit}, $a)`,
     ]),
     ...castTypes({ 'nvarchar(max)': 'VARCHAR(MAX)' }),
+    ...numbersOfOracle,
     ['AS char charset $name)', 'AS VARCHAR(MAX))'],
     ['rand()', 'RANDOM()'],
     ['log10(', 'LOG('],

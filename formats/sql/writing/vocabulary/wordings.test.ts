@@ -7,8 +7,8 @@ import { functionsOf } from './functions.ts';
  * `decoded` stands for the rest of a function until other wordings replace that, too.
  */
 const words =
-  `all any datetime2 decimal decoded filter numeric nvarchar on operator over top varchar varying with date year quarter month week day hour minute
-  second`.split(/\s+/);
+  `all any datetime2 decimal decoded filter number numeric nvarchar nvarchar2 on operator over top varchar varchar2 varying with date year quarter
+  month week day hour minute second`.split(/\s+/);
 test('the wordings name no function that none of the databases has', () => {
   const wordings = [...mssqlWordings, ...snowflakeWordings, ...redshiftWordings];
   const calls = wordings.flatMap(([from, to]) => [
