@@ -20,7 +20,7 @@ test('what can’t be a value stays where it was typed, and says why', { timeout
   await type('-5');
   await press('Tab');
   expect(await read('.property:has([aria-label="Min length"]) > .message')).toBe(
-    'Only a number from 0 on can stand here.',
+    'Enter a number of at least 0.',
   );
   const address = (await getDocument()).model.collections?.[0]?.properties?.[1];
   expect(address?.properties?.[1]).not.toHaveProperty('minLength');

@@ -424,7 +424,7 @@ test('where a view holds the columns that it reads, it is away while one of them
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const present = JSON.parse(JSON.stringify(old).replace('"length":9', '"length":20'));
   expect(await writeAlter(old, present, { format: 'redshift', matching: 'id' }))
-    .toBe(`-- Views that are made anew lose the rights that were given on them: s.notes
+    .toBe(`-- Views that are created again lose the rights that were granted on them: s.notes
 
 DROP VIEW IF EXISTS s.notes;
 
@@ -442,7 +442,7 @@ test('a view that has to go, and whose query has names that are gone, waits for 
   expect(await writeChanges(old, { ...old, collections }, { format: 'redshift', matching: 'id' }))
     .toBe(`-- This script deletes data. Look for DROP, and for types that hold less, before you run it.
 
--- Views that are made anew lose the rights that were given on them: s.notes
+-- Views that are created again lose the rights that were granted on them: s.notes
 
 DROP VIEW IF EXISTS s.notes;
 
@@ -786,7 +786,7 @@ test.each([
 
 test.each([
   ['mssql', 'ALTER SEQUENCE [s].[a] RESTART WITH 100 INCREMENT BY 1'],
-  ['snowflake', '-- No statement lets a sequence that stands begin with another number: 100'],
+  ['snowflake', '-- No statement lets an existing sequence begin with a different number: 100'],
 ])('in %s, a sequence that stands begins with another number, or a comment says why not', async (format, line) => {
   const write = (start: number): Promise<Model> =>
     modelOfDdl(`CREATE SEQUENCE s.a START WITH ${start} INCREMENT BY 1; CREATE TABLE s.t (x int)`);
@@ -923,7 +923,7 @@ test('a new schema comes into the database of the others, also when it names non
     'SET QUOTED_IDENTIFIER ON',
     'USE [shop]',
     'CREATE SCHEMA [crm]',
-    '-- What moves to another schema loses the rights that were given on it: s.orders\n\nALTER SCHEMA [crm] TRANSFER [s].[orders]',
+    '-- What moves to another schema loses the rights that were granted on it: s.orders\n\nALTER SCHEMA [crm] TRANSFER [s].[orders]',
     'SET NOEXEC OFF',
     '',
   ]);
@@ -987,7 +987,7 @@ test('a new column in Snowflake gets what is no plain value of its type by an UP
     'ALTER TABLE s.t ADD COLUMN b DATE;',
     "UPDATE s.t SET b = '2024-01-01'::DATE WHERE b IS NULL;",
     'ALTER TABLE s.t ALTER COLUMN b SET NOT NULL;',
-    expect.stringMatching(/^-- A table that stands takes no such default/),
+    expect.stringMatching(/^-- An existing table takes no such default/),
     "-- b DATE DEFAULT '2024-01-01'::DATE NOT NULL",
     'ALTER TABLE s.t ADD COLUMN c INT IDENTITY START 1 INCREMENT 1;',
   ]);

@@ -378,10 +378,10 @@ it('tells of each view whose query may be out of date', async () => {
   const script = await scriptOf({ target, model: modelOf([orders()], { views }), kindKey: 'MongoDB Script', warn });
 
   expect(warnings).toEqual([
-    expect.stringContaining('"old" may have names'),
+    expect.stringContaining('"old" may still use names'),
     expect.stringContaining('"lost" was left'),
   ]);
-  expect(script).toMatch(/^\/\/ .*"old" may have names/m);
+  expect(script).toMatch(/^\/\/ .*"old" may still use names/m);
 });
 
 it('tells what a server would refuse', async () => {

@@ -53,5 +53,5 @@ test.each([
 });
 
 test('other JSON is refused', async () => {
-  await expect(readText(readMigration, { text: '{"project": 1}', target })).rejects.toThrow('no migration project');
+  await expect(readText(readMigration, { text: '{"project": 1}', target })).rejects.toThrow('not a migration project');
 });

@@ -154,8 +154,8 @@ test('wrong cells are named by sheet, row and column', () => {
     'Collection fields, row 7, column "Entity name": there is no "nobody"',
     'Collection fields, row 4, column "Min length": "-1" is less than 0',
     'Collection fields, row 4, column "Max length": "long" is no number',
-    'Collection fields, row 5, column "Type": "strng" is no type',
-    'Collection fields, row 6, column "Type": "" is no type',
+    'Collection fields, row 5, column "Type": "strng" is not a type',
+    'Collection fields, row 6, column "Type": "" is not a type',
     'Relationships, row 2, column "Parent field": a relationship joins as many fields at its parent (1) as at its child (2)',
   ]);
 });
@@ -214,10 +214,7 @@ test('a heading above the titles, and half a relationship, are named', () => {
 
 test('a column that stands there twice counts once', () => {
   const { model, warnings } = read({}, (book) => book.get('Collections')![0]!.push('Collection name'));
-  expect([model, warnings]).toEqual([
-    shop,
-    [expect.stringContaining('"Collection name" is unknown or stands here twice')],
-  ]);
+  expect([model, warnings]).toEqual([shop, [expect.stringContaining('"Collection name" is unknown or occurs twice')]]);
 });
 
 test('rows may be sorted, but a field whose parent has no row is named', () => {
@@ -247,7 +244,9 @@ test('whoever renames a field may call what is new below it by either name', () 
 test('a new type that holds no fields says so where there were some', () => {
   const { model, warnings } = read({ [`${attributes}/Type/3`]: 'string' });
   expect(listFields(model.collections?.[0]?.properties)).toEqual(['key', 'address']);
-  expect(warnings).toEqual([expect.stringContaining('row 3: "address" is of type "string", which holds no others')]);
+  expect(warnings).toEqual([
+    expect.stringContaining('row 3: "address" is of type "string", which can’t contain others'),
+  ]);
 });
 
 test('the key of a bucket gets its new name in all of its entities', () => {

@@ -92,8 +92,8 @@ test('whoever names a target without APIs hears which have them', async () => {
 });
 
 test.each([
-  ['--targetmodel=shop', 'needs another file'],
-  ['--targetmodel=here/template.json', 'needs another file'],
+  ['--targetmodel=shop', 'needs a file other than'],
+  ['--targetmodel=here/template.json', 'needs a file other than'],
   ['--targetmodel=api|--apidocfile=template.json', 'would replace'],
   ['--targetmodel=fresh|--apidocfile=here/fresh.json', 'would replace'],
 ])('%s replaces nothing that the command reads or writes', { timeout: 120_000 }, async (outputs, refusal) => {
@@ -164,7 +164,7 @@ test('derived from a polyglot model, its schemas are the entities of that', { ti
   const properties = [{ GUID: 'no', name: 'no', type: 'string', childType: 'varchar' }];
   write('polyglot.json', 'Vodaravo', { collections: [{ GUID: 'orders', collectionName: 'order', properties }] });
   const derive = 'polyglotderive|--target=tiny api|--polyglotmodels=polyglot|--targetmodel=derived.json';
-  expect((await run(`${derive}|--apitemplate=derived.json`)).stderr).toContain('needs another file');
+  expect((await run(`${derive}|--apitemplate=derived.json`)).stderr).toContain('needs a file other than');
 
   expect(await run(`${derive}|--pathtype=relative|--apitemplate=template.json`)).toMatchObject({
     status: 0,

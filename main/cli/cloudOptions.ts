@@ -14,7 +14,7 @@ export const cloudOptions = {
   },
   path: {
     kind: 'text',
-    description: '"bucket/folder", or the address of a registry. Goes before that of a saved connection.',
+    description: '"bucket/folder", or the address of a registry. Takes precedence over that of a saved connection.',
   },
   accessKeyId: { kind: 'text', description: 'For S3. For a registry, the API key, the user or the client ID.' },
   secretAccessKey: {

@@ -68,5 +68,5 @@ export const commonOptions = {
     kind: 'number',
     description: 'What is printed: 1 nothing, 2 errors, 3 also results, 4 also progress, as without this option.',
   },
-  performance: { kind: 'flag', description: 'Notes in a log of its own how long things take.' },
+  performance: { kind: 'flag', description: 'Writes into a separate log how long things take.' },
 } as const satisfies OptionDescriptions;

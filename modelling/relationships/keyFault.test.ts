@@ -23,7 +23,7 @@ test.each([
   ['FOREIGN KEY (size) REFERENCES firm (size)', undefined],
   ['FOREIGN KEY (line_no, order_no) REFERENCES line (line_no, order_no)', undefined],
   ['FOREIGN KEY (order_no) REFERENCES line (order_no)', 'the key of line also has line_no'],
-  ['FOREIGN KEY (line_no) REFERENCES line (place)', 'place is no key of line'],
+  ['FOREIGN KEY (line_no) REFERENCES line (place)', 'place is not a key of line'],
   ['FOREIGN KEY (big) REFERENCES firm (id)', 'note.big is bigint, and firm.id is int'],
   ['FOREIGN KEY (code) REFERENCES firm (code)', 'note.code is char(8), and firm.code is char(7)'],
   [
@@ -40,7 +40,7 @@ test('other databases take other lengths, and whole numbers of every size', asyn
   expect(await find('FOREIGN KEY (code) REFERENCES firm (id)', 'redshift')).toBe(
     'note.code is char(8), and firm.id is int',
   );
-  expect(await find('FOREIGN KEY (name) REFERENCES firm (name)', 'redshift')).toBe('name is no key of firm');
+  expect(await find('FOREIGN KEY (name) REFERENCES firm (name)', 'redshift')).toBe('name is not a key of firm');
 });
 
 test('a relationship that lost an end, or one of its columns, says so', async () => {

@@ -204,7 +204,7 @@ test('a connection is exported only when the question is answered, and is read a
     expect(readFileSync(path, 'latin1').includes(pin)).toBe(extension === 'json');
     expect(await dispatch(readConnectionFile(path, target, 'open sesame'))).toEqual(connection);
   }
-  await expect(dispatch(readConnectionFile(join(home, 'prod.bin'), target))).rejects.toThrow('another passphrase');
+  await expect(dispatch(readConnectionFile(join(home, 'prod.bin'), target))).rejects.toThrow('a different passphrase');
   const imported = dispatch(importConnection({ template: [] }));
   await answer('fileDialog', [join(home, 'prod.bin')]);
   await answer('textPrompt', 'open sesame');

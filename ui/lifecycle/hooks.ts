@@ -38,7 +38,7 @@ export const windowStarted = defineHook<Thunk<Promise<unknown>>>();
 
 export type PluginNeed = Extract<ModelReading, { readonly kind: 'missingPlugin' | 'oldPlugin' }>;
 
-/** A model that is no file of this computer. */
+/** A model that is not a file on this computer. */
 export interface FetchedModel {
   /** As people call it: the name of its file. */
   readonly name: string;

@@ -159,7 +159,7 @@ test('a number beyond the limits stays in its input, which says what it takes, a
   press(input, 'Enter');
   type(input, '-5');
   press(input, 'Enter');
-  expect([input.value, message(), stored()]).toEqual(['-5', 'Only a number from 0 on can stand here.', 7]);
+  expect([input.value, message(), stored()]).toEqual(['-5', 'Enter a number of at least 0.', 7]);
 
   type(input, '5');
   press(input, 'Enter');

@@ -17,7 +17,7 @@ export interface OpenFileState {
    * and links to other files are relative to it.
    */
   readonly formerPath?: string | undefined;
-  /** Where a model lives that is no file of this computer. It has no path then. */
+  /** Where a model lives that is not a file on this computer. It has no path then. */
   readonly source?: ModelSourceMeta | undefined;
   /** How old the file was when it was read. */
   readonly changedAt?: number | undefined;

@@ -8,7 +8,7 @@ export const readingTexts = {
   READING___DEFAULT_LEFT_OUT: 'The default ${value} was left out: it is not of the type "${type}", as its field is.',
   READING___EMPTY_FILE: 'File is empty, no entity can be reversed',
   READING___NO_INDEXES: 'The script creates no index. Nothing else of it can become part of a model.',
-  READING___NO_SCHEMA: 'This is no schema, since it has no keyword of one, such as "type" or "properties". If it is a document, import it by “JSON or YAML file...”.',
+  READING___NO_SCHEMA: 'This is not a schema, since it has none of the keywords of one, such as "type" or "properties". If it is a document, import it by “JSON or YAML file...”.',
   READING___N1QL_FAILURE: 'Error reading N1QL file',
   READING___N1QL_TITLE: 'Reverse-Engineer N1QL Indexes',
   READING___PARQUET_FILE: 'The file holds data in the Parquet format. Save some of its rows as JSON, and import these.',
@@ -26,7 +26,7 @@ export const readingTexts = {
   READING___TOO_DEEP: 'What the file describes is nested too deeply to be read.',
   READING___TYPES_REDUCED: '"${name}" has values of several types (${types}), which this target does not allow. It became ${type}.',
 
-  READING_DOCUMENTS___NO_DOCUMENT: 'A value that is no object is not a document, and was left out.',
+  READING_DOCUMENTS___NO_DOCUMENT: 'A value that is not an object is not a document, and was left out.',
   READING_DOCUMENTS___NO_DOCUMENTS: 'The file holds no document: a document is an object with keys.',
   READING_DOCUMENTS___PATTERN_FIELDS: 'Pattern Fields',
   READING_DOCUMENTS___SAMPLED: '${read} of ${total} documents were read, as the sampling options say.',
@@ -39,10 +39,10 @@ export const readingTexts = {
   READING_MONGOOSE___UNREADABLE: 'Left out, because it is only known when the program runs: ${code}',
 
   READING_MIGRATION___CALCULATED: 'The project does not tell the type of the calculated field "${name}". It became a text.',
-  READING_MIGRATION___NO_PROJECT: 'There is no "project.content.collections" in the file, so it is no migration project.',
+  READING_MIGRATION___NO_PROJECT: 'There is no "project.content.collections" in the file, so it is not a migration project.',
 
   READING_XSD___FILE_LEFT_OUT: 'The schema "${location}" was left out: ${reason}',
-  READING_XSD___KEY_LEFT_OUT: 'The key "${name}" was left out: it names what is no field of an entity.',
+  READING_XSD___KEY_LEFT_OUT: 'The key "${name}" was left out: it names something that is not a field of an entity.',
   READING_XSD___NOT_A_SCHEMA: 'The file begins with <${name}>, where an XML Schema has <xs:schema>.',
   READING_XSD___NOT_XML: 'The file is not well-formed XML: ${fault}',
   READING_XSD___NOT_READ: '<${name}> has no counterpart in a model, and was left out.',

@@ -24,14 +24,14 @@ export const gitConnectionsTexts = {
     'GPG could not sign the commit. If your key has a passphrase, GPG found no way to ask you for it: set up a pinentry program that opens a window, or sign with an SSH key.',
   GIT_ERROR_DISK_FULL: 'The disk is full. Make room on it, then try again.',
   GIT_ERROR_HOST_KEY_CHANGED:
-    'The server identifies itself with another key than before. It may not be the one that you know: ask its administrator whether its key has changed. If so, remove the old key from this file, then try again.\n\n${files}',
+    'The server identifies itself with a different key than before. It may not be the one that you know: ask its administrator whether its key has changed. If so, remove the old key from this file, then try again.\n\n${files}',
   GIT_ERROR_LOCKED:
-    'Another program is at work in this repository. Try again when it has finished. If there is none, one was broken off: delete the file that it has left behind, then try again.\n\n${files}',
+    'Another program is at work in this repository. Try again when it has finished. If there is none, one was interrupted: delete the file that it has left behind, then try again.\n\n${files}',
   GIT_ERROR_MODAL_GENERAL_MESSAGE: 'Your Git client returned the error below. Please proceed with the requested action.',
   GIT_ERROR_MODAL_GENERAL_TITLE: 'Error',
   GIT_ERROR_MODAL_MERGE_PR_MESSAGE_1: 'The pull request could not be merged. Please ',
   GIT_ERROR_MODAL_MERGE_PR_MESSAGE_2: 'open it in ${provider} ',
-  GIT_ERROR_MODAL_MERGE_PR_MESSAGE_3: 'and check if some merge pre-conditions are not verifed.',
+  GIT_ERROR_MODAL_MERGE_PR_MESSAGE_3: 'and check if some merge pre-conditions are not verified.',
   GIT_ERROR_MODAL_PUSH_TO_PROTECTED_BRANCH_AZURE_DEV_OPS_MESSAGE: `<p><b>TF402455: Pushes to this branch are not permitted; you must use a pull request to update this branch.</b><br/>Create a dedicated branch for your changes and open a pull request.<br/>Your administrator decides which branches are protected: see ${link(azureBranchPolicies, 'branch protection')}.</p>`,
   GIT_ERROR_MODAL_SSH_AUTH_ISSUE: 'It seems you don’t have access to ${url}. Please check you have properly set up an SSH key on your Git provider or check your access rights with your Git administrator.',
   GIT_ERROR_MODAL_SSL_CERTIFICATE_ISSUE_MESSAGE: 'Your Git provider uses custom certificates. Please configure an additional certificate authority in Connection Manager…',

@@ -31,7 +31,7 @@ export const diagramsTexts = {
   CENTRAL_PANE___JSON_SCHEMA_ERROR: 'JSON Schema error',
   CENTRAL_PANE___RENDER_ENTITY_ERROR_MESSAGE: 'Rendering entity "${entityName}" error. Try to undo your changes or reopen the model',
   CENTRAL_PANE___RENDER_ENTITY_ERROR_TITLE: 'Rendering entity "${entityName}" error',
-  CENTRAL_PANE___SCHEMA_VIOLATION: 'Document doesn`t match schema: ${constraintName}\n${place} ${description}',
+  CENTRAL_PANE___SCHEMA_VIOLATION: 'The document doesn’t match the schema: ${constraintName}\n${place} ${description}',
   CENTRAL_PANE___SCRIPT_FORMAT: 'Script format',
   CENTRAL_PANE___SCRIPT_TYPE: 'Script type',
   CENTRAL_PANE___SHOW_MODEL_DIAGRAM: 'Show the model’s diagram',

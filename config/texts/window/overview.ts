@@ -23,7 +23,7 @@ Files: JSON and YAML documents, JSON Schema, XSD.
 Live databases: Their indexes, and the structure that a sample of their documents shows.`,
 
   OVERVIEW___REUSE_TITLE: 'Say it once',
-  OVERVIEW___REUSE_LEAD: 'A field that refers to a definition follows it. Where-Used shows whom a change concerns.',
+  OVERVIEW___REUSE_LEAD: 'A field that refers to a definition follows it. Where-Used shows what a change affects.',
   OVERVIEW___REUSE_POINTS: `Definitions: Of one entity, of the model, or in another file.
 Vodaravo models: Free of any technology. Derive a model for each target, and keep them up to date.
 Naming conventions: Technical names follow business names by your rules.`,

@@ -11,7 +11,7 @@ export const previewTexts = {
   PREVIEW___MATCHES: 'Matches the schema',
   PREVIEW___NEW_SAMPLE: 'New sample',
   PREVIEW___NO_SCHEMA:
-    'This is no schema, since it has no keyword of one, such as "type" or "properties". The model stays as it is. To get the fields of a document, import it as a file: press here.',
+    'This is not a schema, since it has none of the keywords of one, such as "type" or "properties". The model stays as it is. To get the fields of a document, import it as a file: press here.',
   PREVIEW___NOT_CHECKED: 'The document can’t be checked',
   PREVIEW___NOT_SAVED: 'Saved without the edited schema: the model can’t take it yet.',
   PREVIEW___PLACE: 'Line ${line}',

@@ -3,7 +3,7 @@ export const relationshipsTexts = {
   RELATIONSHIP___NO_END: 'an end is missing',
   RELATIONSHIP___UNPAIRED: 'each column of ${parent} needs one of ${child}',
   RELATIONSHIP___PART_OF_KEY: 'the key of ${parent} also has ${columns}',
-  RELATIONSHIP___NO_KEY: '${columns} is no key of ${parent}',
+  RELATIONSHIP___NO_KEY: '${columns} is not a key of ${parent}',
   RELATIONSHIP___OTHER_TYPE: '${child} is ${childType}, and ${parent} is ${parentType}',
   RELATIONSHIP___SAME_NAME: 'another foreign key is called ${name}, too',
   RELATIONSHIP___SAME_KEY: '${name} is the same key',

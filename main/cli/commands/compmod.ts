@@ -17,10 +17,10 @@ const options = {
     kind: 'text',
     choices: ['id', 'businessName', 'technicalName'],
     description:
-      'What objects of both models are matched by. Goes before --ignoreGUIDs. Without either, ids, and names for what shares no id.',
+      'What objects of both models are matched by. Takes precedence over --ignoreGUIDs. Without either, ids, and names for what shares no id.',
   },
-  ignoreExtraProperties: { kind: 'flag', description: 'What says nothing about the data counts as no difference.' },
-  ignoreOrder: { kind: 'flag', description: 'Another order counts as no difference.' },
+  ignoreExtraProperties: { kind: 'flag', description: 'Changes that say nothing about the data are ignored.' },
+  ignoreOrder: { kind: 'flag', description: 'A different order is no difference.' },
   mergeDeletesAsDeactivated: {
     kind: 'flag',
     description: 'In the merged model, what the new one lacks stays, deactivated.',

@@ -5,7 +5,7 @@ import { defineCommand } from '../defineCommand.ts';
 
 const options = {
   model: { kind: 'path', isRequired: true, description: 'The file of the model.' },
-  path: { kind: 'folder', description: 'The folder into which the files go. Without it, the present one.' },
+  path: { kind: 'folder', description: 'The folder into which the files go. Without it, the current one.' },
   outputType: {
     kind: 'text',
     default: 'script',

@@ -18,13 +18,13 @@ const options = {
     description: 'How they name it.',
   },
   selectedObjects: { kind: 'text', description: 'Only these: "sales:[orders, items];crm", or "[orders, items]".' },
-  target: { kind: 'text', description: 'The target of the source model. That tells it itself.' },
+  target: { kind: 'text', description: 'The target of the source model. Not needed: the model names it.' },
 } as const;
 
 export type ForwengApiOptions = typeof options;
 
 export const command = defineCommand({
-  description: 'Makes an API model and its document of the entities of a model.',
+  description: 'Makes an API model and its document from the entities of a model.',
   options,
   // Loaded only here, so that the help answers at once.
   run: async (run) => (await import('../apiModel.ts')).forwardEngineeringApiSchema(run),

@@ -9,8 +9,8 @@ export const command = defineCommand({
     const commands = await Promise.all((words.length > 0 ? words : commandWords).map(describeCommand));
     output.answer(`Usage: node main/start.js [command] [--option=value …]
 Without a command, the application's window opens. Letter case doesn't matter.
-What has no value is switched off by --no-option.
-In lists, a backslash stands before signs that belong to a name: "sales:[orders\\, old]".
+An option without a value is switched off by “no-” before its name: --no-relationships.
+In lists, a backslash goes before characters that belong to a name: "sales:[orders\\, old]".
 
 ${commands.join('\n\n')}
 
@@ -43,7 +43,7 @@ const describeOption = ({ description, kind, choices, default: usual, isRequired
   [
     description,
     choices && `One of: ${choices.join(', ')}.`,
-    kind === 'list' && 'Several are possible.',
+    kind === 'list' && 'Can be repeated.',
     usual !== undefined && `Default: ${usual}.`,
     isRequired && 'Required.',
   ]

@@ -14,7 +14,7 @@ export const command = defineCommand({
     targetModel: {
       kind: 'path',
       isRequired: true,
-      description: 'The file of the derived model. One that is there is added to.',
+      description: 'The file of the derived model. If it exists, it is added to.',
     },
     pathType: {
       kind: 'word',

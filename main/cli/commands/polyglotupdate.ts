@@ -10,7 +10,7 @@ export const command = defineCommand({
       kind: 'text',
       description: 'The names that its polyglot models have in it, with "," between them. Without it, all.',
     },
-    selectedObjects: { kind: 'text', description: 'Is refused: an update is of whole polyglot models.' },
+    selectedObjects: { kind: 'text', description: 'Not possible: only whole polyglot models are updated.' },
   },
   run: async ({ options, output, openWindow }) => {
     if (options.selectedObjects?.trim()) {

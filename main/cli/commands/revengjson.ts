@@ -6,7 +6,7 @@ export const command = defineCommand({
   options: {
     ...importOptions,
     ...normalizationOption,
-    ndjson: { kind: 'flag', description: 'The files hold one document a line.' },
+    ndjson: { kind: 'flag', description: 'The files hold one document per line.' },
   },
   run: (run) => {
     const { normalization, ndjson } = run.options;

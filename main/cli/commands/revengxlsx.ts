@@ -8,7 +8,7 @@ const options = {
 export type RevengxlsxOptions = typeof options;
 
 export const command = defineCommand({
-  description: 'Reads a workbook back into its model, or makes a new model of it.',
+  description: 'Reads a workbook back into its model, or makes a new model from it.',
   options,
   // Loaded only here, so that the help answers at once.
   run: async (run) => (await import('../workbooks.ts')).importByCommand(run),

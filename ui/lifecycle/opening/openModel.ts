@@ -21,7 +21,7 @@ export interface ModelToOpen {
   readonly path?: string;
   /** Where the person begins to look for it. */
   readonly startFolder?: string;
-  /** In place of the dialog for files: another way to choose a model, and one that is no file of this computer. */
+  /** In place of the dialog for files: another way to choose a model, and one that is not a file on this computer. */
   readonly choose?: Thunk<Promise<ModelOrigin | undefined>>;
   /** Whether definitions of other files are read again. Asked for when left out. */
   readonly updateReferences?: boolean | undefined;

@@ -31,7 +31,7 @@ const scripts = {
 DROP SCHEMA IF EXISTS [old]
 GO
 
--- What moves to another schema loses the rights that were given on it: old
+-- What moves to another schema loses the rights that were granted on it: old
 CREATE SCHEMA [new one]
 GO
 DECLARE @statements NVARCHAR(MAX) = N'';
