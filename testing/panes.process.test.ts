@@ -19,9 +19,7 @@ test('what can’t be a value stays where it was typed, and says why', { timeout
   await click('Min length');
   await type('-5');
   await press('Tab');
-  expect(await read('.property:has([aria-label="Min length"]) > .message')).toBe(
-    'Enter a number of at least 0.',
-  );
+  expect(await read('.property:has([aria-label="Min length"]) > .message')).toBe('Enter a number of at least 0.');
   const address = (await getDocument()).model.collections?.[0]?.properties?.[1];
   expect(address?.properties?.[1]).not.toHaveProperty('minLength');
 

@@ -54,7 +54,9 @@ test('without "if", a schema’s "else" is no condition', async () => {
 });
 
 test('a document that is said to be a schema is refused', async () => {
-  await expect(read({ id: 1, items: [{ type: 'pen' }] }, { options: { isSchema: true } })).rejects.toThrow('not a schema');
+  await expect(read({ id: 1, items: [{ type: 'pen' }] }, { options: { isSchema: true } })).rejects.toThrow(
+    'not a schema',
+  );
 });
 
 test('what a schema refers to in other files comes with it, also in a circle', async () => {
