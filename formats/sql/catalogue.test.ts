@@ -54,6 +54,11 @@ const scripts = {
     CREATE TABLE s AS SELECT c.id, name, total, more FROM c LEFT JOIN o ON c = id;
     CREATE TABLE r (x, y) AS SELECT id, name FROM s; CREATE TABLE p AS SELECT id::text, total::bigint AS n FROM s;
     CREATE VIEW v AS SELECT x FROM r; CREATE TABLE q AS SELECT * FROM v`,
+  'types that a query converts to': `
+    CREATE TABLE t (a int, b date);
+    CREATE TABLE u AS SELECT a::numeric(9,2) AS c, (a::character varying(30)) AS d, CAST(a AS char(3)) AS e, a::text AS f,
+      CAST(b AS timestamp with time zone) AS g, b::timestamp without time zone AS h, CAST(a + 1 AS numeric(5, 1)) AS i,
+      CAST(a AS varchar(2)) || CAST(b AS varchar(3)) AS j, a::double precision AS k FROM t`,
   'tables that a query fills': `
     CREATE TABLE t (a int PRIMARY KEY, b text NOT NULL, c int DEFAULT 5); SELECT b AS x, a INTO u FROM t WHERE a > 1;
     WITH w AS (SELECT a, c FROM t) SELECT * INTO UNLOGGED TABLE v FROM w ORDER BY a; SELECT a FROM t;

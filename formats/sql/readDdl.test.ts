@@ -263,6 +263,17 @@ test.each([
   expect(parts.collections?.[0]?.properties?.map((field) => field.default)).toEqual(defaults);
 });
 
+test('SQL Server: a table made of a query has the types that this one converts to', async () => {
+  const casts = ['CONVERT(char(10), a, 120)', 'TRY_CAST(a AS decimal(9, 2))', 'CAST(a AS varchar)'];
+  const columns = casts.map((value, place) => `${value} AS c${place}`).join(', ');
+  const { parts } = await read(exampleTarget, 'mssql', `CREATE TABLE t (a int)\nSELECT ${columns} INTO u FROM t`);
+  expect(parts.collections?.[1]?.properties).toMatchObject([
+    { childType: 'char', length: 10 },
+    { childType: 'decimal', precision: 9, scale: 2 },
+    { childType: 'varchar', hasMaxLength: true },
+  ]);
+});
+
 test('SQL Server: an empty text as the default of a number is 0', async () => {
   const { parts } = await read(
     exampleTarget,

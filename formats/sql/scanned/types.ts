@@ -2,8 +2,10 @@ import type { DdlProperties } from '../parsedDdl.ts';
 import { ownValue } from '../../../model/objects.ts';
 import type { ColumnType } from '../commands/commands.ts';
 import { describeSqlType } from '../sqlTypes.ts';
-import type { Cursor } from './cursor.ts';
+import { Cursor } from './cursor.ts';
 import type { DdlDialectConfig } from './dialect.ts';
+import { standard } from './dialects/standard.ts';
+import { scanStatements } from './scanner.ts';
 
 /** A type with its sizes and members. The name of a user's own type stays as it is written. */
 export const readType = (cursor: Cursor, dialect: DdlDialectConfig, depth = 0): ColumnType => {
@@ -19,6 +21,18 @@ export const readType = (cursor: Cursor, dialect: DdlDialectConfig, depth = 0): 
 
   const details = depth < deepestType ? readDetails(cursor, { dialect, type, depth }) : {};
   return { type, quorvelanTypeData, ...details, ...(national && { national }) };
+};
+
+/**
+ * The type that a query converts a value to. Without a size, it isn't as short as that of a column: SQL Server's
+ * `CAST(id AS varchar)` holds more than one letter.
+ */
+export const readTypeOfCast = (text: string, dialect: DdlDialectConfig = standard): ColumnType => {
+  let type: ColumnType = { type: '' };
+  scanStatements(text, dialect.text, ({ tokens }) => {
+    type = readType(new Cursor(text, tokens), { ...dialect, defaultSizes: {} });
+  });
+  return type;
 };
 
 const deepestType = 50;

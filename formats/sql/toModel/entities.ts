@@ -13,7 +13,8 @@ import { getInheritedTables, getPartitionedTable } from '../commands/inheritedCo
 import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
 import { describeMissing } from '../commands/likeTables.ts';
 import { findColumn } from '../commands/relationships.ts';
-import { describeSqlType } from '../sqlTypes.ts';
+import { dialectTable } from '../scanned/dialects/dialectTable.ts';
+import { readTypeOfCast } from '../scanned/types.ts';
 import { type Conversion, findEntity, findShownField, leaveOut } from './conversion.ts';
 import { convertRowDataToField, withOwnValues } from './fields.ts';
 import { declares, findGroup, fitValues, getDescriptors } from './fitValues.ts';
@@ -166,7 +167,10 @@ export const createColumn = (
 ): Field => {
   const alike = like && findShownField(conversion, like);
   if (alike) return { ...copyField(omit(alike, constraints), name), required: false };
-  const field = convertRowDataToField(conversion, { name, type, quorvelanTypeData: describeSqlType(type) });
+  const field = convertRowDataToField(conversion, {
+    ...readTypeOfCast(type, dialectTable.get(conversion.dialect.key)),
+    name,
+  });
   return type ? field : { ...field, _fallbackType: true };
 };
 

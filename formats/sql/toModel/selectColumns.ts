@@ -11,12 +11,14 @@ import {
   mostColumns,
   type SelectItem,
   type SelectStatementAst,
+  typeOfCast,
 } from '../../statements/select/selectStatement.ts';
 import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
 import { listQueries } from '../commands/queryColumns.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { quoteTemplates } from '../lexemes.ts';
 import type { ParsedDdl } from '../parsedDdl.ts';
+import { isBalanced } from '../writing/expressions.ts';
 import { isLikePostgres, nameExpression } from './columnNames.ts';
 import { type Conversion, findEntity, findView } from './conversion.ts';
 
@@ -205,17 +207,24 @@ const getValueOf = (expression: string, given: ItemInQuery): Pick<SelectedColumn
     /^(min|max|sum)\s*\(\s*(?:["`[]?(\w+)["`\]]?\.)?["`[]?(\w+)["`\]]?\s*\)$/i.exec(expression) ?? [];
   const [column] = name ? resolveItem({ ...given, item: { name, ...(tableName && { tableName }) } }) : [];
   const field = column?.source?.field;
-  if (!field || !/^sum$/i.test(call)) return { type: getTypeOf(expression), alike: field };
+  if (!field || !/^sum$/i.test(call)) return { type: getTypeOf(expression, given), alike: field };
   // Other databases add up whole numbers within their own type.
   if (isLikePostgres(given.dialect) && /^(?:small)?int/.test(field.childType ?? '')) return { type: 'bigint' };
   return { alike: field.precision ? { ...field, precision: 38 } : field };
 };
 
-const getTypeOf = (expression: string): string | undefined => {
+const getTypeOf = (expression: string, { dialect }: ItemInQuery): string | undefined => {
   if (/^(?:count(?:_big)?|row_number|(?:dense_)?rank)\s*\([^()]*\)(?:\s*over\s*\([^()]*\))?$/i.test(expression))
     return 'bigint';
-  return /^cast\s*\(.*\sas\s+(\w+)\s*\)$/is.exec(expression)?.[1]?.toLowerCase();
+  const [, call = '', inside = ')'] = /^(?:try_)?(cast|convert)\s*\((.*)\)$/is.exec(expression) ?? [];
+  // In MySQL, the type comes last.
+  const isConversion = /^convert$/i.test(call);
+  if (!isBalanced(inside) || (isConversion && dialect !== 'mssql')) return undefined;
+  return (isConversion ? typeAtStart : typeAtEnd).exec(inside)?.[1]?.toLowerCase();
 };
+
+const typeAtEnd = new RegExp(String.raw`\sas\s+(${typeOfCast.source})\s*$`, 'i');
+const typeAtStart = new RegExp(String.raw`^\s*(${typeOfCast.source})\s*,`, 'i');
 
 /** In the open model, a column's name may be the technical one of its field. */
 export const findField = ({ properties = [] }: Entity | View, name: string): Field | undefined =>

@@ -10,7 +10,7 @@ import {
 } from '../../../build/parsers/select/SQLSelectParser.js';
 import { sourceOf } from '../parsing.ts';
 import { nameOf, namesOf } from './names.ts';
-import { isColumn, type SelectItem } from './selectStatement.ts';
+import { isColumn, type SelectItem, typeOfCast } from './selectStatement.ts';
 import { without } from './sources.ts';
 
 /**
@@ -21,11 +21,13 @@ export const readSelectItem = (item: SelectItemContext): SelectItem => {
   const { expression, ...alias } = splitOffName(item);
   const column = expression && columnOf(expression);
   const text = sourceOf(expression ?? item);
-  const [, castTo] = /::\s*(\w+)[\s\d(),]*$/.exec(text) ?? [];
+  const [, castTo] = typeBehind.exec(text) ?? [];
   if (column) return { ...readColumn(column), ...alias, ...(castTo && { castTo }) };
   // `a, *` is an error, but its meaning is clear.
   return text.startsWith('*') ? { name: '*' } : { expression: text, ...alias };
 };
+
+const typeBehind = new RegExp(String.raw`::\s*(${typeOfCast.source})[\s)]*$`, 'i');
 
 /** A star without some columns, and with other names for some. */
 export const changeStar = (item: SelectItem, changes: readonly StarChangeContext[]): readonly SelectItem[] => {

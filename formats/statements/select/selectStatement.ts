@@ -37,6 +37,9 @@ interface ExpressionItem {
 
 export const isColumn = (item: SelectItem): item is ColumnItem => 'name' in item;
 
+/** The type that a value gets, with its sizes: `numeric(9, 2)`, `timestamp(3) with time zone`. */
+export const typeOfCast = /[a-z]\w*(?: varying| precision)?(?:\s*\([\w\s,]*\))?(?: with(?:out)? time zone)?/i;
+
 /**
  * More columns than a database allows. If each query uses the stars of the one before twice, they would fill any
  * memory.

@@ -41,7 +41,8 @@ export const mysql: DdlDialectConfig = {
   indexWords: ['KEY', 'INDEX', 'FULLTEXT', 'SPATIAL'],
   hasBareBodies: true,
   shrinksKeys: true,
-  typeAliases: { real: 'double', int1: 'tinyint', int3: 'mediumint' },
+  // The last two are only types of casts.
+  typeAliases: { real: 'double', int1: 'tinyint', int3: 'mediumint', signed: 'bigint', unsigned: 'bigint' },
   modifiers: {
     ...standard.modifiers,
     DEFINER: definer,
