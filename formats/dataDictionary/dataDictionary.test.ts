@@ -184,7 +184,7 @@ test('another target gets its own types, and what the dictionary has by itself c
     { name: 'buyer', childType: 'varchar' },
     { name: 'count', childType: 'int' },
     { name: 'at', childType: 'datetime2' },
-    { name: 'total', id: 'a1', type: 'numeric' },
+    { name: 'total', id: 'a1', childType: 'decimal', precision: 10, scale: 2 },
   ]);
   expect(parts.relationships).toMatchObject([
     { parentField: [['customers', 'key']], childField: [['orders', 'buyer']] },

@@ -15,6 +15,7 @@ import { createRefText } from '../../modelling/references/definitions.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
 import { findKindByName, isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
+import { readWrittenType } from '../erDiagrams/writtenTypes.ts';
 import type { ModelParts, PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import type { FoundDomain } from './assets.ts';
 import { getAttributes } from './attributes.ts';
@@ -214,8 +215,16 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
   const kind = textOf(others['valueKind']) ?? '';
   if (isNumberKind(kind) || kind === 'dateTime') return { ...draft, kind: kind as ValueKind };
 
-  const own = [technicalType, technicalType.toLowerCase()].find((type) => isExistingType(target, type));
-  return { ...draft, kind: getKind(node, children), ...(own && { type: own }) };
+  const written = readWrittenType(technicalType);
+  const own = [technicalType, technicalType.toLowerCase(), written.name.toLowerCase()].find((type) =>
+    isExistingType(target, type),
+  );
+  return {
+    ...draft,
+    kind: getKind(node, children),
+    ...(own && { type: own }),
+    values: { ...written.values, ...draft.values },
+  };
 };
 
 /** Of a column with several types: "string,number". Commas also stand in "decimal(10,2)" and "struct<a:int,b:int>". */
