@@ -131,24 +131,27 @@ test('a story is told from its end, with the commits of each push', async () => 
   });
 });
 
-test('the organization of a token is listed, even if the token may not list any', async () => {
-  const listOrganizations = async (response: { readonly status: number } | { readonly answer: object }) => {
-    const accounts = azureDevOps('GET /_apis/accounts', { query: { memberId: '11' }, ...response });
-    const { outcome } = await playProvider({
-      stage,
-      exchanges: [accounts],
-      operation: 'getOrganizations',
-      request: {},
+test.each(['token', 'oAuth'] as const)(
+  'the organization of a person who may not list any is listed (%s)',
+  async (connectWith) => {
+    const listOrganizations = async (response: { readonly status: number } | { readonly answer: object }) => {
+      const accounts = azureDevOps('GET /_apis/accounts', { query: { memberId: '11' }, ...response });
+      const { outcome } = await playProvider({
+        stage: { ...stage, connection: { ...stage.connection, connectWith } },
+        exchanges: [accounts],
+        operation: 'getOrganizations',
+        request: {},
+      });
+      return outcome;
+    };
+    const toList = (...names: readonly string[]) => ({
+      list: names.map((name) => ({ id: name, name })),
+      paginationData: {},
     });
-    return outcome;
-  };
-  const toList = (...names: readonly string[]) => ({
-    list: names.map((name) => ({ id: name, name })),
-    paginationData: {},
-  });
 
-  expect(await listOrganizations({ status: 401 })).toEqual(toList('acme'));
-  expect(await listOrganizations({ answer: { value: [{ accountName: 'Acme' }, { accountName: 'Shop' }] } })).toEqual(
-    toList('Acme', 'Shop'),
-  );
-});
+    expect(await listOrganizations({ status: 401 })).toEqual(toList('acme'));
+    expect(await listOrganizations({ answer: { value: [{ accountName: 'Acme' }, { accountName: 'Shop' }] } })).toEqual(
+      toList('Acme', 'Shop'),
+    );
+  },
+);
