@@ -1,15 +1,18 @@
+import type { TargetConfigs } from '../../config/target.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getFieldPaths } from '../../model/relationship.ts';
+import { getFieldPaths, relationshipTypes } from '../../model/relationship.ts';
 import { spellType } from '../columnTypes/spellType.ts';
 import { takeType } from '../columnTypes/takeType.ts';
 import { changeField } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { relationshipsOf } from './relationshipsOf.ts';
+import { checkFieldsAllowRelationshipType } from './rules.ts';
 
 interface Followed {
   readonly model: Model;
@@ -18,18 +21,18 @@ interface Followed {
 }
 
 /**
- * Gives the columns of foreign keys the new type of the key that they refer to, if they had its old one. The database
- * would drop those keys otherwise. What the edit has changed itself stays as it is.
+ * Gives the columns of foreign keys the new type of the key that they refer to, if they had its old one. Otherwise, the
+ * database would drop those keys, and documents wouldn't find each other. What the edit has changed itself stays as it
+ * is.
  */
 export const followKeyTypes = ({ target, model: edited }: ModelOfTarget, before: Model): Followed => {
-  const dialect = getWrittenDialect(target);
-  if (!dialect || edited.collections === before.collections) return { model: edited, paths: [] };
+  if (edited.collections === before.collections) return { model: edited, paths: [] };
 
   let model = edited;
   const paths: IdPath[] = [];
   const getType = (version: Model, path: IdPath | undefined): string | undefined => {
     const field = path && getItemByPath(version, path);
-    return field && !isReference(field) ? spellType(dialect, field as Field) : undefined;
+    return field && !isReference(field) ? describeType(target, field as Field) : undefined;
   };
   const old = indexById(before.collections);
   const changed = new Set(
@@ -56,4 +59,14 @@ export const followKeyTypes = ({ target, model: edited }: ModelOfTarget, before:
     }
   }
   return { model, paths };
+};
+
+/** The type of a field that can be part of a foreign key. */
+const describeType = (target: TargetConfigs, field: Field): string | undefined => {
+  const dialect = getWrittenDialect(target);
+  if (dialect) return spellType(dialect, field);
+
+  const { foreignKey } = relationshipTypes;
+  const isKey = checkFieldsAllowRelationshipType({ target, fields: [field], relationshipType: foreignKey });
+  return isKey && !field.multipleTypes ? typeOf(field) : undefined;
 };

@@ -4,7 +4,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, textOrEmpty } from '../../model/objects.ts';
@@ -13,9 +13,16 @@ import { canRefer, spellType } from '../columnTypes/spellType.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
 import { findPrimaryKey, listUniqueKeys } from '../keys/uniqueKeys.ts';
-import { isReference } from '../navigation.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
 import { asOwnItem } from '../polyglot/asOwnItem.ts';
-import { findFieldWithoutKey, isValid } from './rules.ts';
+import { hasTypeToJoin } from './joinedFields.ts';
+import {
+  checkFieldsAllowRelationshipType,
+  findFieldWithoutKey,
+  getJoinedFields,
+  isValid,
+  listJoinedTypes,
+} from './rules.ts';
 
 /** Why a relationship is no foreign key that the target's database takes. */
 export interface KeyFault {
@@ -34,7 +41,8 @@ interface Judging {
 /**
  * Says what a relationship is for the target's database: nothing for a foreign key that it takes, or the first reason
  * why it isn't one. The window marks such relationships, and scripts leave them out, both with this reason. Where the
- * database has no foreign keys, a relationship needs its ends, and a key where the target asks for one.
+ * database has no foreign keys, a relationship needs its ends, a key where the target asks for one, and fields that can
+ * hold the same values.
  */
 export const findKeyFault = (judging: Judging, relationship: RelationshipRecord): KeyFault | undefined => {
   const { target, model, dialect = getWrittenDialect(target) } = judging;
@@ -43,17 +51,15 @@ export const findKeyFault = (judging: Judging, relationship: RelationshipRecord)
   const [parent, child] = [entities.get(parentCollection), entities.get(childCollection)];
   const isKey = level !== 'entity' && relationshipType !== relationshipTypes.foreignMaster;
   // In some models, definitions are joined, which no script creates.
-  if (!dialect || !isKey || !parent || !child) {
-    if (!isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
-    return isKey && !dialect ? findFaultWithoutTables(judging, relationship) : undefined;
-  }
+  const isTableKey = dialect && isKey && parent && child;
+  if (!isTableKey && !isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
+  if (!isKey) return undefined;
+  if (!parent || !child) return dialect ? undefined : findFaultWithoutTables(judging, relationship);
 
   const { id, appTarget, modelName, definitions, externalDefinitions, vodaravoDefinitions } = model;
   const others = [definitions, externalDefinitions, vodaravoDefinitions] as const;
-  return (
-    judgeEnds(relationship, target, dialect, parent, child, id, appTarget, modelName, ...others) ??
-    findNamesake({ model, dialect }, relationship)
-  );
+  const fault = judgeEnds(relationship, target, dialect, parent, child, id, appTarget, modelName, ...others);
+  return fault || !dialect ? fault : findNamesake({ model, dialect }, relationship);
 };
 
 /**
@@ -64,7 +70,7 @@ const judgeEnds = memoizeWith(
   (
     relationship: RelationshipRecord,
     target: TargetConfigs,
-    dialect: string,
+    dialect: string | undefined,
     parent: Entity,
     child: Entity,
     id: Id,
@@ -84,6 +90,7 @@ const judgeEnds = memoizeWith(
       ...(externalDefinitions && { externalDefinitions }),
       ...(vodaravoDefinitions && { vodaravoDefinitions }),
     };
+    if (!dialect) return findFaultWithoutTables({ target, model }, relationship);
     if (!isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
 
     const joined: Joined = {
@@ -125,15 +132,45 @@ const describeEnd = (model: Model, entity: TreeItem, end: RelationshipRecord['pa
   return { table, name: getNameInDatabase(table), columns };
 };
 
-const findFaultWithoutTables = (
-  { target, model }: Judging,
-  { parentField }: RelationshipRecord,
-): KeyFault | undefined => {
-  const field = findFieldWithoutKey({ target, model, paths: getFieldPaths(parentField) });
-  const [columns, parent] = [field, indexById(model.collections).get(getFieldPaths(parentField)[0]?.[0] ?? '')].map(
-    (item) => getNameInDatabase(item ?? {}),
+const findFaultWithoutTables = (judging: Judging, relationship: RelationshipRecord): KeyFault | undefined => {
+  const { target, model } = judging;
+  const paths = getFieldPaths(relationship.parentField);
+  const field = findFieldWithoutKey({ target, model, paths });
+  if (!field) return findUnlikeFields(judging, relationship);
+
+  const [columns, parent] = [field, indexById(model.collections).get(paths[0]?.[0] ?? '')].map((item) =>
+    getNameInDatabase(item ?? {}),
   ) as [string, string];
-  return field && describe('key', getText('RELATIONSHIP___NO_KEY', { columns, parent }));
+  return describe('key', getText('RELATIONSHIP___NO_KEY', { columns, parent }));
+};
+
+/** Values of other types are never equal, so a query would join no documents by them. */
+const findUnlikeFields = (
+  { target, model }: Judging,
+  { parentField, childField }: RelationshipRecord,
+): KeyFault | undefined => {
+  const parents = getFieldPaths(parentField);
+  const describeField = (path: IdPath): readonly [name: string, type: string] => {
+    const names = path.flatMap((_, place) => getNameInDatabase(getItemByPath(model, path.slice(0, place + 1)) ?? {}));
+    const types = getJoinedFields(model, [path]).flatMap(listJoinedTypes);
+    return [`${names[0]}.${names.findLast(Boolean)}`, types.join(' or ')];
+  };
+  for (const [place, path] of getFieldPaths(childField).entries()) {
+    const fields = getJoinedFields(model, [path, parents[place] ?? []]) as readonly Field[];
+    const [child, parent] = fields;
+    const isKey = checkFieldsAllowRelationshipType({ target, fields, relationshipType: relationshipTypes.foreignKey });
+    if (!child || !parent || !isKey || hasTypeToJoin(target, child, parent)) continue;
+
+    const [[childName, childType], [parentName, parentType]] = [
+      describeField(path),
+      describeField(parents[place] ?? []),
+    ];
+    return describe(
+      'types',
+      getText('RELATIONSHIP___OTHER_TYPE', { child: childName, childType, parent: parentName, parentType }),
+    );
+  }
+  return undefined;
 };
 
 const findUnpaired = ({ parent, child }: Joined): KeyFault | undefined => {
