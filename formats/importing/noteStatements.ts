@@ -80,8 +80,9 @@ export const listLostRelationships = (
   const met = new Set([...Object.values(idMap), ...removedIds]);
   const read = new Set(collections.map(({ id }) => ownValue(idMap, id)));
   const isLost = (own: RelationshipRecord): boolean => {
-    const { id, childCollection = '' } = own;
-    if (met.has(id) || !read.has(childCollection)) return false;
+    const { id, childCollection = '', parentCollection = '' } = own;
+    // A foreign key to a table that wasn't read isn't shown, although the database has it.
+    if (met.has(id) || ![childCollection, parentCollection].every((end) => read.has(end))) return false;
     const digest = readDigest(getSourceDigest(model, childCollection));
     return digest.hasSaid(describeForeignKey(own, indexById(model.collections)));
   };

@@ -203,7 +203,7 @@ test('a definition made of a counting key stays in use, and is no key where that
   expect(outline(await take(again, 'b'))).toEqual(['a { id! #shared, b!* int }']);
 });
 
-test('a definition of the model stays in use as long as its size is that of the column', async () => {
+test('a definition of the model stays in use as long as its type and size are those of the column', async () => {
   const take = async (model: Model, type: string) => {
     const text = `CREATE TABLE "order" (price ${type});`;
     const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
@@ -214,6 +214,7 @@ test('a definition of the model stays in use as long as its size is that of the 
 
   expect(outline(await take(known, 'numeric(10,2)'))).toEqual(['order { price #shared }']);
   expect(outline(await take(known, 'numeric(10)'))).toEqual(['order { price decimal }']);
+  expect(outline(await take(known, 'int'))).toEqual(['order { price int }']);
   const named = define(await take(getEmptyModel(exampleTarget), 'varchar(40)'));
   expect(outline(await mergeOrder(exampleTarget, named, { price: '5 €' }))).toEqual(['order { price #shared }']);
 });

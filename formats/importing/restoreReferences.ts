@@ -224,8 +224,9 @@ const listByType = (field: TreeItem): readonly TreeItem[] =>
   });
 
 const containsType = (scope: Scope, own: TreeItem, found: TreeItem): boolean => {
-  // In a few documents, all values may happen to be texts or whole numbers.
-  if (canHold(scope.target, own, found) && isBlank(found.properties)) return true;
+  // In a few documents, all values may happen to be texts or whole numbers. A database knows the types of its columns.
+  const showsAll = scope.joining.isOfDatabase && !scope.isSampled;
+  if (!showsAll && canHold(scope.target, own, found) && isBlank(found.properties)) return true;
   // From documents, values other than types and fields are only the defaults of a new field.
   const isDefault = (keyword: string): boolean =>
     scope.isSampled && (getProperty(own, keyword) === undefined || keyword === 'additionalProperties');

@@ -17,8 +17,10 @@ const read = async (model: Model, text: string, containers: readonly ContainerLi
 
 const sales = { dbName: 'sales', dbCollections: ['orders', 'items'], views: ['open'] };
 const archive = { dbName: 'archive', dbCollections: ['orders'] };
-const orders = 'CREATE SCHEMA sales; CREATE TABLE sales.orders (id int);';
-const all = `${orders} CREATE TABLE sales.items (id int); CREATE VIEW sales.open AS SELECT id FROM sales.orders;
+const orders = 'CREATE SCHEMA sales; CREATE TABLE sales.orders (id int, gift int);';
+// The foreign key leads to a table that isn't read again.
+const all = `${orders} CREATE TABLE sales.items (id int PRIMARY KEY); CREATE VIEW sales.open AS SELECT id FROM sales.orders;
+  ALTER TABLE sales.orders ADD CONSTRAINT free_item FOREIGN KEY (gift) REFERENCES sales.items (id);
   CREATE SCHEMA archive; CREATE TABLE archive.orders (id int);`;
 
 test.each<readonly [string, readonly ContainerListing[], readonly string[]]>([

@@ -97,15 +97,20 @@ test('a table that was dropped since the last reading is named, also if the serv
   const { server: started, connection } = await startShop();
   await using server = started;
   const home = mkdtempSync(join(tmpdir(), 'reveng-'));
-  writeFileSync(join(home, 'connection.json'), JSON.stringify({ name: 'Shop', ...connection }));
+  const connect = (more: object = {}) =>
+    writeFileSync(join(home, 'connection.json'), JSON.stringify({ name: 'Shop', ...connection, ...more }));
   const read = (...words: readonly string[]) => {
     const line = 'reveng --target DYNAMODB --connectFile connection.json --model model.json --includeEmpty --update';
     return runHere(home, [...line.split(' '), ...words]);
   };
-  expect(await read()).toMatchObject({ status: 0, stdout: expect.not.stringContaining('Only in the model') });
+  const naming = 'Only in the model, and kept: items';
+  connect();
+  expect(await read()).toMatchObject({ status: 0, stdout: expect.not.stringContaining(naming) });
   await server.client.send(new DeleteTableCommand({ TableName: 'items' }));
-  const { stdout } = await read('--selectedObjects', '[orders]');
-  expect(stdout).toContain('Only in the model, and kept: items');
+  expect(await read('--selectedObjects', '[orders]')).toMatchObject({ stdout: expect.stringContaining(naming) });
+  // Another region, like another user, may never have had the table.
+  connect({ region: 'eu-west-3' });
+  expect(await read()).toMatchObject({ status: 0, stdout: expect.not.stringContaining(naming) });
 });
 
 test('where a server knows no containers, a list names its tables', async () => {

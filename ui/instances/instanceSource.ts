@@ -1,9 +1,13 @@
+import { hidePassword } from '../../common/log/hidePassword.ts';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
+import { listSecretKeys } from '../../config/connections/connectionForm.ts';
+import { getConnectionTemplate } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getTargetText } from '../../config/texts/getText.ts';
 import type { ListedSelection } from '../../formats/databases/service.ts';
 import type { ServerListing } from '../../formats/importing/serverObjects.ts';
 import type { Question } from '../../formats/reading/reader.ts';
+import { omit } from '../../model/objects.ts';
 import { showSessionFailure } from '../connections/describeFailure.ts';
 import { closeSession, watchSession } from '../connections/session.ts';
 import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
@@ -43,7 +47,7 @@ export const createInstanceSource = (
         const result = await dispatch(watchSession(run, () => main.request('databases:read', { ...given, selection })));
         const { buckets, collections, views } = result.parts;
         if ([buckets, collections, views].some((items) => items?.length)) {
-          const listing = describeListing(connection, { listed, ...selection });
+          const listing = describeListing(target, connection, { listed, ...selection });
           return [{ path: connection.name ?? '', format: 'instance', result, ...(listing && { listing }) }];
         }
 
@@ -60,12 +64,17 @@ export const createInstanceSource = (
 
 /** Kinds of documents are no list of what a server has: a sample may lack some. */
 const describeListing = (
-  { name = '' }: ConnectionInfo,
+  target: TargetConfigs,
+  connection: ConnectionInfo,
   { listed, database = '', includeSystemCollection, documentKinds = {} }: ListedSelection,
-): ServerListing | undefined =>
-  listed && Object.values(documentKinds).every(({ documentKindName }) => !documentKindName)
-    ? { server: JSON.stringify([name, database, includeSystemCollection]), containers: listed }
-    : undefined;
+): ServerListing | undefined => {
+  if (!listed || Object.values(documentKinds).some(({ documentKindName }) => documentKindName)) return undefined;
+
+  // Under the same name, a connection may lead to another server, or show less to another user.
+  const hiddenKeys = listSecretKeys(getConnectionTemplate(target, connection));
+  const settings = hidePassword(omit(connection, ['id', 'tokenInfo']), hiddenKeys);
+  return { server: JSON.stringify([settings, database, includeSystemCollection]), containers: listed };
+};
 
 const answer = (question: Question): Thunk<Promise<boolean | readonly string[]>> =>
   async function answerAction(dispatch, getState) {
