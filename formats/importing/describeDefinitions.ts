@@ -1,13 +1,15 @@
+import { isEqual } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import { getProperty, isBlank, withChanges } from '../../model/objects.ts';
 import type { Digest } from '../../model/sourceDigest.ts';
+import { listTeamKeywords } from '../../modelling/convert/fieldType.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Edit } from './keepValues.ts';
-import { isStated, joinPlace, listPlaces } from './statements.ts';
+import { getTypeKeywords, isSilent, isStated, joinPlace, listPlaces } from './statements.ts';
 
 /** A field of the model that had its content itself, and refers to a definition in the source now. */
 export interface Referring {
@@ -51,11 +53,13 @@ export const describeDefinitions = <Item extends TreeItem>(
       const referring = { item: source, names: [...names, getName(source)] };
       const isRepeated = (keyword: string, value: unknown): boolean =>
         digest.hasSaid({ place: joinPlace(places.get(source.id) ?? '', keyword), value });
-      const taken = words.flatMap((keyword) => {
-        const [before, now] = [source, field].map((each) => getProperty(each, keyword));
-        if (isBlank(before) || before === now) return [];
-        if (isBlank(getProperty(defined, keyword)) && (isBlank(now) || isRepeated(keyword, now)))
-          return [[keyword, before]];
+      const notes = new Set([...words, ...listTeamKeywords(joining.target, source)]);
+      const ofType = new Set(getTypeKeywords(joining.target, source));
+      const taken = Object.entries(source).flatMap(([keyword, before]: readonly [string, unknown]) => {
+        const now = getProperty(field, keyword);
+        if (isSilent(keyword, before) || ofType.has(keyword) || isEqual(before, now)) return [];
+        const isFree = isBlank(getProperty(defined, keyword)) && (isBlank(now) || isRepeated(keyword, now));
+        if (notes.has(keyword) && isFree) return [[keyword, before]];
         if (isStated(keyword, source) && !isRepeated(keyword, before))
           edits.push({ names: referring.names, itemId: defined?.id ?? field.id, keyword, before });
         return [];

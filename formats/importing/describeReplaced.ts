@@ -42,7 +42,7 @@ const getLabel = (descriptors: readonly PropertyDescriptor[], { list, keyword }:
   return find(list ? find(descriptors, list)?.structure : descriptors, keyword)?.fieldName ?? keyword;
 };
 
-const printValue = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value ?? ''));
+const printValue = (value: unknown = ''): string => (typeof value === 'string' ? value : JSON.stringify(value));
 
 /** "varchar(20)" */
 const printType = (value: unknown): string => {

@@ -157,7 +157,7 @@ test.each([
     });
     const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema(describeAddress(before), {}));
     const edited = mapFields(first, (field) =>
-      field.name === 'zip' ? { ...field, description: 'Or post code' } : field,
+      field.name === 'zip' ? { ...field, description: 'Or post code', steward: 'Ann', minLength: 2 } : field,
     );
     const text = JSON.stringify(schema({ $ref: '#/definitions/address' }, { address: describeAddress(now) }));
     const result = await readText(readJson, { text, target: jsonTarget, path: 'order.json' });
@@ -165,7 +165,9 @@ test.each([
     const again = await importParts({ target: jsonTarget, model: edited, files, choose: async () => 'merge' });
 
     const fields = again.model.collections?.[0]?.definitions?.properties?.[0]?.properties;
-    expect([fields?.map(({ description }) => description), again.replaced]).toEqual([[expected, undefined], replaced]);
+    expect(fields).toMatchObject([{ description: expected, steward: 'Ann' }, { name: 'city' }]);
+    // A limit would be one for all uses of the definition.
+    expect(again.replaced).toEqual([...replaced, 'order.home.zip, Min length: "2" was replaced by "".']);
   },
 );
 

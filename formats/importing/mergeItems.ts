@@ -7,7 +7,7 @@ import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
-import { getKeptKeywords, listUndeclaredKeywords } from '../../modelling/convert/fieldType.ts';
+import { getKeptKeywords, listTeamKeywords } from '../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
@@ -100,14 +100,10 @@ const keepFromOtherType = (existing: TreeItem, read: TreeItem, { target }: Mergi
   return omit(pick(existing, [...keysOfAnyType, ...kept]), Object.keys(getTypeSizes(target, type)));
 };
 
-const listKeywordsOfReference = (target: TargetConfigs, field: Field): readonly string[] => {
-  const descriptors = getConfigStructureByItemAndCategory({ target, item: field, category: 'field' });
-  return [
-    ...Object.keys(getReferenceProperties(target, typeOf(field), field)),
-    ...descriptors.flatMap(({ isCustom, fieldKeyword }) => (isCustom && fieldKeyword ? fieldKeyword : [])),
-    ...listUndeclaredKeywords(target, field),
-  ];
-};
+const listKeywordsOfReference = (target: TargetConfigs, field: Field): readonly string[] => [
+  ...Object.keys(getReferenceProperties(target, typeOf(field), field)),
+  ...listTeamKeywords(target, field),
+];
 
 /**
  * The sizes of a type are replaced together: `VARCHAR(200)` isn't `VARCHAR(MAX)` any more. If the file gives one of

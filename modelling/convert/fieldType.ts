@@ -53,11 +53,20 @@ export const getKeptKeywords = ({ target, field, type }: TypeChange): readonly s
   return [...keptKeys, ...getContainerKeyMarks(target, field), ...lasting, ...listUndeclaredKeywords(target, field)];
 };
 
+/** The keywords of a field that a team has added, such as a steward. */
+export const listTeamKeywords = (target: TargetConfigs, field: Field): readonly string[] => {
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: field, category: 'field' });
+  return [
+    ...descriptors.flatMap(({ isCustom, fieldKeyword }) => (isCustom && fieldKeyword ? fieldKeyword : [])),
+    ...listUndeclaredKeywords(target, field),
+  ];
+};
+
 /**
  * The keywords of a field that no type declares. Most belong to properties that a team has added, on a computer that
  * lacks their files. So nobody knows which types have them.
  */
-export const listUndeclaredKeywords = (target: TargetConfigs, field: Field): readonly string[] =>
+const listUndeclaredKeywords = (target: TargetConfigs, field: Field): readonly string[] =>
   Object.keys(field).filter((keyword) => !getDeclaredKeywords(target).has(keyword));
 
 const getDeclaredKeywords = memoize((target: TargetConfigs): ReadonlySet<string | undefined> => {
