@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import type { FailedFile } from './channels.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -80,6 +81,13 @@ test('what a source has no more is named, and kept, unless it was replaced', asy
   const { model } = await read(getEmptyModel(target), script);
   expect((await read(model, `${parent} CREATE TABLE b (a int);`)).keptNames).toEqual(['b.by_a', 'fk_a_id_to_b_a']);
   expect((await read(model, parent)).keptNames).toEqual(['b']);
+  const withMargin = (table: Entity): Entity => ({
+    ...table,
+    properties: [...(table.properties ?? []), { id: 'margin', name: 'margin', type: 'numeric' }],
+  });
+  const drawn = { ...model, collections: model.collections?.map(withMargin) };
+  // A person has added this column, so no source has lost it.
+  expect((await read(drawn, script)).keptNames).toEqual([]);
 
   const describe = (address: object): string =>
     JSON.stringify({ $schema: 'http://json-schema.org/draft-07/schema#', properties: { address } });

@@ -10,6 +10,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
 import { replaceMovedPaths } from '../../modelling/edits/replaceMovedPaths.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
@@ -24,6 +25,8 @@ import type { Decisions, ObjectDecisions, Replacing } from './decideObjects.ts';
 import { getShownContent, withOriginOf, restorePolyglotReferences, addDefinitionsToPaths } from './derivedEntities.ts';
 import { describeReplaced } from './describeReplaced.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
+import type { Sides } from './keepValues.ts';
+import { describeOrigin } from './statements.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
 import { removeOtherKeyFields, requireOnlyShared, mergeContainer, mergeItem } from './mergeItems.ts';
@@ -131,20 +134,31 @@ const createSuccessor = (model: Model, succession: Succession, joining: Joining)
           onBlocked: (warning) => void joining.warnings.push(warning),
         });
   if (category === 'collection' && succession.strategy === 'merge' && joining.isWhole)
-    joining.keptNames.push(...listKept(arranged, succession.item));
+    joining.keptNames.push(...listKept({ own: arranged, read: succession.item }, createOriginCheck(model, existing)));
   // In a newer dump, most objects haven't changed, and don't have to be measured and drawn again.
   if (isEqual(successor, existing)) return undefined;
   const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
   return { successor, lostIds: findLostFields(shown, content), moves };
 };
 
-/** The fields that only the model has, such as "orders.note". */
-const listKept = (own: TreeItem, read: TreeItem, above = getName(own)): readonly string[] =>
+/** Creates a check whether a field has come from a source. In older models, nobody knows which ones people have added. */
+const createOriginCheck = (model: Model, { id }: TreeItem): ((field: TreeItem) => boolean) => {
+  const text = getSourceDigest(model, id);
+  const digest = readDigest(text);
+  return (field) => !text || digest.has(describeOrigin(field.id, '').place);
+};
+
+/** The fields that a source has had before, and that only the model has now, such as "orders.note". */
+const listKept = (
+  { own, read }: Sides<TreeItem, TreeItem>,
+  isOfSource: (field: TreeItem) => boolean,
+  above = getName(own),
+): readonly string[] =>
   (own.properties ?? []).flatMap((field) => {
     const name = [above, ...(getName(field) ? [getName(field)] : [])].join('.');
     const partner = indexById(read.properties).get(field.id);
-    if (partner) return partner.properties?.length ? listKept(field, partner, name) : [];
-    return field.containerLevelKey || !getName(field) ? [] : name;
+    if (partner) return partner.properties?.length ? listKept({ own: field, read: partner }, isOfSource, name) : [];
+    return field.containerLevelKey || !getName(field) || !isOfSource(field) ? [] : name;
   });
 
 interface Change {
