@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, pick } from '../../model/objects.ts';
+import { getProperty, listRows, pick } from '../../model/objects.ts';
 import { withSourceDigests } from '../../model/sourceDigest.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -124,6 +124,27 @@ test.each([
   const again = await read(`CREATE TABLE a (note ${after});`, model, target);
 
   expect(pick(getNote(again.model)!, ['length', 'maxLength', 'hasMaxLength', 'default'])).toEqual(expected);
+});
+
+test('a check and a key without a name don’t stay beside their new form', async () => {
+  const script = (least: number, key: string): string =>
+    `CREATE TABLE a (n int CHECK (n > ${least}), b int, c int, UNIQUE (${key}));`;
+  const { model } = await read(script(0, 'n, b'));
+  const own = { id: 'own', chkConstrName: '', constrExpression: 'b > n' };
+  const edited = {
+    ...model,
+    collections: model.collections?.map((table) => ({
+      ...table,
+      chkConstr: [...listRows(getProperty(table, 'chkConstr')), own],
+    })),
+  };
+  const [table] = (await read(script(1, 'n, c'), edited)).model.collections ?? [];
+
+  expect(table).toMatchObject({
+    chkConstr: [{ constrExpression: 'b > n' }, { constrExpression: 'n > 1' }],
+    uniqueKey: [{ compositeUniqueKey: [{}, { keyId: table?.properties?.[2]?.id }] }],
+    properties: [{ compositeUniqueKey: true }, { compositeUniqueKey: false }, { compositeUniqueKey: true }],
+  });
 });
 
 test('a column with a new type keeps what it would keep in the properties pane, and nobody’s size', async () => {

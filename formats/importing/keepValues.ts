@@ -1,5 +1,6 @@
-import { isEqual } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import type { Id } from '../../model/ids.ts';
+import { without } from '../../model/lists.ts';
 import { getProperty, isBlank, listOrEmpty, omit } from '../../model/objects.ts';
 import type { Digest } from '../../model/sourceDigest.ts';
 import { pair } from './findPartners.ts';
@@ -81,8 +82,14 @@ export const keepValues = <Own extends object, Read extends object>(
       setValue(taken, keyword, before);
     else if (isEdit(scope, place, { keyword, value, before })) scope.edits?.push({ names, itemId, keyword, before });
   }
-  if (scope.isOfDatabase && !scope.isRow) scope.keptNames?.push(...listLostRows(scope, { own, read }, at));
-  return { own: omit<Values>(own as Values, [...over]) as unknown as Own, read: taken as unknown as Read };
+  const lost = scope.isOfDatabase && !scope.isRow ? listLostRows(scope, { own, read }, at) : [];
+  scope.keptNames?.push(...lost.flatMap((row) => (getRowName(row) ? [...names, getRowName(row)].join('.') : [])));
+  // What has no name has changed: "CHECK (price >= 0)" would stand beside "CHECK (price > 0)".
+  const stale = new Set(lost.filter((row) => getRowName(row) === undefined));
+  const withoutStale = (value: unknown): unknown => (isRows(value) ? without(value, (row) => stale.has(row)) : value);
+  const rest = omit<Values>(own as Values, [...over]);
+  const kept = stale.size > 0 ? mapValues(rest, withoutStale) : rest;
+  return { own: kept as unknown as Own, read: taken as unknown as Read };
 };
 
 const isNew = (
@@ -149,18 +156,18 @@ const keepRows = (
   });
 };
 
-/** The indexes and checks that a database has had before, and that it hasn't any more: "orders.by_day". */
+/** The indexes and checks that a database has had before, and that it hasn't any more. */
 const listLostRows = (
   { digest, places }: Recording,
   { own, read }: Sides<object, object>,
-  { place, names }: Place,
-): readonly string[] =>
-  Object.entries(own).flatMap(([keyword, rows]): readonly string[] => {
+  { place }: Place,
+): readonly Row[] =>
+  Object.entries(own).flatMap(([keyword, rows]): readonly Row[] => {
     if (!isStated(keyword, own) || !isRows(rows)) return [];
     const placeOf = (row: Row): string => getRowPlace(row, joinPlace(place, keyword), places);
     const there = new Set((listOrEmpty(getProperty(read, keyword)) as readonly Row[]).map(placeOf));
     const isLost = (row: Row): boolean => !there.has(placeOf(row)) && digest.hasSaid(existence(placeOf(row)));
-    return rows.filter(isLost).flatMap((row) => (getRowName(row) ? [...names, getRowName(row)].join('.') : []));
+    return rows.filter(isLost);
   });
 
 const setValue = (values: Record<string, unknown>, keyword: string, value: unknown): void => {
