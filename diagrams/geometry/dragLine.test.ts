@@ -72,6 +72,9 @@ test.each([
   ['the first moves', { x: 10, y: 20 }, {}, '110,45 200,45 200,125 300,125'],
   ['the second moves', {}, { x: 310, y: 120 }, '100,25 200,25 200,145 310,145'],
   ['the first comes too near', { x: 110 }, {}, '210,25 230,25 230,125 300,125'],
+  ['the first comes above the second', { x: 250 }, {}, '350,25 420,25 420,125 400,125'],
+  ['the first gets as wide', { width: 350 }, {}, '350,25 420,25 420,125 400,125'],
+  ['the first goes beyond the second', { x: 600 }, {}, '700,25 720,25 720,125 400,125'],
   ['one gets higher', { height: 80 }, {}, '100,25 200,25 200,125 300,125'],
   ['one gets too low', { height: 20 }, {}, '100,11 200,11 200,125 300,125'],
 ])('a line shaped by hand follows its boxes when %s', (_, ofStart, ofEnd, expected) => {

@@ -218,16 +218,33 @@ const moveStart = (line: UIRelationship, offset: Point): UIRelationship => {
   }
 
   const path = moveFirstPoint(addIntermediateSection(line.path), offset);
-  return adjustRelationshipPath(changeSideAtCorner({ ...line, path }));
+  const started = reachFromOutside(changeSideAtCorner({ ...line, path }));
+  return adjustRelationshipPath(reverse(reachFromOutside(reverse(started))));
 };
 
-const moveFirstPoint = (path: Path, offset: Point): Path => {
+/**
+ * A line that would run through its box to reach a row starts on the other side of that row. Otherwise it would be cut at
+ * the edge of the box, and no longer show its field.
+ */
+const reachFromOutside = (line: UIRelationship): UIRelationship => {
+  const { path, start } = line;
+  const [first, second] = path;
+  const outwards = start.side === 'left' ? -1 : 1;
+  const isOutside = !first || !second || path.length < 3 || (second.x - first.x) * outwards >= 0;
+  if (isOutside || isHorizontalSide(start.side)) return line;
+
+  const offset = { x: -outwards * start.width, y: 0 };
+  const side = start.side === 'left' ? 'right' : 'left';
+  return { ...line, path: moveFirstPoint(path, offset, -outwards), start: { ...start, side } };
+};
+
+const moveFirstPoint = (path: Path, offset: Point, towards?: number): Path => {
   const [first, second, third, ...rest] = path;
   if (!first || !second || !third) return path.map((point) => applyOffset(point, offset));
 
   const [along, across] = isVertical([first, second]) ? (['y', 'x'] as const) : (['x', 'y'] as const);
   const moved = applyOffset(first, offset);
-  const direction = Math.sign(second[along] - first[along]);
+  const direction = towards ?? Math.sign(second[along] - first[along]);
   const corner = { ...second, [across]: moved[across] };
   if ((corner[along] - moved[along]) * direction >= minSectionLength) return [moved, corner, third, ...rest];
 
