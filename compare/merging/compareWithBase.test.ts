@@ -755,3 +755,18 @@ test('a field that the source moves stays when only one of two merged models has
     expect(resolveEntityReferenceDiff({ model: after, reference })?.properties).toMatchObject([{ name: 'fullName' }]);
   }
 });
+
+test('what the validator on a server says comes from the side that has read it last', () => {
+  const read = (told?: string, change: Partial<Entity> = {}) =>
+    shopOf([entity('a', { ...(told && { quorvelanMeta: { validatorOnServer: { told } } }), ...change })]);
+  const edited = { description: 'edited' };
+  const merge = (base: Document, left: Document, right: Document) => {
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, left, right }, base));
+    const [merged] = atOnce(mergeModels(comparison, decisions)).model.collections!;
+    return [merged?.description, merged?.quorvelanMeta?.validatorOnServer];
+  };
+  const latest = ['edited', { told: 'new' }];
+  expect(merge(read('old'), read('new'), read('old', edited))).toEqual(latest);
+  expect(merge(read('old'), read('old', edited), read('new'))).toEqual(latest);
+  expect(merge(read(), read('new'), read(undefined, edited))).toEqual(latest);
+});

@@ -10,6 +10,7 @@ import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts
 import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution, withLeftOut } from '../visual/decisions.ts';
 import { keepDenormalizedMarks } from './keepDenormalizedMarks.ts';
+import { keepValidatorsOnServer } from './keepValidatorsOnServer.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
 import { getOwnRows } from '../visual/rows.ts';
 import { makeConsistent } from './makeConsistent.ts';
@@ -32,7 +33,7 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
     ({ elsewhere, properties }) => elsewhere !== undefined || properties.some(({ key }) => contentKeys.has(key)),
   );
   const consistent = yield* makeConsistent({ target, model, gone, hasOtherPlaces, sides });
-  const marked = keepDenormalizedMarks(consistent, sides);
+  const marked = keepValidatorsOnServer(keepDenormalizedMarks(consistent, sides), shown);
   yield;
   // References and queries repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));

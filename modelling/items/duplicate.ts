@@ -1,8 +1,9 @@
 import { mapValues } from '../../common/records.ts';
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
-import { isRecord, omit, ownValue } from '../../model/objects.ts';
+import { isRecord, omit, ownValue, recordOrEmpty } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
+import type { SystemData } from '../../model/systemData.ts';
 import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
 import { deleteRelationshipLinks, relationshipLinkKeys } from './relationshipLinks.ts';
 
@@ -47,6 +48,7 @@ export const renewIds = <Item extends TreeItem>(
       id,
       ...(properties && { properties }),
       ...(definitions && { definitions }),
+      ...(item.quorvelanMeta && { quorvelanMeta: renewNotes(item.quorvelanMeta, idMap) }),
     };
     // A difference that consisted of a relationship only is empty now.
     return referenceDiff ? filterRedundantReferenceDiff({ ...copy, referenceDiff }) : copy;
@@ -89,6 +91,23 @@ const renewRows = <Item extends TreeItem>(item: Item, idMap: IdMap, renewId?: (o
     if (key === 'dependencies' && Array.isArray(value)) return value.map((id: Id) => ownValue(idMap, id) ?? id);
     return typeof value !== 'object' || keysWithForeignIds.has(key) ? value : renewValue(value);
   }) as Item;
+};
+
+/** Some notes tell about the item's own fields. The others name what lies elsewhere. */
+const renewNotes = (notes: SystemData, idMap: IdMap): SystemData => {
+  const { keyOrder, validatorOnServer } = notes;
+  const { fieldNames } = recordOrEmpty(validatorOnServer);
+  const renew = (id: Id): Id => ownValue(idMap, id) ?? id;
+  return {
+    ...notes,
+    ...(keyOrder && { keyOrder: keyOrder.map(renew) }),
+    ...(isRecord(fieldNames) && {
+      validatorOnServer: {
+        ...recordOrEmpty(validatorOnServer),
+        fieldNames: Object.fromEntries(Object.entries(fieldNames).map(([id, name]) => [renew(id), name])),
+      },
+    }),
+  };
 };
 
 /** Properties whose ids belong to a definition or another item, or to fields that have been renewed already. */

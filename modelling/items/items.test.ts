@@ -253,6 +253,7 @@ describe('a duplicate', () => {
     ],
     definitions: { id: 'block', properties: [{ id: 'price', type: 'numeric', name: 'price' }] },
     indexes: [{ id: 'by-number', key: [{ keyId: 'number', type: 'ascending' }] }],
+    quorvelanMeta: { keyOrder: ['total', 'number'], validatorOnServer: { fieldNames: { number: 'nr' } } },
   };
 
   test('of an entity has ids of its own everywhere, and its keys and fields name its own fields', () => {
@@ -267,6 +268,7 @@ describe('a duplicate', () => {
         ],
         definitions: { id: '4', properties: [{ id: '5', type: 'numeric', name: 'price' }] },
         indexes: [{ id: '6', key: [{ keyId: '1', type: 'ascending' }] }],
+        quorvelanMeta: { keyOrder: ['2', '1'], validatorOnServer: { fieldNames: { 1: 'nr' } } },
       },
       idMap: { orders: 'new', number: '1', total: '2', currency: '3', block: '4', price: '5', 'by-number': '6' },
     });
