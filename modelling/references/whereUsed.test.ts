@@ -34,6 +34,7 @@ const model: Model = {
     { ...entity('a', text('key'), text('lone')), indexes: [{ id: 'i', name: 'byKey', key: [{ keyId: 'key' }] }] },
     entity('b', text('toA'), refer('owner', 'm', 'D', 'person')),
     entity('c', text('toB')),
+    { ...refer('d', 'm', 'D', 'person'), collectionName: 'd' },
   ],
   views: [{ id: 'v', name: 'v', properties: [refer('shown', 'c', 'toB')] }],
   relationships: [relate('ab', ['a', 'key'], ['b', 'toA']), relate('bc', ['b', 'toA'], ['c', 'toB'])],
@@ -42,6 +43,7 @@ const model: Model = {
 const ofCity = [
   'origin m.D.address.city',
   'reference b.owner',
+  'reference d',
   'reference m.D.address.former',
   'reference m.D.person.home',
 ];

@@ -101,6 +101,7 @@ const indexUsers = memoize((model: Model) => {
   const { collections = [], views = [], graphConnections = [], relationships = [], definitions } = model;
   const blocks = [definitions, model.externalDefinitions].filter((block) => block !== undefined);
   const found: readonly FoundReference[] = [
+    ...collections.flatMap((entity) => (isReference(entity) ? { reference: entity, path: [entity.id] } : [])),
     ...[collections, views, graphConnections].flat().flatMap((owner) => findAllReferences(owner)),
     ...collections.flatMap((entity) => findShownReferences(model, entity)),
     ...(definitions?.properties?.flatMap((each) => findShownReferences(model, each, [model.id, definitions.id])) ?? []),

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { Entity } from '../../../model/entity.ts';
+import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
@@ -314,6 +315,17 @@ test('a type of rows keeps its primary key, and columns that are unique alone', 
   expect(await writeDdl(model)).toContain(
     'AS TABLE (\n\t[a] INT NOT NULL,\n\t[b] INT NOT NULL,\n\t[c] INT UNIQUE,\n\tPRIMARY KEY ([a], [b])\n)',
   );
+});
+
+test('a type that is another type of rows by now has the columns of that', async () => {
+  const model = await modelOfDdl(
+    'CREATE TYPE dbo.Place AS TABLE (a int); CREATE TYPE dbo.Address AS TABLE (b int); CREATE TABLE t (a int)',
+  );
+  const { id = '', properties: [place, address] = [] } = model.definitions!;
+  const refIdPath = [model.id, id, address!.id];
+  const reference: Field = { id: place!.id, name: 'Place', type: 'reference', refType: 'model', refIdPath };
+  const definitions = { ...model.definitions!, properties: [reference, address!] };
+  expect(await writeDdl({ ...model, definitions })).toContain('[Place] AS TABLE (\n\t[b] INT\n)');
 });
 
 test('a table is made without what calls a function that its import has left out', async () => {

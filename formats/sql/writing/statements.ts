@@ -4,6 +4,7 @@ import { commentLines } from '../../writing/comments.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
 import { describeColumn, isEmptyTable, isKeySeparate, isSeparate } from './describeTable.ts';
 import { describeGuesses, findSourcesOfQuery } from './describeView.ts';
+import { getShownDefinition } from '../../../modelling/references/chains.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { explainUnfinishedKey, writeForeignKey } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
@@ -48,7 +49,8 @@ export const createFreeTypesDdl = (job: DdlJob, definitions: readonly Field[], s
   joinStatements(
     definitions.map((definition) => {
       const type = describeColumn(job, definition);
-      const columns = (definition.properties ?? []).map((field) => describeColumn(job, field)).filter(isActive);
+      const { properties = [] } = getShownDefinition(job.model, definition);
+      const columns = properties.map((field) => describeColumn(job, field)).filter(isActive);
       const tableType = columns.length > 0 ? job.provider.createTableType(type, columns, schema) : '';
       return tableType
         ? job.provider.commentIfDeactivated(tableType, schema.isActivated ? type : schema)
