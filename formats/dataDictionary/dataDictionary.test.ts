@@ -191,16 +191,21 @@ test('another target gets its own types, and what the dictionary has by itself c
   ]);
 });
 
-test('a column of several types is a field of these', async () => {
+test.each([
+  ['string,number', { type: 'multiple', multipleTypes: [{ type: 'string' }, { type: 'numeric' }] }],
+  ['varchar(40)', { type: 'string', maxLength: 40 }],
+  // The target has no such type, and its fractions of a second are no length of a text.
+  ['datetime2(3)', { type: 'string', maxLength: undefined }],
+])('a column of the type "%s" is a field that holds the same', async (written, expected) => {
   const published = store(await writeModel({ target: mongoDbTarget, model: shop, breathe }));
   const own = { id: 'a1', name: 'sales > orders > size', displayName: 'size', type: 'Column' };
   const { parts } = read(mongoDbTarget, {
     ...published,
-    assets: [...published.assets, { ...own, attributes: { 'Technical Data Type': 'string,number' } }],
+    assets: [...published.assets, { ...own, attributes: { 'Technical Data Type': written } }],
     relations: [...published.relations, { kind: 'entityToAttribute', source: 'a1', target: 'asset sales.orders' }],
   });
   const size = parts.collections?.[1]?.properties?.find(({ name }) => name === 'size');
-  expect(size).toMatchObject({ type: 'multiple', multipleTypes: [{ type: 'string' }, { type: 'numeric' }] });
+  expect({ maxLength: undefined, ...size }).toMatchObject(expected);
 });
 
 test('in another target too, references lead to where they led, and a view knows its entity', async () => {

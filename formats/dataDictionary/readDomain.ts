@@ -219,11 +219,14 @@ const draftField = (reading: Reading, node: Node): FieldDraft => {
   const own = [technicalType, technicalType.toLowerCase(), written.name.toLowerCase()].find((type) =>
     isExistingType(target, type),
   );
+  // Where the target has only texts for moments, the 3 of "datetime2(3)" is no length.
+  const hasLength = own !== undefined || findKindByName(written.name) === 'string';
+  const sizes = hasLength ? written.values : pick(written.values, ['precision', 'scale']);
   return {
     ...draft,
     kind: getKind(node, children),
     ...(own && { type: own }),
-    values: { ...written.values, ...draft.values },
+    values: { ...sizes, ...draft.values },
   };
 };
 
