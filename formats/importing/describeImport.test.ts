@@ -95,6 +95,8 @@ test('what a source has no more is named, and kept, unless it was replaced', asy
   const known = await read(getEmptyModel(target), street, readJson, 'json');
   const zip = describe({ type: 'object', properties: { zip: {} } });
   expect((await read(known.model, zip, readJson, 'json')).keptNames).toEqual(['example.address.street']);
+  // Some documents of a server's collection don't show what the others have.
+  expect((await read(known.model, '{"address": {"zip": 1}}', readJson, 'instance')).keptNames).toEqual([]);
 
   choose = async () => 'replace';
   expect((await read(model, `${parent} CREATE TABLE b (a int);`)).keptNames).toEqual([]);

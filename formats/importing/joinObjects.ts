@@ -133,7 +133,9 @@ const createSuccessor = (model: Model, succession: Succession, joining: Joining)
           content: restorePolyglotReferences(model, shown, content),
           onBlocked: (warning) => void joining.warnings.push(warning),
         });
-  if (category === 'collection' && succession.strategy === 'merge' && joining.isWhole)
+  // Other documents may still have the fields that a sample lacks.
+  const isWhole = joining.isWhole && !succession.isSampled;
+  if (category === 'collection' && succession.strategy === 'merge' && isWhole)
     joining.keptNames.push(...listKept({ own: arranged, read: succession.item }, createOriginCheck(model, existing)));
   // In a newer dump, most objects haven't changed, and don't have to be measured and drawn again.
   if (isEqual(successor, existing)) return undefined;
