@@ -81,6 +81,10 @@ export function* findSameObjects<Base extends Document>(
 /** Databases of tables take `Orders` and `orders` for the same, unless somebody insists. */
 export const areNamesWithoutCase = (target: TargetConfigs): boolean => findDialectOf(target) !== undefined;
 
+/** Documents may well have a `city` beside a `City`. */
+export const foldName = (target: TargetConfigs, name: unknown): string =>
+  areNamesWithoutCase(target) ? textOrEmpty(name).toLowerCase() : textOrEmpty(name);
+
 const replaceIds = <Version extends Document>(idMap: IdMap, document: Version): Version =>
   Object.keys(idMap).length > 0 ? replaceIdsByMap(idMap, document) : document;
 
@@ -141,9 +145,9 @@ function* pairModels({ own, other, ignoresCase }: Versions): Sliced<IdMap> {
   const search = { own, other, pairing };
   for (const block of definitionBlocks) {
     const [owns, others] = [own, other].map(({ model }) => usedFirst(model[block]?.properties));
-    yield* pairAdded(search, owns, others, nameDefinition);
+    yield* pairAdded(search, owns, others, { nameOf: nameDefinition, areSame: haveSameOrigin });
   }
-  for (const [list, keyOf] of lists) yield* pairAdded(search, own.model[list], other.model[list], keyOf);
+  for (const [list, nameOf] of lists) yield* pairAdded(search, own.model[list], other.model[list], { nameOf });
 
   return Object.fromEntries(
     Object.entries(pairing.idMap).filter(([id, ownId]) => isFree(other, id) && isFree(own, ownId)),
@@ -163,12 +167,18 @@ interface Search {
   readonly pairing: Pairing;
 }
 
+interface Sameness {
+  readonly nameOf?: KeyOf;
+  /** Whether two new objects of one name can be the same. */
+  readonly areSame?: (search: Search, own: TreeItem, other: TreeItem) => boolean;
+}
+
 /** Among siblings, and in what is in them on both sides. */
 function* pairAdded(
   search: Search,
   owns: readonly TreeItem[] = [],
   others: readonly TreeItem[] = [],
-  nameOf: KeyOf = nameField,
+  { nameOf = nameField, areSame = () => true }: Sameness = {},
 ): Sliced<void> {
   const { pairing } = search;
   const { idMap, ignoresCase } = pairing;
@@ -186,7 +196,9 @@ function* pairAdded(
   for (const item of others) {
     const own = indexById(owns).get(item.id);
     const key = added.has(item) && fold(nameOf(item, idOf));
-    const twin = key ? free.get(key)?.shift() : undefined;
+    const twins = (key && free.get(key)) || [];
+    const place = twins.findIndex((twin) => areSame(search, twin, item));
+    const [twin] = place < 0 ? [] : twins.splice(place, 1);
     if (twin) pairIds(twin, item, pairing);
     if (!own || own === item) continue;
 
@@ -208,6 +220,18 @@ const nameField: KeyOf = (item) => {
 
 const nameDefinition: KeyOf = (item, idOf) =>
   `${textOrEmpty(item.link)} ${textOrEmpty(item.definitionEntityType)} ${nameField(item, idOf)}`;
+
+/**
+ * A field that becomes a definition takes its content along. Two people may make a definition `address` of different
+ * fields: what is in them was never the same.
+ */
+const haveSameOrigin: Sameness['areSame'] = (search, own, other) => {
+  const [ofOwn, ofOther] = [listFormerIds(search.own, own), listFormerIds(search.other, other)];
+  return ofOwn.size === 0 || ofOther.size === 0 || [...ofOwn].some((id) => ofOther.has(id));
+};
+
+const listFormerIds = (version: Version, { properties, definitions }: TreeItem): IdSet =>
+  new Set([...collectIds([properties, definitions])].filter((id) => !isFree(version, id)));
 
 const nameInContainer: KeyOf = (item, idOf) => `${idOf(item.bucketId)} ${getObjectName(item)}`;
 

@@ -13,7 +13,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, Comparison, Decisions, PropertyDifference } from '../visual/comparison.ts';
 import { canShareChildren, typeKeywords } from '../visual/typeChanges.ts';
-import { areNamesWithoutCase } from './findSameObjects.ts';
+import { foldName } from './findSameObjects.ts';
 
 type Versioned = Comparison & Required<Pick<Comparison, 'base'>>;
 
@@ -156,10 +156,6 @@ const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }
     return value === undefined ? (omit(merged, [keyword]) as Field) : { ...merged, [keyword]: value };
   }, field);
 };
-
-/** Documents may well have a `city` beside a `City`. */
-const foldName = (target: TargetConfigs, name: unknown): string =>
-  areNamesWithoutCase(target) ? textOrEmpty(name).toLowerCase() : textOrEmpty(name);
 
 const listIds = memoize((model: Model): ReadonlySet<Id> => collectIds(model));
 

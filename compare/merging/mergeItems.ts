@@ -2,12 +2,9 @@ import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
 import { getProperty, inOrderOf, omit, pick, textOf, withChanges } from '../../model/objects.ts';
 import { withContainer } from '../../modelling/entities/membership.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
-import { getCheckedName } from '../../modelling/names/uniqueNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
 import { placeKeys } from '../../modelling/references/referenceKeys.ts';
@@ -15,6 +12,7 @@ import type { ComparedRow, Decisions } from '../visual/comparison.ts';
 import { getMoveResolution, getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';
 import { mergeValues } from './mergeValues.ts';
 import { separateCopy } from './separateIds.ts';
+import { separateNames } from './separateNames.ts';
 import { listKeysOfFields } from '../visual/shownItems.ts';
 
 export interface Merging {
@@ -36,7 +34,7 @@ export interface Merging {
 export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonly ComparedRow[]): readonly Item[] => {
   const { decisions, isKept, movedRows, taken } = merging;
 
-  return rows.flatMap((row) => {
+  const merged = rows.flatMap((row) => {
     const { left, right, movedTo, category, types } = row;
     if (category === 'heading') return [];
     if (types.includes('moved') && getMoveResolution(decisions, row) === (movedTo !== undefined)) return [];
@@ -44,10 +42,15 @@ export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonl
 
     const whole = movedRows.get(movedTo ?? '') ?? row;
     const item = mergeItem(merging, whole) as Item;
-    if (!whole.left || !whole.right) return right ? item : separateCopy(item, taken);
+    if (!whole.left || !whole.right) return { row: whole, item: right ? item : separateCopy(item, taken) };
     const containerId = textOf((movedTo === undefined ? right : left)?.bucketId);
-    return inContainers.has(category) ? withContainer<Item & { readonly bucketId?: Id }>(item, containerId) : item;
+    const isContained = inContainers.has(category);
+    return {
+      row: whole,
+      item: isContained ? withContainer<Item & { readonly bucketId?: Id }>(item, containerId) : item,
+    };
   });
+  return separateNames(merging, merged);
 };
 
 const inContainers: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view']);
@@ -109,8 +112,7 @@ const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeI
   const { left, right, children, category } = row;
   if (!children || !holdsOwnFields.has(category)) return item;
 
-  const fields = withOwnNames(mergeRows<Field>(merging, children), row);
-  const properties = reuseList(fields, [right?.properties, left?.properties]);
+  const properties = reuseList(mergeRows<Field>(merging, children), [right?.properties, left?.properties]);
   const blocks = [item.definitions, right?.definitions, left?.definitions];
   const block = blocks.find((each) => each !== undefined);
   const inDefinitions = children.flatMap((row) => (row.heading === 'internalDefinitions' ? (row.children ?? []) : []));
@@ -129,19 +131,6 @@ const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeI
   // Children of the other side may be of types that this one can't hold.
   const isMixed = properties !== right?.properties && properties !== left?.properties;
   return isMixed && getTypeResolution(merging.decisions, row) ? fitChildren(merging.target, merged as Field) : merged;
-};
-
-/** The right side may have deleted a column, and renamed another one to its name. If both stay, they need two names. */
-const withOwnNames = (fields: readonly Field[], { left, right }: ComparedRow): readonly Field[] => {
-  const before = indexById(left?.properties);
-  const now = indexById(right?.properties);
-  const isRenamed = ({ id, name }: Field): boolean => now.has(id) && (before.get(id)?.name ?? name) !== name;
-  const names = new Set(fields.filter(isRenamed).map(({ name }) => name));
-  return mapList(fields, (field) => {
-    const { id, name = '' } = field;
-    if (now.has(id) || !names.has(name)) return field;
-    return { ...field, name: getCheckedName({ name, fieldKeyword: 'name', siblings: fields }) };
-  });
 };
 
 const holdsOwnFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'field', 'patternField']);

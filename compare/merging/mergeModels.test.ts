@@ -10,6 +10,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Extended, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { getProperty } from '../../model/objects.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
@@ -67,10 +68,10 @@ test('what either side knows of its sources is no difference, and outlasts the m
   });
 });
 
-test('a deleted column that stays leaves its name to the one that was renamed to it', () => {
-  const left = shop([entity('people', [field('first', { name: 'town' }), field('second', { name: 'city' })])]);
-  const right = shop([entity('people', [field('first', { name: 'city' })])]);
-  const names = merge(left, right).collections?.[0]?.properties?.map(({ id, name }) => `${id} ${name}`);
+test.each(['name', 'code'])('a deleted column that stays leaves its %s to the one that was renamed to it', (key) => {
+  const left = shop([entity('people', [field('first', { [key]: 'town' }), field('second', { [key]: 'city' })])]);
+  const right = shop([entity('people', [field('first', { [key]: 'city' })])]);
+  const names = merge(left, right).collections?.[0]?.properties?.map((each) => `${each.id} ${getProperty(each, key)}`);
   expect(names?.toSorted()).toEqual(['first city', 'second city_1']);
 });
 

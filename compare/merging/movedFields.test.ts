@@ -112,15 +112,23 @@ test.each([
   }
 });
 
-test('a definition that two people make of different fields has what one of them adds to the other’s', () => {
+test('two definitions of one name that two people make of different fields stay two, each with what was added there', () => {
   const place = field('place', 'document', { name: 'address', properties: [field('door', 'string')] });
   const collections = shopModel.collections!.map((each) =>
     each.id === 'orders' ? { ...each, properties: [...each.properties!, place] } : each,
   );
   const base = { ...shop, model: { ...shopModel, collections } };
   const extended = edit(base, addField({ path: address, id: 'zip' }));
-  const both = [edit(base, convert), edit(extended, convertToDefinition({ path: ['orders', 'place'] }))] as const;
-  for (const { model } of mergeInAllWays(base, ...both)) expect(JSON.stringify(model)).toContain('"id":"zip"');
+  const convertOther = convertToDefinition({ path: ['orders', 'place'] });
+  const merged = mergeInAllWays(base, edit(base, convert), edit(extended, convertOther));
+  for (const { model } of merged) expect(JSON.stringify(model)).toContain('"id":"zip"');
+  const [{ model } = merged[0]!] = mergeInAllWays(base, edit(base, convert), edit(base, convertOther));
+  const definitions = model.definitions?.properties?.map(({ name, properties }) => [name, properties?.length]);
+  expect(definitions).toEqual([
+    ['money', undefined],
+    ['address', 2],
+    ['address_1', 1],
+  ]);
 });
 
 test('a view keeps a column that one person moves to a table which the other one deletes', () => {
