@@ -5,7 +5,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, omit, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
 import { resetCompositeKey, resetEntityKeys, resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';

@@ -69,10 +69,20 @@ test('what either side knows of its sources is no difference, and outlasts the m
 });
 
 test.each(['name', 'code'])('a deleted column that stays leaves its %s to the one that was renamed to it', (key) => {
-  const left = shop([entity('people', [field('first', { [key]: 'town' }), field('second', { [key]: 'city' })])]);
-  const right = shop([entity('people', [field('first', { [key]: 'city' })])]);
-  const names = merge(left, right).collections?.[0]?.properties?.map((each) => `${each.id} ${getProperty(each, key)}`);
+  const shown = field('town', { type: 'reference', refIdPath: ['people', 'second'] });
+  const view = { id: 'towns', name: 'towns', selectStatement: 'SELECT city FROM people' };
+  const first = field('first', { [key]: 'town' });
+  const left = shop(
+    [entity('people', [first, field('second', { [key]: 'city', definitionRefs: [['towns', 'town']] })])],
+    {
+      views: [{ ...view, properties: [shown] }],
+    },
+  );
+  const right = shop([entity('people', [{ ...first, [key]: 'city' }])], { views: [{ ...view, properties: [] }] });
+  const { collections, views } = merge(left, right);
+  const names = collections?.[0]?.properties?.map((each) => `${each.id} ${getProperty(each, key)}`);
   expect(names?.toSorted()).toEqual(['first city', 'second city_1']);
+  expect(views?.[0]?.selectStatement).toBe('SELECT city_1 FROM people');
 });
 
 test('what a data dictionary calls an object is no difference, and no merge forgets it', () => {

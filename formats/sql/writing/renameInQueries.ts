@@ -67,15 +67,22 @@ export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap)
  */
 export const renameInMergedQueries = (model: Model, versions: readonly Model[]): Model => {
   const rename = (view: View): View => {
-    const [before, ...others] = versions.filter(
-      ({ views }) => indexById(views).get(view.id)?.selectStatement === view.selectStatement,
-    );
-    // If the query is the same in both versions, it stays, even if the old name belongs to another table in one of
+    const findView = ({ views }: Model): View | undefined => indexById(views).get(view.id);
+    const alike = versions.filter((version) => findView(version)?.selectStatement === view.selectStatement);
+    // A column may be gone in one version, and another one have its name there. The view says which one it shows.
+    const meant = alike.length > 1 ? alike.filter((version) => showsSame(findView(version), view)) : alike;
+    // If the query means the same in both versions, it stays, even if the old name belongs to another table in one of
     // them.
+    const [before, ...others] = meant;
     return before && others.length === 0 ? renameInView(view, { model, before }) : view;
   };
   return model.views ? withChanges(model, { views: mapList(model.views, rename) }) : model;
 };
+
+const showsSame = (one: View | undefined, other: View): boolean => listShown(one) === listShown(other);
+
+const listShown = (view: View | undefined): string =>
+  JSON.stringify(view?.properties?.map(({ refIdPath }) => refIdPath));
 
 interface Renaming {
   readonly model: Model;
