@@ -7,13 +7,14 @@ import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { getSourceDigest, readDigest, type Digest } from '../../model/sourceDigest.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { describeDefinitions, type Referring } from './describeDefinitions.ts';
 import { findPartners, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
-import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
+import { keepValues, withoutChangedRows, type Edit, type Place, type Sides } from './keepValues.ts';
 import { notesOfType } from './mergeItems.ts';
 import { pairIds } from './pairIds.ts';
 import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, keyPlace, listPlaces } from './statements.ts';
@@ -63,7 +64,9 @@ export const keepEdits = <Item extends TreeItem>(
     definitions: asInFile.definitions?.properties ?? [],
     defined: new Map(),
   };
-  const kept = keepField(scope, { own, read }, []);
+  const current = joining.isOfDatabase ? withoutChangedRows(scope, { own, read }) : own;
+  const marked = current === own ? own : markKeyFields({ target: joining.target, entity: current, before: own });
+  const kept = keepField(scope, { own: marked, read }, []);
   return { ...kept, read: describeDefinitions(kept, scope), edits: scope.edits };
 };
 

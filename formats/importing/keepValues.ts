@@ -82,14 +82,20 @@ export const keepValues = <Own extends object, Read extends object>(
       setValue(taken, keyword, before);
     else if (isEdit(scope, place, { keyword, value, before })) scope.edits?.push({ names, itemId, keyword, before });
   }
-  const lost = scope.isOfDatabase && !scope.isRow ? listLostRows(scope, { own, read }, at) : [];
+  const lost = scope.isOfDatabase && !scope.isRow ? listLostRows(scope, { own, read }, at.place) : [];
   scope.keptNames?.push(...lost.flatMap((row) => (getRowName(row) ? [...names, getRowName(row)].join('.') : [])));
-  // What has no name has changed: "CHECK (price >= 0)" would stand beside "CHECK (price > 0)".
-  const stale = new Set(lost.filter((row) => getRowName(row) === undefined));
-  const withoutStale = (value: unknown): unknown => (isRows(value) ? without(value, (row) => stale.has(row)) : value);
-  const rest = omit<Values>(own as Values, [...over]);
-  const kept = stale.size > 0 ? mapValues(rest, withoutStale) : rest;
-  return { own: kept as unknown as Own, read: taken as unknown as Read };
+  return { own: omit<Values>(own as Values, [...over]) as unknown as Own, read: taken as unknown as Read };
+};
+
+/**
+ * The model's record without those nameless rows that have another form in the source by now: "CHECK (price >= 0)" would
+ * stand beside "CHECK (price > 0)".
+ */
+export const withoutChangedRows = <Own extends object>(scope: Recording, { own, read }: Sides<Own, object>): Own => {
+  const changed = new Set(listLostRows(scope, { own, read }, '').filter((row) => getRowName(row) === undefined));
+  const withoutChanged = (rows: unknown, keyword: string): unknown =>
+    isRows(rows) && isRows(getProperty(read, keyword)) ? without(rows, (row) => changed.has(row)) : rows;
+  return changed.size > 0 ? (mapValues(own, withoutChanged) as Own) : own;
 };
 
 const isNew = (
@@ -160,10 +166,12 @@ const keepRows = (
 const listLostRows = (
   { digest, places }: Recording,
   { own, read }: Sides<object, object>,
-  { place }: Place,
+  place: string,
 ): readonly Row[] =>
   Object.entries(own).flatMap(([keyword, rows]): readonly Row[] => {
-    if (!isStated(keyword, own) || !isRows(rows)) return [];
+    // A table has one primary key: another one takes its place.
+    const isReplaced = keyMarks.has(keyword) && isRows(getProperty(read, keyword));
+    if (!isStated(keyword, own) || !isRows(rows) || isReplaced) return [];
     const placeOf = (row: Row): string => getRowPlace(row, joinPlace(place, keyword), places);
     const there = new Set((listOrEmpty(getProperty(read, keyword)) as readonly Row[]).map(placeOf));
     const isLost = (row: Row): boolean => !there.has(placeOf(row)) && digest.hasSaid(existence(placeOf(row)));
