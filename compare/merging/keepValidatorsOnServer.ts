@@ -19,7 +19,7 @@ export const keepValidatorsOnServer = (
       (side) => indexById(side?.model.collections).get(entity.id)?.quorvelanMeta?.validatorOnServer,
     );
     const validatorOnServer = own && (!other || isEqual(other, before)) ? own : other;
-    return isEqual(entity.quorvelanMeta?.validatorOnServer, validatorOnServer)
+    return !validatorOnServer || isEqual(entity.quorvelanMeta?.validatorOnServer, validatorOnServer)
       ? entity
       : { ...entity, quorvelanMeta: { ...entity.quorvelanMeta, validatorOnServer } };
   };
