@@ -16,7 +16,8 @@ export const openEntityDefinitionModal = (entityId: Id): Thunk<Promise<void>> =>
     const refType = await dispatch(
       showMessageBox({
         type: 'info',
-        title: getTargetText(target, 'MODAL_WINDOW___CHOOSE_REFERENCE_TYPE'),
+        title: getTargetText(target, 'CONTEXT_MENU___REPLACE_BY_DEFINITION'),
+        message: getTargetText(target, 'MODAL_WINDOW___CHOOSE_REFERENCE_TYPE'),
         buttons: {
           model: getTargetText(target, 'MODAL_WINDOW___REFERENCE_TYPE_MODEL'),
           external: getTargetText(target, 'MODAL_WINDOW___REFERENCE_TYPE_EXTERNAL'),
