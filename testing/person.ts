@@ -56,8 +56,11 @@ export const createPerson = (page: Page) => {
     /** Finds the position of a box in the diagram. The list of names has an element at the position of each box. */
     findBox: async (name: string) => {
       const box = await page.waitForSelector(`.diagram-page [role="treeitem"][aria-label^="${name},"]`);
-      // The list is updated shortly after the picture.
-      await new Promise((resolve) => setTimeout(resolve, 300));
+      // The list is updated shortly after the picture. The page itself counts the time, since it may be slow.
+      await page.evaluate(
+        () =>
+          new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(() => setTimeout(resolve, 300)))),
+      );
       return (await box!.boundingBox())!;
     },
     getDocument: (): Promise<Document> =>
