@@ -6,19 +6,22 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 
 /**
- * A relationship that one side has embedded stays marked so, as long as the embedded fields are there: they have
- * relationships to their originals. Else the next denormalization would embed the same content once more.
+ * A relationship that one side has embedded is marked so, as long as the embedded fields are there: they have
+ * relationships to their originals. Else the next denormalization would embed the same content once more. That side may
+ * also have deleted it, as embedding in one direction does, and the other one has kept it.
  */
-export const keepDenormalizedMarks = (model: Model, sides: readonly Model[]): Model => {
-  const restoreMark = (relationship: RelationshipRecord): RelationshipRecord => {
-    const { id, parentCollection = '', childCollection } = relationship;
-    const wasMarked = sides.some(({ relationships }) => isMarked(indexById(relationships).get(id)));
-    if (isMarked(relationship) || !wasMarked) return relationship;
+export const keepDenormalizedMarks = (model: Model, sides: readonly Model[], base: Model | undefined): Model => {
+  const wasEmbeddedBy = (side: Model, relationship: RelationshipRecord): boolean => {
+    const there = indexById(side.relationships).get(relationship.id);
+    if (there) return isMarked(there);
 
-    const isEmbedded = relationshipsOf(model, parentCollection).some(
-      (each) => isMarked(each) && [each.parentCollection, each.childCollection].includes(childCollection),
-    );
-    return isEmbedded
+    const former = indexById((base ?? sides.find((each) => each !== side))?.relationships);
+    return former.has(relationship.id) && listEmbedding(side, relationship).some(({ id }) => !former.has(id));
+  };
+  const restoreMark = (relationship: RelationshipRecord): RelationshipRecord => {
+    if (isMarked(relationship) || !sides.some((side) => wasEmbeddedBy(side, relationship))) return relationship;
+
+    return listEmbedding(model, relationship).length > 0
       ? { ...relationship, quorvelanMeta: { ...relationship.quorvelanMeta, isDenormalized: true } }
       : relationship;
   };
@@ -26,6 +29,15 @@ export const keepDenormalizedMarks = (model: Model, sides: readonly Model[]): Mo
     ...(model.relationships && { relationships: mapList(model.relationships, restoreMark) }),
   });
 };
+
+/** The relationships of embedded fields to their originals, between the same two entities. */
+const listEmbedding = (
+  model: Model,
+  { parentCollection = '', childCollection }: RelationshipRecord,
+): readonly RelationshipRecord[] =>
+  relationshipsOf(model, parentCollection).filter(
+    (each) => isMarked(each) && [each.parentCollection, each.childCollection].includes(childCollection),
+  );
 
 const isMarked = (relationship: RelationshipRecord | undefined): boolean =>
   relationship?.quorvelanMeta?.isDenormalized === true;

@@ -33,7 +33,7 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
     ({ elsewhere, properties }) => elsewhere !== undefined || properties.some(({ key }) => contentKeys.has(key)),
   );
   const consistent = yield* makeConsistent({ target, model, gone, hasOtherPlaces, sides });
-  const marked = keepValidatorsOnServer(keepDenormalizedMarks(consistent, sides), shown);
+  const marked = keepValidatorsOnServer(keepDenormalizedMarks(consistent, sides, comparison.base?.model), shown);
   yield;
   // References and queries repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
