@@ -3,6 +3,7 @@ import { isRecord, listRows, omit } from '../../../model/objects.ts';
 import { wholeNumbers } from '../commands/likeTables.ts';
 import { isSameName, NamedObjects } from '../commands/namedObjects.ts';
 import { splitNamePath } from '../grammar/names.ts';
+import { quote } from '../writing/providers/mssql/spelling.ts';
 import type { ParsedDdl, ParsedRow, ParsedSchemaObject, ParsedTable } from '../parsedDdl.ts';
 import type { ConversionRequest } from './conversion.ts';
 import { declares, getDescriptors } from './fitValues.ts';
@@ -24,8 +25,8 @@ export const withSequencesOfCounters = ({ parsed, dialect, target }: ConversionR
   };
   const takeFrom = (row: ParsedRow, { schemaName, sequenceName }: ParsedSchemaObject): ParsedRow => {
     const path = [schemaName || dialect.defaultSchemaName, String(sequenceName)].flatMap((part) => part || []);
-    const written = path.map((part) => (/^[a-z_]\w*$/i.test(part) ? part : `[${part}]`));
-    return { ...row, default: `NEXT VALUE FOR ${written.join('.')}` };
+    const written = path.map((part) => (/^[a-z_]\w*$/i.test(part) ? part : quote(part))).join('.');
+    return { ...row, default: `NEXT VALUE FOR ${written}` };
   };
 
   const added: ParsedSchemaObject[] = [];
