@@ -1,3 +1,5 @@
+import { isRecordOrList } from './records.ts';
+
 /**
  * Leads from one value to another, and holds only what the second has for itself. A patch in place of an old state lets
  * that state be collected, with everything that was computed from it.
@@ -92,11 +94,9 @@ const applyListPatch = (from: readonly unknown[], { parts }: ListPatch): readonl
 
 /** Whether both are states of the same entry. Entries without an id are paired by their places alone. */
 const isPartner = (one: unknown, other: unknown): boolean =>
-  one === other || (isObject(one) && isObject(other) && Reflect.get(one, 'id') === Reflect.get(other, 'id'));
+  one === other || (isRecordOrList(one) && isRecordOrList(other) && one['id'] === other['id']);
 
-const getIdentity = (entry: unknown): unknown => (isObject(entry) && Reflect.get(entry, 'id')) || entry;
-
-const isObject = (value: unknown): value is object => typeof value === 'object' && value !== null;
+const getIdentity = (entry: unknown): unknown => (isRecordOrList(entry) && entry['id']) || entry;
 
 const isPlainRecord = (value: unknown): value is PlainRecord =>
-  isObject(value) && Object.getPrototypeOf(value) === Object.prototype;
+  isRecordOrList(value) && Object.getPrototypeOf(value) === Object.prototype;

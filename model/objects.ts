@@ -31,6 +31,12 @@ export function omit(object: object, keys: readonly string[]): object {
   return copy;
 }
 
+/** Sets a value in a record that is still being made. Without a value, the key is removed. */
+export const setOrRemove = (record: Record<string, unknown>, key: string, value: unknown): void => {
+  if (value === undefined) Reflect.deleteProperty(record, key);
+  else record[key] = value;
+};
+
 /** The object with these values in place of its own. The same object when it has them already. */
 export const withChanges = <Value extends object>(object: Value, changes: Partial<Value> = {}): Value => {
   let changed: Value | undefined;

@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
-import { getProperty, omit, pick, recordOrEmpty } from '../../model/objects.ts';
+import { getProperty, omit, pick, recordOrEmpty, setOrRemove } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
@@ -27,9 +27,9 @@ export const mergeValues = (target: TargetConfigs, decisions: Decisions, row: Sh
     const { key, keyword, decidedBy } = difference;
     if (difference === leader || (leader && decidedBy === leader.key)) continue;
     const together = decidedTogether.get(key);
-    if (!together) setValue(merged, keyword, mergeValue(difference, sideOf));
+    if (!together) setOrRemove(merged, keyword, mergeValue(difference, sideOf));
     else if (sideOf(difference) === 'left')
-      for (const each of together) setValue(merged, each, getProperty(left, each));
+      for (const each of together) setOrRemove(merged, each, getProperty(left, each));
   }
   return merged as TreeItem;
 };
@@ -44,11 +44,6 @@ type SideOf = (difference: PropertyDifference) => ChosenSide;
 
 const isWhollyFrom = (difference: PropertyDifference, side: ChosenSide, sideOf: SideOf): boolean =>
   sideOf(difference) === side && (difference.parts ?? []).every((part) => isWhollyFrom(part, side, sideOf));
-
-const setValue = (merged: Record<string, unknown>, keyword: string, value: unknown): void => {
-  if (value === undefined) Reflect.deleteProperty(merged, keyword);
-  else merged[keyword] = value;
-};
 
 /** The right item with the type that was chosen, and with all that belongs to that type. */
 const takeType = (target: TargetConfigs, { left, right }: SharedRow, side: ChosenSide | undefined): TreeItem => {
@@ -71,7 +66,7 @@ const mergeValue = (difference: PropertyDifference, sideOf: SideOf): unknown => 
   if (isGroup(oldValue ?? []) && isGroup(currentValue ?? [])) return mergeRowsOfList(difference, sideOf);
 
   const merged = { ...recordOrEmpty(currentValue) };
-  for (const part of parts) setValue(merged, part.keyword, mergeValue(part, sideOf));
+  for (const part of parts) setOrRemove(merged, part.keyword, mergeValue(part, sideOf));
   return merged;
 };
 

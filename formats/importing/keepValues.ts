@@ -1,7 +1,7 @@
 import { isEqual, mapValues } from '../../common/records.ts';
 import type { Id } from '../../model/ids.ts';
 import { without } from '../../model/lists.ts';
-import { getProperty, isBlank, listOrEmpty, omit } from '../../model/objects.ts';
+import { getProperty, isBlank, listOrEmpty, omit, setOrRemove } from '../../model/objects.ts';
 import type { Digest } from '../../model/sourceDigest.ts';
 import { pair } from './findPartners.ts';
 import { getRowName, isRows, type Row } from './pairIds.ts';
@@ -79,7 +79,7 @@ export const keepValues = <Own extends object, Read extends object>(
       const rows = { own: listOrEmpty(before) as readonly Row[], read: value };
       taken[keyword] = keepRows(scope, rows, { place, names, isKnown, list: keyword, itemId });
     } else if (isKnown && (isBlank(value) ? !over.has(keyword) : !isNew(scope, place, { keyword, value })))
-      setValue(taken, keyword, before);
+      setOrRemove(taken, keyword, before);
     else if (isEdit(scope, place, { keyword, value, before })) scope.edits?.push({ names, itemId, keyword, before });
   }
   const lost = scope.isOfDatabase && !scope.isRow ? listLostRows(scope, { own, read }, at.place) : [];
@@ -177,8 +177,3 @@ const listLostRows = (
     const isLost = (row: Row): boolean => !there.has(placeOf(row)) && digest.hasSaid(existence(placeOf(row)));
     return rows.filter(isLost);
   });
-
-const setValue = (values: Record<string, unknown>, keyword: string, value: unknown): void => {
-  if (value === undefined) Reflect.deleteProperty(values, keyword);
-  else values[keyword] = value;
-};

@@ -1,6 +1,7 @@
+import { memoize } from '../../../common/memoize.ts';
 import { pickBy } from '../../../common/records.ts';
 import type { Entity } from '../../../model/entity.ts';
-import type { Field } from '../../../model/field.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
@@ -26,6 +27,18 @@ interface ViewOfModel {
   readonly model: Model;
   readonly view: View;
 }
+
+/** Finds what a stage means by a name: an item in the database of the view, or else one in any other. */
+export const findByName = (
+  lists: readonly (readonly TreeItem[] | undefined)[],
+  name: string,
+  bucketId: Id | undefined,
+): TreeItem | undefined => {
+  const namesakes = lists.flatMap((list) => (list && indexByName(list).get(name)) ?? []);
+  return namesakes.find((item) => item.bucketId === bucketId) ?? namesakes[0];
+};
+
+const indexByName = memoize((items: readonly TreeItem[]) => Map.groupBy(items, getNameInDatabase));
 
 /** Adds a stage for each lookup that the view has and the pipeline lacks. */
 export const withLookups = ({ model, view }: ViewOfModel, stages: readonly Stage[]): readonly Stage[] =>

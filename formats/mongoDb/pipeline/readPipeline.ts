@@ -1,6 +1,4 @@
 import { getDigits, printMarkedJson } from '../../../common/bson/longNumbers.ts';
-import { memoize } from '../../../common/memoize.ts';
-import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -11,7 +9,7 @@ import { getField } from '../../../modelling/items/newFields.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { lookupKeys } from '../../../modelling/views/mergeViewFields.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
-import { leadsToOne } from './lookups.ts';
+import { findByName, leadsToOne } from './lookups.ts';
 import { getResultType } from './operators.ts';
 import {
   findLookupDocument,
@@ -186,8 +184,7 @@ const findItem = ({ model }: Scope, array: Field | undefined): Field | undefined
 /** The documents of another collection of the view's database, as an array. */
 const readLookup = (scope: Scope, lookup: Stage, isPlain = true): Field => {
   const { model, view } = scope;
-  const namesakes = indexByName(model.collections ?? []).get(String(lookup['from'])) ?? [];
-  const from = namesakes.find(({ bucketId }) => bucketId === view.bucketId) ?? namesakes[0];
+  const from = findByName([model.collections], String(lookup['from']), view.bucketId);
   const stages = listRows(lookup['pipeline']);
   const members = readPipeline({ ...scope, view: { ...view, viewOn: from?.id ?? '' } }, stages);
   const stage = pick(lookup, ['from', 'localField', 'foreignField', 'as']);
@@ -201,8 +198,6 @@ const readLookup = (scope: Scope, lookup: Stage, isPlain = true): Field => {
     { ...createDocument(scope, '', members), ...(isPlain && { isLookupRef: true, stage, ...paths }) },
   ]);
 };
-
-const indexByName = memoize((entities: readonly Entity[]) => Map.groupBy(entities, getNameInDatabase));
 
 export const createLookup = (request: PipelineOfView, lookup: Stage): Field =>
   readLookup({ ...request, shape: [] }, lookup);

@@ -1,5 +1,5 @@
 import { getDigits, printMarkedJson } from '../../../common/bson/longNumbers.ts';
-import { memoize, memoizeFew } from '../../../common/memoize.ts';
+import { memoizeFew } from '../../../common/memoize.ts';
 import { isEqual } from '../../../common/records.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdMap } from '../../../model/ids.ts';
@@ -9,6 +9,7 @@ import { changeByIds } from '../../../model/lists.ts';
 import { isRecord, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { findByName } from './lookups.ts';
 import { renameInStages, type Source } from './renameInStages.ts';
 import { noPaths, type Paths, UnclearRename } from './paths.ts';
 import { getRenamedPaths, type Renaming } from './renamedPaths.ts';
@@ -71,20 +72,13 @@ const renameInView = (renaming: Renaming, view: View, above: ReadonlySet<Id>) =>
     return above.has(id) ? noPaths : renameInView(renaming, source, new Set([...above, view.id])).paths;
   };
   const findSource = memoizeFew((name: string): Source => {
-    const source = findNamesake(before, name, view.bucketId);
+    const source = findByName([before.collections, before.views], name, view.bucketId);
     const now = source && findInLists<TreeItem>([model.collections, model.views], source.id);
     return { name: now ? getNameInDatabase(now) : name, paths: source ? getPaths(source.id) : noPaths };
   });
   const scope = { paths: getPaths(view.viewOn ?? ''), isMentioned, variables: new Map(), findSource };
   return renameInStages(scope, stages);
 };
-
-const findNamesake = (model: Model, name: string, bucketId: Id | undefined): TreeItem | undefined => {
-  const namesakes = [model.collections, model.views].flatMap((list) => (list && indexByName(list).get(name)) ?? []);
-  return namesakes.find((item) => item.bucketId === bucketId) ?? namesakes[0];
-};
-
-const indexByName = memoize((items: readonly TreeItem[]) => Map.groupBy(items, getNameInDatabase));
 
 /** Replaces only the texts that differ, so that the rest of the pipeline stays as a person has typed it. */
 const replaceTexts = (json: string, before: unknown, after: unknown): string => {

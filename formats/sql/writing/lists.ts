@@ -8,6 +8,9 @@ export const commentIfDeactivated = (statement: string, { isActivated }: Switche
 
 export const isActive = ({ isActivated }: Switched): boolean => isActivated;
 
+export const listActiveNames = (parts: readonly (Switched & { readonly name: string })[]): readonly string[] =>
+  parts.filter(isActive).map(({ name }) => name);
+
 /** The content of a table's brackets, each element on its line. The last one that isn't a comment gets no comma. */
 export const writeElements = (elements: readonly Statement[]): string => {
   const last = elements.findLastIndex(isActive);

@@ -75,7 +75,8 @@ const listReferences = (model: Model): readonly TreeItem[] => [
   ...getObjects(model, 'modelDefinition'),
 ];
 
-const describePlace = (model: Model, reference: TreeItem, { id, name }: TreeItem): string => {
+/** The place of a field that a reference shows or has shown: "customers.home.street". */
+export const describePlace = (model: Model, reference: TreeItem, { id, name }: TreeItem): string => {
   const fields = indexFields(resolveEntityReferenceDiff({ model, reference }) ?? reference);
   const names = fields.get(id)?.path.map((each) => fields.get(each)?.field.name) ?? [name];
   return [getName(reference), ...names].filter(Boolean).join('.');

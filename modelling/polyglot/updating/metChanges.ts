@@ -11,6 +11,7 @@ import { indexFields } from '../../fieldIndex.ts';
 import { getName } from '../../items/idToNames.ts';
 import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
 import { getObjects, getOriginId, objectKinds } from '../links.ts';
+import { describePlace } from './lostWork.ts';
 
 /**
  * Describes where an update has met what people have said in the derived model: values that both sides have changed,
@@ -82,14 +83,12 @@ const listMet = ({ object, now, old, theirs, before, after, isKept }: UpdatedObj
   const own = compare(pick(object, wordKeys), { place: getName(now), now, old, theirs });
   if (!object.referenceDiff) return own;
 
-  const shown = indexFields(resolveEntityReferenceDiff({ model: before, reference: object }) ?? object);
   const shownNow = indexFields(resolveEntityReferenceDiff({ model: after, reference: now }) ?? now);
   const [fields, theirFields] = [old, theirs].map((definition) => indexFields(definition));
   const ofFields = listDifferences(object.referenceDiff).flatMap((difference): readonly Met[] => {
     const { id } = difference;
     const field = fields?.get(id)?.field;
-    const names = shown.get(id)?.path.map((each) => shown.get(each)?.field.name) ?? [];
-    const place = [getName(object), ...names].filter(Boolean).join('.');
+    const place = describePlace(before, object, { id });
     const theirField = theirFields?.get(id)?.field;
     const now = shownNow.get(id)?.field;
     if (field && theirField && now) return compare(difference, { place, now, old: field, theirs: theirField });

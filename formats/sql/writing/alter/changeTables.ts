@@ -10,7 +10,8 @@ import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob, RefusedRows, SchemaObject, SqlView } from '../provider.ts';
 import { type ChangedTable, changeTable } from './changeTable.ts';
 import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
-import { endsOf, findKey, nameEnds, namesOf } from './foreignKeyStates.ts';
+import { endsOf, findKey, nameEnds } from './foreignKeyStates.ts';
+import { listActiveNames } from '../lists.ts';
 import { toColumnsKey } from './heldChanges.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
 import { withStandingNames } from './withStandingNames.ts';
@@ -141,7 +142,9 @@ const findAwaitedKeys = ({
         const key = findKey(present, id);
         if (!old || !key || isEqual(nameEnds(old), nameEnds(key))) return [];
         const [parent, child] = endsOf(key).map(({ table, names }) => isNarrowed(table, names));
-        return child && !parent ? [{ id: key.primaryTable.id, key: toColumnsKey(namesOf(key.primaryKey)) }] : [];
+        return child && !parent
+          ? [{ id: key.primaryTable.id, key: toColumnsKey(listActiveNames(key.primaryKey)) }]
+          : [];
       });
   return new Map(
     [...Map.groupBy(found, ({ id }) => id)].map(([id, keys]) => [id, new Set(keys.map(({ key }) => key))]),

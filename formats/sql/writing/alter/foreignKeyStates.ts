@@ -10,8 +10,8 @@ import type { Delta } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { describeForeignKey } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
-import { isActive } from '../lists.ts';
-import type { Column, DdlJob, ForeignKey, KeyPart, SchemaObject, Table } from '../provider.ts';
+import { isActive, listActiveNames } from '../lists.ts';
+import type { Column, DdlJob, ForeignKey, SchemaObject, Table } from '../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
 import type { TablesInChange } from './changeTables.ts';
 import { toColumnsKey, type Wait } from './heldChanges.ts';
@@ -197,7 +197,7 @@ const examineEnds = ({ tables, dropped }: Surroundings) => {
     /** Whether it refers to columns that are no longer a key of their own. */
     lacksKey: ({ primaryTable, primaryKey }: ForeignKey): boolean => {
       const table = changes.get(primaryTable.id)?.table;
-      return table !== undefined && !listUniqueColumns(table).includes(toColumnsKey(namesOf(primaryKey)));
+      return table !== undefined && !listUniqueColumns(table).includes(toColumnsKey(listActiveNames(primaryKey)));
     },
     /** Whether something must be deleted before both tables have their names and these columns. */
     needsDrop: (key: ForeignKey): boolean =>
@@ -217,9 +217,7 @@ const listUniqueColumns = ({ columns, keys, indexes }: Table): readonly string[]
     ...columns.filter(({ isPrimaryKey, isUnique }) => isPrimaryKey || isUnique).map((column) => [column]),
     ...keys.filter(isActive).map(({ parts }) => parts),
     ...indexes.filter((index) => isActive(index) && index.properties['uniqueIndx']).map((index) => index.keys),
-  ].map((parts) => toColumnsKey(namesOf(parts)));
-
-export const namesOf = (parts: readonly KeyPart[]): readonly string[] => parts.filter(isActive).map(({ name }) => name);
+  ].map((parts) => toColumnsKey(listActiveNames(parts)));
 
 export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {
   const relationship = indexById(job.model.relationships).get(id);

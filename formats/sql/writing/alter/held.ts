@@ -1,5 +1,5 @@
 import { findNames, withoutSpelling } from '../expressions.ts';
-import { isActive } from '../lists.ts';
+import { listActiveNames } from '../lists.ts';
 import type { Change, Constraint, DdlJob, Demand, Index, Key, Table } from '../provider.ts';
 
 /** A key, a check or an index: a part of a table that uses some of its columns. */
@@ -24,7 +24,7 @@ export interface Held {
 export const listHeld = (job: DdlJob, table: Table): readonly Held[] => [
   ...table.keys.map((key) => {
     const columns = key.parts.map(({ name }) => name);
-    const keys = key.parts.filter(isActive).map(({ name }) => name);
+    const keys = listActiveNames(key.parts);
     return holdConstraint(job, table, {
       kind: key.keyType,
       constraint: job.provider.createKeyConstraint(key, table),
@@ -91,7 +91,7 @@ const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
   const named = [...findNames(index.filterExpression)];
   const isUnique = index.properties['uniqueIndx'] === true;
   const filter = index.filterExpression || undefined;
-  const keys = index.keys.filter(isActive).map(({ name }) => name);
+  const keys = listActiveNames(index.keys);
   return {
     name: index.name,
     statement: withoutSpelling(statement),

@@ -6,13 +6,12 @@ import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
 import { describeTable } from '../describeTable.ts';
 import { findNames, withoutSpelling } from '../expressions.ts';
-import { isActive } from '../lists.ts';
+import { isActive, listActiveNames } from '../lists.ts';
 import {
   type Change,
   type DdlJob,
   type Demand,
   type ForeignKey,
-  type KeyPart,
   type Misfits,
   onlyLate,
   type RowValue,
@@ -94,7 +93,7 @@ const describeMisfits = (
 
   const { primaryTable, primaryKey } = demand.key;
   const parent = describe(primaryTable.id);
-  const referenced = namesOf(primaryKey).map((name) => findValue(parent, name));
+  const referenced = listActiveNames(primaryKey).map((name) => findValue(parent, name));
   if (!referenced.every((value) => value !== undefined)) return undefined;
   const standing = parent.old?.isActivated ? { table: parent.old, values: referenced } : undefined;
   return { ...asked, values, kind: 'foreign key', parent: standing };
@@ -149,7 +148,7 @@ const createDescriber = ({ old, present }: Jobs, { created, changed }: SortedEnt
 const listColumns = (demand: Demand, table: Table): readonly string[] => {
   if (demand.kind === 'type') return [demand.name];
   if (demand.kind === 'key') return demand.columns;
-  if (demand.kind === 'foreign key') return namesOf(demand.key.foreignKey);
+  if (demand.kind === 'foreign key') return listActiveNames(demand.key.foreignKey);
   return listNamed(demand.expression, table);
 };
 
@@ -157,8 +156,6 @@ const listNamed = (expression: string, table: Table): readonly string[] => {
   const names = findNames(expression);
   return table.columns.map(({ name }) => name).filter((name) => names.has(name.toLowerCase()));
 };
-
-const namesOf = (parts: readonly KeyPart[]): readonly string[] => parts.filter(isActive).map(({ name }) => name);
 
 /** Nothing if only the server can compute it. */
 const findValue = ({ old, new: table }: Rows, name: string): RowValue | undefined => {
@@ -193,11 +190,11 @@ const isFulfilled = ({ renamed }: Jobs, demand: Demand, { old, new: table }: Row
       .filter(({ filterExpression }) => !filterExpression || filterExpression === demand.filter)
       .map((index) => index.keys),
   ];
-  return unique.some((parts) => old && toIds(old, namesOf(parts)).every((id) => wanted.has(id)));
+  return unique.some((parts) => old && toIds(old, listActiveNames(parts)).every((id) => wanted.has(id)));
 };
 
 const describePairs = ({ foreignTable, foreignKey, primaryTable, primaryKey }: ForeignKey): string =>
-  JSON.stringify([foreignTable.id, namesOf(foreignKey), primaryTable.id, namesOf(primaryKey)]);
+  JSON.stringify([foreignTable.id, listActiveNames(foreignKey), primaryTable.id, listActiveNames(primaryKey)]);
 
 const nameDemand = (demand: Demand, table: Table): string => {
   const name = demand.kind === 'foreign key' ? demand.key.name : demand.name;
