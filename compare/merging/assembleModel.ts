@@ -16,7 +16,7 @@ import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/comparison.ts';
 import { getDifferenceResolution } from '../visual/decisions.ts';
 import { getOwnRows } from '../visual/rows.ts';
-import { withChangesElsewhere } from './followMoves.ts';
+import { withChangesElsewhere } from './movedFields.ts';
 import { joinPolyglotDefinitions, joinPolyglotLinks } from './joinPolyglotParts.ts';
 import { reuseList, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';

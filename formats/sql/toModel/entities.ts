@@ -34,7 +34,6 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   const { target } = conversion;
   const { table, bucketId } = given;
   const { schemaName, tableName: name, data, tableContent } = table;
-  const descriptors = getDescriptors(target, 'collection');
   const { fields, keyIds, primaryKey, uniqueKey, uniqueIndexes } = placeKeys(
     conversion,
     table,
@@ -42,29 +41,8 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
   );
   const findFieldId = (column: string) => findColumn(fields, findColumn(tableContent.rows, column)?.name ?? column)?.id;
 
-  const { Indxs: listed = [], chkConstr: checks = [], inherits: _parents, ...said } = data;
-  const checkList = findGroup(descriptors, listKeywords.checks);
-  if (!checkList) for (const check of checks) leaveOut(conversion, 'check', check['chkConstrName'] || name);
-  const checkStructure = descriptors.find(({ fieldKeyword }) => fieldKeyword === checkList)?.structure ?? [];
-  for (const check of checks) countLostOptions(conversion, check, fitValues(check, checkStructure));
-  const triggers = declares(descriptors, 'triggers') ? [] : listRows(data['triggers']);
-  for (const trigger of triggers) leaveOut(conversion, 'trigger', trigger['name']);
-  const values = {
-    ...said,
-    ...getParents(conversion, table),
-    primaryKey,
-    uniqueKey,
-    ...(checkList && { [checkList]: checks }),
-  };
-  const fitted = fitValues(values, descriptors, findFieldId);
-  const keys = [...(data.primaryKey ?? []), ...(data.uniqueKey ?? [])];
-  const lost = {
-    prefixLength: keys.some((key) => key['prefixLength']),
-    withoutOverlaps: keys.some((key) => key['withoutOverlaps']),
-    constrEnforcement: keys.find((key) => key['constrEnforcement'])?.['constrEnforcement'],
-    keyDescription: keys.some((key) => key['constrDescription'] ?? key['indexComment']),
-  };
-  countLostOptions(conversion, { ...values, ...lost }, fitted);
+  const descriptors = getDescriptors(target, 'collection');
+  const fitted = fitTableValues(conversion, table, { primaryKey, uniqueKey, findFieldId });
   const entity: Entity = {
     ...getNewEntity({ target, id: table.id, data: { ...fitted, collectionName: name }, model: conversion.model }),
     // The default key of a new entity isn't this table's.
@@ -75,7 +53,7 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
     properties: fields,
   };
   const keyNames = getKeyNames(entity);
-  const indexes = [...listRows(listed), ...given.indexes].filter(
+  const indexes = [...listRows(data['Indxs']), ...given.indexes].filter(
     ({ indxName }) => !keyNames.has(String(indxName).toLowerCase()),
   );
   const whole = {
@@ -90,6 +68,43 @@ export const convertTable = (conversion: Conversion, given: TableInScript): Enti
     if (id && row.formerNames) conversion.formerNames.set(id, row.formerNames);
   }
   return whole;
+};
+
+interface KeysOfTable extends Pick<ReturnType<typeof placeKeys>, 'primaryKey' | 'uniqueKey'> {
+  readonly findFieldId: (column: string) => Id | undefined;
+}
+
+/** What the script says of a table besides its columns and indexes. What has no place in the target is reported. */
+const fitTableValues = (
+  conversion: Conversion,
+  table: ParsedTable,
+  { findFieldId, ...keys }: KeysOfTable,
+): DdlProperties => {
+  const { tableName: name, data } = table;
+  const descriptors = getDescriptors(conversion.target, 'collection');
+  const { Indxs: _indexes, chkConstr: checks = [], inherits: _parents, ...said } = data;
+  const checkList = findGroup(descriptors, listKeywords.checks);
+  if (!checkList) for (const check of checks) leaveOut(conversion, 'check', check['chkConstrName'] || name);
+  const checkStructure = descriptors.find(({ fieldKeyword }) => fieldKeyword === checkList)?.structure ?? [];
+  for (const check of checks) countLostOptions(conversion, check, fitValues(check, checkStructure));
+  const triggers = declares(descriptors, 'triggers') ? [] : listRows(data['triggers']);
+  for (const trigger of triggers) leaveOut(conversion, 'trigger', trigger['name']);
+  const values = {
+    ...said,
+    ...getParents(conversion, table),
+    ...keys,
+    ...(checkList && { [checkList]: checks }),
+  };
+  const fitted = fitValues(values, descriptors, findFieldId);
+  const rows = [...(data.primaryKey ?? []), ...(data.uniqueKey ?? [])];
+  const lost = {
+    prefixLength: rows.some((key) => key['prefixLength']),
+    withoutOverlaps: rows.some((key) => key['withoutOverlaps']),
+    constrEnforcement: rows.find((key) => key['constrEnforcement'])?.['constrEnforcement'],
+    keyDescription: rows.some((key) => key['constrDescription'] ?? key['indexComment']),
+  };
+  countLostOptions(conversion, { ...values, ...lost }, fitted);
+  return fitted;
 };
 
 /**
