@@ -8,6 +8,7 @@ import type { Model } from '../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { getParentType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
+import { getShownDefinition } from '../references/chains.ts';
 
 /** Whether a relationship has both ends that its level needs. Others can't be drawn. */
 export const isValid = (relationship: RelationshipRecord, model: Model): boolean => {
@@ -67,11 +68,12 @@ export const checkFieldsAllowRelationshipType = ({
     }),
   );
 
-/** The fields at these paths. A reference allows what its definition does. */
+/** The fields at these paths. A reference allows what its definition does, which may refer to another one. */
 export const getJoinedFields = (model: Model, paths: readonly IdPath[]): readonly TreeItem[] =>
   paths.flatMap((path) => {
     const field = getItemByPath(model, path);
-    return (isReference(field) ? getItemByPath(model, field?.refIdPath ?? []) : field) ?? [];
+    const shown = field && getShownDefinition(model, field);
+    return shown && !isReference(shown) ? shown : [];
   });
 
 /** The type of a new relationship between these fields. It is empty where they allow none. */

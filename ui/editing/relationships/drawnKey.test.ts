@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
@@ -10,11 +11,13 @@ import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLi
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { entity, field, modelOf, referTo } from '../../../testing/documentModels.ts';
 import { createPicker } from '../../../testing/edits/chance.ts';
 import { readTable } from '../../../testing/typedTables.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { createWindowStore, type WindowStore } from '../../store/store.ts';
+import { changeForeignOfField } from '../fields/foreignKeys.ts';
 import { connectFields } from './connectFields.ts';
 
 const startWith = (collections: readonly Entity[]): WindowStore => {
@@ -142,6 +145,20 @@ test('a new column has the type of the key, and nothing else of it', () => {
   expect(deleteRelationshipLinks(added)).toEqual(plain);
   // As for a script with these tables: the column may be empty.
   expect(relationships).toMatchObject([{ parentCardinality: '0..1', childCardinality: '0..n' }]);
+});
+
+test('a field that is joined to a reference has the type of what this finally shows', () => {
+  const definitions = [referTo('code', 'number'), field('code', 'numeric')];
+  const mainModel = modelOf(
+    [entity('customers', [referTo('number', 'no')]), entity('orders', [field('buyer', 'string')])],
+    { definitions: { id: 'definitions', type: 'definitions', properties: definitions } },
+  );
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState: { mainModel } });
+  dispatch(changeForeignOfField({ path: ['orders', 'buyer'], value: ['customers', 'no'] }));
+
+  const { collections, relationships } = getState().mainModel;
+  expect(collections![1]!.properties).toMatchObject([{ id: 'buyer', type: 'numeric' }]);
+  expect(findKeyFault({ target: mongoDbTarget, model: getState().mainModel }, relationships![0]!)).toBeUndefined();
 });
 
 test('whatever is drawn between any tables, a database takes it, unless the chosen column has another type', () => {

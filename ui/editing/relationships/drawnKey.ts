@@ -13,8 +13,9 @@ import { getNewField } from '../../../modelling/items/fieldsInPlace.ts';
 import { findPrimaryKey, listUniqueKeys } from '../../../modelling/keys/uniqueKeys.ts';
 import { getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
 import { createNamer } from '../../../modelling/names/freeNames.ts';
-import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
+import { getReferenceChain } from '../../../modelling/references/chains.ts';
 import { hasTypeToJoin } from '../../../modelling/relationships/joinedFields.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { createField } from '../fields/createField.ts';
@@ -192,9 +193,14 @@ const createColumn = (editing: FieldEditing, { path }: Table, like: Field, { nam
   return takeType(editing.target, created, like);
 };
 
-/** The field with the type of its definition, if it is a reference. */
-const resolve = ({ target, model }: ModelOfTarget, field: Field): Field =>
-  isReference(field) ? convertReferenceToAttribute(target, field, model) : field;
+/** A field with the type of this one: that of its definition, if it is a reference. That may refer to another one. */
+const resolve = ({ target, model }: ModelOfTarget, field: Field): Field => {
+  const chain = getReferenceChain(field, (reference) => ({
+    ...convertReferenceToAttribute(target, reference as Field, model),
+    id: reference.ref ?? '',
+  }));
+  return chain.at(-1) as Field;
+};
 
 const isUntouched = ({ target }: ModelOfTarget, { item }: Pick<Table, 'item'>, field: Field): boolean =>
   hasUntouchedType(field, getNewField({ target, parentField: item }));
