@@ -1,5 +1,6 @@
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { getProperty, inOrderOf, omit, pick, textOf, withChanges } from '../../model/objects.ts';
@@ -28,6 +29,8 @@ export interface Merging {
   readonly follow: (row: ComparedRow, item: TreeItem) => TreeItem;
   /** What references lead to in the merged model, and in that of each side. */
   readonly findDefinition: (id: Id, side?: 'left' | 'right') => Definition | undefined;
+  /** Whether a view's pipeline gives the fields their names: under another one, they would be others there. */
+  readonly isOfPipeline?: boolean;
 }
 
 /** The items of sibling rows, as the merged model stores them, each at the place that was chosen for it. */
@@ -50,7 +53,7 @@ export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonl
       item: isContained ? withContainer<Item & { readonly bucketId?: Id }>(item, containerId) : item,
     };
   });
-  return separateNames(merging, merged);
+  return merging.isOfPipeline ? merged.map(({ item }) => item) : separateNames(merging, merged);
 };
 
 const inContainers: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view']);
@@ -108,10 +111,12 @@ export const withContent = <Reference extends TreeItem>(
 };
 
 /** The item with the chosen versions of the fields below it. */
-const mergeContent = (merging: Merging, row: ComparedRow, item: TreeItem): TreeItem => {
+const mergeContent = (mergingItem: Merging, row: ComparedRow, item: TreeItem): TreeItem => {
   const { left, right, children, category } = row;
   if (!children || !holdsOwnFields.has(category)) return item;
 
+  const isOfPipeline = category === 'view' && hasPipelines(mergingItem.target);
+  const merging = isOfPipeline ? { ...mergingItem, isOfPipeline } : mergingItem;
   const properties = reuseList(mergeRows<Field>(merging, children), [right?.properties, left?.properties]);
   const blocks = [item.definitions, right?.definitions, left?.definitions];
   const block = blocks.find((each) => each !== undefined);

@@ -327,6 +327,25 @@ test('a view computes its fields, and looks them up, as the chosen side does', (
   }
 });
 
+test('the fields of a view that come from both sides keep the names that its pipeline gives them', () => {
+  const pipeline = '[{"$project":{"total":1}}]';
+  const shopWith = (id: string): Model => {
+    const shown = { type: 'reference', refType: 'collectionReference', ref: 'total' } as const;
+    const view = {
+      id: 'v',
+      name: 'v',
+      viewOn: 'orders',
+      pipeline,
+      properties: [field(id, { name: 'total', ...shown, refIdPath: ['orders', 'total'] })],
+    };
+    return shop([entity('orders', [field('total')])], { views: [view] });
+  };
+  const merged = merge(shopWith('mine'), shopWith('yours'));
+  expect(updateViews({ target, model: merged }).views).toMatchObject([
+    { pipeline, properties: [{ name: 'total' }, { name: 'total' }] },
+  ]);
+});
+
 test('a view whose collection wasn’t taken has the fields that it will have when the file is opened', () => {
   const model = shop([entity('orders', [field('city')])]);
   const pipeline = JSON.stringify([{ $group: { _id: '$city', count: { $sum: 1 } } }]);

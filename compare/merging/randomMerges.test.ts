@@ -13,7 +13,7 @@ import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
-import { pick } from '../../model/objects.ts';
+import { pick, textOf } from '../../model/objects.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
@@ -271,7 +271,8 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     if (types.includes('deleted')) return isNew || change?.types.includes('modified');
     if (types.includes('added')) return change?.types.includes('deleted');
     // The way to the same field may lead through another definition now.
-    const ends = category === 'relationship' ? [] : properties.filter(leadsElsewhere).flatMap(listEnds);
+    const others = properties.filter((property) => leadsElsewhere(property) && !isSeparated(property));
+    const ends = category === 'relationship' ? [] : others.flatMap(listEnds);
     const changedEnds = new Set(change?.properties.flatMap(listEnds));
     return ends.some((key) => isNew || changedEnds.has(key));
   });
@@ -297,6 +298,12 @@ const listSilenced = ({ differences }: Comparison): readonly string[] =>
 
 /** What a diagram view shows has the id of an object that stands elsewhere, too. */
 const identify = ({ key, path, item }: ComparedRow): string => (path.length > 1 ? item.id : key);
+
+/** Where both sides have given one name to different objects, one of these has a number behind it. */
+const isSeparated = ({ key, oldValue, currentValue }: PropertyDifference): boolean => {
+  const [before, after] = [oldValue, currentValue].map((value) => textOf(value)?.replace(/_\d+$/, ''));
+  return /^(?:name|code|collectionName)$/.test(key) && before === after;
+};
 
 const leadsElsewhere = ({ oldValue, currentValue }: PropertyDifference): boolean => {
   const [before, after] = [oldValue, currentValue].map((value) =>
