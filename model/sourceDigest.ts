@@ -1,6 +1,7 @@
 import type { Id } from './ids.ts';
 import type { Model } from './model.ts';
-import { isBlank, isRecord, omit, ownValue } from './objects.ts';
+import { isRecord, ownValue } from './objects.ts';
+import { withNote } from './systemData.ts';
 
 // What a source has said of an object stands in the model as a short text, since the next import has to know what is
 // new. Each value takes eight characters: four for its place in the object, and four for what was said there.
@@ -9,12 +10,8 @@ import { isBlank, isRecord, omit, ownValue } from './objects.ts';
 export const getSourceDigest = ({ quorvelanMeta }: Model, id: Id): string | undefined =>
   ownValue(quorvelanMeta?.sourceDigests ?? {}, id);
 
-export const withSourceDigests = (model: Model, sourceDigests: Readonly<Record<Id, string>> = {}): Model => {
-  if (!model.quorvelanMeta?.sourceDigests && isBlank(sourceDigests)) return model;
-  const others = omit(model.quorvelanMeta ?? {}, ['sourceDigests']);
-  const quorvelanMeta = { ...others, ...(!isBlank(sourceDigests) && { sourceDigests }) };
-  return isBlank(quorvelanMeta) ? omit(model, ['quorvelanMeta']) : { ...model, quorvelanMeta };
-};
+export const withSourceDigests = (model: Model, sourceDigests?: Readonly<Record<Id, string>>): Model =>
+  withNote(model, 'sourceDigests', sourceDigests);
 
 /** What either of two versions of a model knows. It says nothing that a person could decide. */
 export const joinSourceDigests = (one: Model, other: Model): Readonly<Record<Id, string>> => {

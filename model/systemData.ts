@@ -1,4 +1,5 @@
 import type { Id, IdPath } from './ids.ts';
+import { isBlank, omit } from './objects.ts';
 
 /** Marks of invalid properties, by keyword. */
 export type PropertyErrors = Readonly<Record<string, boolean | string | undefined>>;
@@ -51,3 +52,15 @@ export interface SystemData {
   readonly importedWorkbooks?: Readonly<Record<string, unknown>>;
   readonly [key: string]: unknown;
 }
+
+/** The item with a note, or without it if the value is blank. An item without any notes has no record of them either. */
+export const withNote = <Item extends { quorvelanMeta?: SystemData }>(
+  item: Item,
+  name: string,
+  value: unknown,
+): Item => {
+  const { [name]: present, ...others } = item.quorvelanMeta ?? {};
+  if (!isBlank(value)) return { ...item, quorvelanMeta: { ...item.quorvelanMeta, [name]: value } };
+  if (present === undefined) return item;
+  return { ...omit<object>(item, ['quorvelanMeta']), ...(!isBlank(others) && { quorvelanMeta: others }) } as Item;
+};

@@ -1,5 +1,5 @@
 import type { Field, TreeItem } from '../../model/field.ts';
-import { isBlank, omit } from '../../model/objects.ts';
+import { withNote } from '../../model/systemData.ts';
 
 // Marks on fields say which fields form the primary key, but not in which order. Foreign keys and partitions depend on
 // that order.
@@ -13,11 +13,7 @@ export const withKeyOrder = <Item extends TreeItem>(entity: Item, fieldIds: read
   const marked = entity.properties?.filter(isMarked) ?? [];
   const keyOrder = sortByIds(marked, fieldIds).map(({ id }) => id);
   const isOther = marked.some(({ id }, place) => id !== keyOrder[place]);
-  if (isOther) return { ...entity, quorvelanMeta: { ...entity.quorvelanMeta, keyOrder } };
-  if (!entity.quorvelanMeta?.keyOrder) return entity;
-
-  const quorvelanMeta = omit(entity.quorvelanMeta, ['keyOrder']);
-  return { ...omit(entity, ['quorvelanMeta']), ...(!isBlank(quorvelanMeta) && { quorvelanMeta }) } as Item;
+  return withNote(entity, 'keyOrder', isOther ? keyOrder : undefined);
 };
 
 const isMarked = ({ primaryKey, compositePrimaryKey }: Field): boolean => Boolean(primaryKey) && !compositePrimaryKey;
