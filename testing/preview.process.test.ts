@@ -3,34 +3,17 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
-import { openSettings } from '../main/settings/settings.ts';
-import { mainWindowId, openApplication } from '../main/window/openApplication.ts';
 import { emptyLayout } from '../model/layout.ts';
 import { modelOfSchema } from './exampleSchemas.ts';
-import { createPerson } from './person.ts';
+import { openWindowOn } from './openWindowOn.ts';
 
 test('a person sees fake data, edits the schema, and is told where a text is wrong', { timeout: 120_000 }, async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'quorvelan-preview-'));
-  const save = async (title: string, fakerFunction: string) => {
-    const { target, model } = modelOfSchema({ title, properties: { nick: { type: 'string', fakerFunction } } });
-    const document = { model, layout: emptyLayout };
-    const path = join(folder, `${crypto.randomUUID()}.json`);
-    await writeFile(path, prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' }));
-    return path;
-  };
-  const modelToOpen = await save('people', 'faker.left = "made" + "up"');
-  const settings = openSettings(join(folder, 'settings'));
-  const application = await openApplication({
-    isHidden: true,
-    isMeasured: true,
-    settings,
-    modelToOpen,
-    onClose: () => {},
-  });
-  onTestFinished(() => application.close());
-  const { driver } = (await application.windows.whenConnected(mainWindowId)).page!;
-  await driver.setViewport({ width: 1600, height: 1000 });
-  const { click, type, getDocument } = createPerson(driver);
+  const describe = (title: string, fakerFunction: string) =>
+    modelOfSchema({ title, properties: { nick: { type: 'string', fakerFunction } } });
+  const { target, model } = describe('people', 'faker.left = "made" + "up"');
+  const { page: driver, person, close } = await openWindowOn({ model, layout: emptyLayout }, target);
+  onTestFinished(close);
+  const { click, type, getDocument } = person;
   const read = (text: string) => driver.waitForSelector(`.preview ::-p-text(${text})`);
   const typeOver = async (word: string, text: string) => {
     let box = await (await read(word))!.boundingBox();
@@ -58,7 +41,9 @@ test('a person sees fake data, edits the schema, and is told where a text is wro
   await read('string');
 
   // What a function has done to the library doesn't reach the next model.
-  const next = await save('guests', 'faker.left ?? "un" + "touched"');
+  const next = join(await mkdtemp(join(tmpdir(), 'quorvelan-preview-')), 'guests.json');
+  const document = { model: describe('guests', 'faker.left ?? "un" + "touched"').model, layout: emptyLayout };
+  await writeFile(next, prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' }));
   await driver.evaluate((path) => void measuring!.store.dispatch(measuring!.operations.openProject({ path })), next);
   await click('Open without saving');
   await (await driver.waitForSelector('[role=treeitem] ::-p-text(guests)'))!.click({ count: 2 });
