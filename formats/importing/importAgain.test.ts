@@ -286,12 +286,19 @@ test('a field that a person has put beside a schema’s choice outlasts the next
   expect((await mergeOrder(jsonTarget, edited, content)).collections).toEqual(edited.collections);
 });
 
-test('an entity that a person has put into another container is found there', async () => {
+test.each(['order', 'purchase'])('an entity in another container is found there, also as %s', async (name) => {
   const read = await mergeOrder(mongoDbTarget, getEmptyModel(mongoDbTarget), { id: 1 });
-  const moved = { ...read, buckets: read.buckets?.map((container) => ({ ...container, name: 'sales' })) };
+  const moved = {
+    ...read,
+    buckets: read.buckets?.map((container) => ({ ...container, name: 'sales' })),
+    collections: read.collections?.map((entity) => ({ ...entity, collectionName: name })),
+  };
   const { buckets, collections } = await mergeOrder(mongoDbTarget, moved, { id: 1, total: 2 });
 
-  expect([buckets?.length, ...outlineParts({ collections })]).toEqual([1, 'order { id! integer32, total integer32 }']);
+  expect([buckets?.length, ...outlineParts({ collections })]).toEqual([
+    1,
+    `${name} { id! integer32, total integer32 }`,
+  ]);
   expect((await mergeOrder(mongoDbTarget, moved, { drink: 'tea' })).buckets?.length).toBe(2);
 });
 

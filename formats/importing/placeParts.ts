@@ -8,6 +8,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { digestStatement, findStatement, getSourceDigest } from '../../model/sourceDigest.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
@@ -20,6 +21,7 @@ import { replaceFieldPaths } from '../../modelling/paths/rewritePaths.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
+import { describeName, namePlace } from './statements.ts';
 
 /** Puts everything into one container: the first of the file, under this name, or a new one. */
 export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name: string): ModelParts => {
@@ -62,14 +64,19 @@ export const placeAsInModel = (
     const count = Math.min(own.length, read.length);
     return count === 0 || shared.length > count / 2;
   };
+  // A person may have given it another name since it was read.
+  const nameInSource = ({ id }: Entity): string => findStatement(getSourceDigest(model, id) ?? '', namePlace) ?? '';
   const known = Map.groupBy(
-    (model.collections ?? []).flatMap((entity) => namesOf(entity).map((name) => ({ name, entity }))),
+    (model.collections ?? []).flatMap((entity) =>
+      [...namesOf(entity), nameInSource(entity)].map((name) => ({ name, entity })),
+    ),
     ({ name }) => name,
   );
   const addedContainers = new Map<Id, Container>();
   const outsideIds = new Set<Id>();
   const collections = parts.collections?.map((entity) => {
-    const [own, ...others] = known.get(getObjectName(entity, 'technical')) ?? [];
+    const [own, ...others] =
+      known.get(getObjectName(entity, 'technical')) ?? known.get(digestStatement(describeName(entity))) ?? [];
     const destination = indexById(model.buckets).get(own?.entity.bucketId ?? '');
     if (entity.bucketId || !own || others.length > 0 || !isSame(own.entity, entity)) return entity;
     if (!destination) outsideIds.add(entity.id);
