@@ -3,12 +3,11 @@ import { sha1 } from '../../../common/sha1.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { Model } from '../../../model/model.ts';
 import { getProperty, listRows, omit, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
 import { findFieldById } from '../../../modelling/fieldIndex.ts';
-import { isChoice, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { orderLikeKey } from '../../../modelling/keys/uniqueKeys.ts';
 import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
@@ -31,11 +30,8 @@ import type {
   Table,
 } from './provider.ts';
 import { refuseDefault, refuseExpression } from './providers/common.ts';
-import { isFunctionElsewhere } from './providers/wordings.ts';
-import type { ColumnKinds } from './joinedTexts.ts';
-import type { NamesOfModel } from './translate.ts';
+import { findForeignIn, translateForModel } from './translateForModel.ts';
 import { saysAnything, trimmedText } from './values.ts';
-import { findForeign, findLostFunction } from './vocabulary/findForeign.ts';
 
 export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): Schema => {
   const container = indexById(model.buckets).get(bucketId);
@@ -84,7 +80,7 @@ export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
 
   const checks = listRows(entity.chkConstr).flatMap((row) => {
     const given = trimmedText(row['constrExpression']);
-    const { sql: expression, foreign } = translate(job, given);
+    const { sql: expression, foreign } = translateForModel(job, given);
     const isActivated = isItemActivated(row) && isSound(given, entity) && !foreign;
     return given
       ? [{ name: trimmedText(row['chkConstrName']), expression, foreign, isActivated, properties: row }]
@@ -114,75 +110,10 @@ const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly st
   properties.filter((field) => !isItemActivated(field)).map((field) => getNameInDatabase(field).toLowerCase()),
 );
 
-interface Translated {
-  readonly sql: string;
-  /** Parts that only other databases know, for which the whole statement would be refused. */
-  readonly foreign: string | undefined;
-}
-
-/** Translates an expression or a query, which can read any column of the model. */
-export const translate = (job: DdlJob, given: string): Translated => {
-  const sql = given && job.provider.translate(given, describeNames(job.model));
-  return { sql, foreign: findForeignIn(job, sql) };
-};
-
-const findForeignIn = ({ provider, model }: DdlJob, sql: string): string | undefined =>
-  sql
-    ? (findForeign(sql, provider.speaker, describeNames(model).functions) ??
-      findLostFunction(sql, provider.speaker, listLostFunctions(model)))
-    : undefined;
-
-/** What an import has left out is missing in a new database, too. */
-const listLostFunctions = memoize(({ buckets = [] }: Model): readonly string[] =>
-  buckets.flatMap(({ quorvelanMeta }) => (quorvelanMeta?.lostFunctions ?? []).map((name) => name.toLowerCase())),
-);
-
-const describeNames = memoize(({ buckets = [], collections = [], views = [] }: Model): NamesOfModel => ({
-  columns: new Set([...collections, ...views].flatMap(findOwnMistakable)),
-  unquoted: new Set(
-    [...buckets, ...collections, ...views].some((item: Properties) => item['isCaseSensitive'] === true)
-      ? []
-      : [...[...buckets, ...views].map(getNameInDatabase), ...collections.flatMap(findOwnNames)],
-  ),
-  texts: new Set(collections.flatMap((entity) => findOwnKinds(entity).texts)),
-  dates: new Set(collections.flatMap((entity) => findOwnKinds(entity).dates)),
-  values: new Set(collections.flatMap((entity) => findOwnKinds(entity).values)),
-  functions: new Set(
-    buckets
-      .flatMap((bucket: Properties) => [...listRows(bucket['UDFs']), ...listRows(bucket['functions'])])
-      .map(({ name }) => trimmedText(name).toLowerCase()),
-  ),
-}));
-
-/** The names of the columns whose type is known, by what they hold. */
-const findOwnKinds = memoize(({ properties = [] }: TreeItem) => {
-  const known = properties.filter((field) => !isReference(field) && (field.childType ?? field.type));
-  const groups = Object.groupBy(known, (field) => {
-    const type = textOf(field.childType) ?? typeOf(field);
-    if (/char|text|string|clob/i.test(type)) return 'texts';
-    return /date|time(?!stamp)/i.test(type) ? 'dates' : 'values';
-  });
-  const list = (kind: keyof ColumnKinds): readonly string[] =>
-    (groups[kind] ?? []).map((field) => getNameInDatabase(field).toLowerCase());
-  return { texts: list('texts'), dates: list('dates'), values: list('values') };
-});
-
-/** Names in capital letters are the same with and without quotes. */
-const findOwnNames = memoize((entity: TreeItem): readonly string[] =>
-  [entity, ...(entity.properties ?? [])].map(getNameInDatabase).filter((name) => name !== name.toUpperCase()),
-);
-
-const findOwnMistakable = memoize(({ properties = [] }: TreeItem): readonly string[] =>
-  properties
-    .map(getNameInDatabase)
-    .filter(isFunctionElsewhere)
-    .map((name) => name.toLowerCase()),
-);
-
 export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Column => {
   const resolved = job.provider.hydrateJsonSchemaColumn(resolveField(job, field));
   const given = withoutEnclosingBrackets(trimmedText(resolved.expression));
-  const { sql: expression, foreign } = translate(job, given);
+  const { sql: expression, foreign } = translateForModel(job, given);
   const translated = given ? { ...resolved, expression } : resolved;
   const properties = foreign ? refuseExpression(translated, foreign) : translated;
   const definition = entity && field.ref ? findUserType(job, field.ref, entity) : undefined;
@@ -323,7 +254,7 @@ export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['f
     const keys = findKeys(row['indxKey']);
     const include = findKeys(row['indxInclude']);
     const given = trimmedText(row['indxFilterExpression']);
-    const { sql: filterExpression, foreign } = translate(job, given);
+    const { sql: filterExpression, foreign } = translateForModel(job, given);
     const lost = findLostPart(owner, row['indxKey'], findKeys);
     return {
       name: trimmedText(row['indxName']) || `${getNameInDatabase(owner)}_index_${place + 1}`,

@@ -14,8 +14,8 @@ import {
   describeObject,
   isColumnActivated,
   readKeyList,
-  translate,
 } from './describeTable.ts';
+import { translateForModel } from './translateForModel.ts';
 import {
   findAliases,
   findHiddenColumns,
@@ -85,7 +85,7 @@ const findGoneNames = (items: readonly KeyPart[]): readonly string[] =>
 /** Describes a view. It is deactivated with the table that it is defined on, and if it has no columns left. */
 const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const own = describeObject(job, view);
-  const { sql: selectStatement, foreign } = translate(job, trimmedText(view.selectStatement).replace(/;$/, ''));
+  const { sql: selectStatement, foreign } = translateForModel(job, trimmedText(view.selectStatement).replace(/;$/, ''));
   const columns = (view.properties ?? []).map((field) => describeViewColumn(job, field));
   const base = findObject(job, view.viewOn);
   const partitionedTables = listRows(view.partitioned && view.partitionedTables).flatMap(
