@@ -449,7 +449,7 @@ test.each<[string, DictionaryOptions, RegExp]>([
     { instead: { 'GET domains': ({ response }) => void response.end('<html>') } },
     /proxy or a sign-in/,
   ],
-  ['an answer without assets', { instead: { 'GET files/': () => ({ page: 'Maintenance' }) } }, /something else/],
+  ['an answer without assets', { instead: { 'GET files/': () => ({ page: 'Maintenance' }) } }, /something other/],
   ['a failure at once', { isFull: () => true }, /disk is full.*\nNone of the model’s entities/],
   [
     'a failure in the middle',
