@@ -278,8 +278,13 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
   });
 };
 
-/** What no merge keeps as it was: copies of external definitions that nothing uses, and references that lead nowhere. */
-const isTidied = ({ left, right }: Comparison, { path, right: present }: ComparedRow): boolean => {
+/**
+ * What no merge keeps as it was: copies of external definitions that nothing uses, references that lead nowhere, and the
+ * way to the same field through another copy of its definition.
+ */
+const isTidied = ({ left, right }: Comparison, row: ComparedRow): boolean => {
+  const { path, types, properties, right: present } = row;
+  if (isEqual(types, ['modified']) && !properties.some(leadsElsewhere)) return true;
   const blocks = [left, right].map(({ model }) => model.externalDefinitions);
   const copies = blocks.flatMap((block) =>
     block?.id === path[1] ? (indexById(block?.properties).get(path[2] ?? '') ?? []) : [],
