@@ -79,7 +79,7 @@ export function* findSameObjects<Base extends Document>(
 }
 
 /** Databases of tables take `Orders` and `orders` for the same, unless somebody insists. */
-export const areNamesWithoutCase = (target: TargetConfigs): boolean => findDialectOf(target) !== undefined;
+export const areNamesWithoutCase = memoize((target: TargetConfigs): boolean => findDialectOf(target) !== undefined);
 
 /** Documents may well have a `city` beside a `City`. */
 export const foldName = (target: TargetConfigs, name: unknown): string =>
