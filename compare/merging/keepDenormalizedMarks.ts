@@ -3,6 +3,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { withNote } from '../../model/systemData.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 
 /**
@@ -22,7 +23,7 @@ export const keepDenormalizedMarks = (model: Model, sides: readonly Model[], bas
     if (isMarked(relationship) || !sides.some((side) => wasEmbeddedBy(side, relationship))) return relationship;
 
     return listEmbedding(model, relationship).length > 0
-      ? { ...relationship, quorvelanMeta: { ...relationship.quorvelanMeta, isDenormalized: true } }
+      ? withNote(relationship, 'isDenormalized', true)
       : relationship;
   };
   return withChanges(model, {

@@ -4,6 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
+import { withNote } from '../../model/systemData.ts';
 import type { Comparison } from '../visual/comparison.ts';
 
 /**
@@ -21,7 +22,7 @@ export const keepValidatorsOnServer = (
     const validatorOnServer = own && (!other || isEqual(other, before)) ? own : other;
     return !validatorOnServer || isEqual(entity.quorvelanMeta?.validatorOnServer, validatorOnServer)
       ? entity
-      : { ...entity, quorvelanMeta: { ...entity.quorvelanMeta, validatorOnServer } };
+      : withNote(entity, 'validatorOnServer', validatorOnServer);
   };
   return withChanges(model, { ...(model.collections && { collections: mapList(model.collections, keepLatest) }) });
 };

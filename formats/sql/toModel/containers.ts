@@ -2,6 +2,7 @@ import type { DdlProperties, ParsedDdl } from '../parsedDdl.ts';
 import type { Container } from '../../../model/container.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { listRows, omit } from '../../../model/objects.ts';
+import { withNote } from '../../../model/systemData.ts';
 import { getNewContainer } from '../../../modelling/items/newEntities.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { findDialectOf } from '../dialectNames.ts';
@@ -66,12 +67,9 @@ export const convertSchemas = (
   const lostFunctions = findLostFunctions(parsed, descriptors).map(
     ({ schemaName, name }) => `${nameOf(schemaName)}.${String(name)}`,
   );
-  const note = (bucket: Container): Container => ({
-    ...bucket,
-    quorvelanMeta: { ...bucket.quorvelanMeta, lostFunctions: [...new Set(lostFunctions)] },
-  });
+  const [first, ...others] = buckets;
   return {
-    buckets: lostFunctions.length > 0 ? buckets.map((each, place) => (place === 0 ? note(each) : each)) : buckets,
+    buckets: first ? [withNote(first, 'lostFunctions', [...new Set(lostFunctions)]), ...others] : buckets,
     findId: (schemaName) => schemas.get(nameOf(schemaName).toLowerCase())?.id,
   };
 };
