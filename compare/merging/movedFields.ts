@@ -5,7 +5,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, omit, setOrRemove } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
 import { resetCompositeKey, resetEntityKeys, resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';
@@ -151,9 +151,10 @@ const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }
     (group) =>
       group.some(({ key }) => theirs.has(key)) && group.every((each) => !ours.has(each.key) && canFollow(each)),
   );
-  const merged = { ...field };
-  for (const { keyword } of followed.flat()) setOrRemove(merged, keyword, getProperty(changed, keyword));
-  return merged;
+  return followed.flat().reduce<Field>((merged, { keyword }) => {
+    const value = getProperty(changed, keyword);
+    return value === undefined ? (omit(merged, [keyword]) as Field) : { ...merged, [keyword]: value };
+  }, field);
 };
 
 const listIds = memoize((model: Model): ReadonlySet<Id> => collectIds(model));
