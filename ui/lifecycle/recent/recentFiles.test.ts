@@ -27,6 +27,7 @@ const inRepository = {
 test.each<[string, object, readonly unknown[]]>([
   ['the list of today', { recentFiles: [], recentFiles_v5: [{ filePath: 'old' }] }, []],
   ['the one before', { recentFiles_v5: [{ filePath: 'b' }], recentFiles_v4: [{ filePath: 'a' }] }, [{ filePath: 'b' }]],
+  ['the one before, stored as a text', { recentFiles_v5: '[{"filePath":"b"}]' }, [{ filePath: 'b' }]],
   [
     'the one before, also those in repositories',
     { recentFiles_v5: [{ filePath: null, modelSourceMeta: inRepository }] },

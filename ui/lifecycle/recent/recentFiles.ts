@@ -1,4 +1,5 @@
 import { isSameModelSourceMeta, type ModelSourceMeta } from '../../../common/git/modelSource.ts';
+import { parseJsonText } from '../../../common/parseJson.ts';
 import { isEqual } from '../../../common/records.ts';
 import { isRecord, omit, recordOrEmpty } from '../../../model/objects.ts';
 import { saveSetting } from '../../store/savedSettings.ts';
@@ -50,9 +51,10 @@ const { recentChanged } = recent.actions;
 /** At the start, takes over the recent files that an older version stored under another name. */
 export const migrateRecentFiles = (settings: Readonly<Record<string, unknown>>): Thunk =>
   function migrateRecentFilesAction(dispatch) {
-    const { recentFiles, recentFiles_v5: older, recentFiles_v4: oldest } = settings;
-    if (Array.isArray(recentFiles)) return;
+    if (Array.isArray(settings['recentFiles'])) return;
 
+    // Older versions stored their lists as texts.
+    const [older, oldest] = [settings['recentFiles_v5'], settings['recentFiles_v4']].map(parseJsonText);
     if (Array.isArray(older)) dispatch(saveRecent('recentFiles', older.map(withSourceType)));
     else if (Array.isArray(oldest)) dispatch(saveRecent('recentFiles', oldest.flatMap(fromOldestForm)));
   };
