@@ -1,5 +1,5 @@
 import { isEqual } from '../../common/records.ts';
-import { indexUsers } from '../../formats/delta/definitionUse.ts';
+import { findUsedDefinitions, indexUsers } from '../../formats/delta/definitionUse.ts';
 import type { Versions } from '../../formats/delta/delta.ts';
 import type { Difference } from '../../formats/delta/nodes.ts';
 import { countColumns, getDependentEntityNames } from '../../formats/sql/writing/queries.ts';
@@ -12,6 +12,8 @@ import { pick, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
 
 type Differences = ReadonlyMap<Id, Difference>;
 
@@ -20,7 +22,9 @@ type Differences = ReadonlyMap<Id, Difference>;
  * changed, keys between columns that have, types that a further schema needs, what is in a schema that is activated, and
  * views that call their sources by the old names, or hold on to what changes below them.
  */
-export const findFollowers = (models: Versions<Model>, differences: Differences): ReadonlyMap<Id, Difference> => {
+export const findFollowers = (models: Versions<Model>, given: Differences): ReadonlyMap<Id, Difference> => {
+  const definitions = findReferringDefinitions(models.new, given);
+  const differences = new Map([...given, ...definitions]);
   const entities = findUsers(models, differences);
   const known = new Map([...differences, ...entities]);
   const switched = findSwitched(models);
@@ -32,8 +36,19 @@ export const findFollowers = (models: Versions<Model>, differences: Differences)
     ...findViewsAbove(models, known, views),
     ...findTypes(models),
   ].filter((id) => !known.has(id));
-  return new Map([...entities, ...others.map((id) => [id, { keywords: [], fieldIds: new Set<Id>() }] as const)]);
+  return new Map([...definitions, ...entities, ...others.map((id) => [id, unchanged] as const)]);
 };
+
+const unchanged: Difference = { keywords: [], fieldIds: new Set() };
+
+/** Types that are only other names of a changed one. */
+const findReferringDefinitions = (model: Model, differences: Differences): ReadonlyMap<Id, Difference> =>
+  new Map(
+    (model.definitions?.properties ?? [])
+      .filter((definition) => isReference(definition) && !differences.has(definition.id))
+      .filter((definition) => [...findUsedDefinitions(model, definition)].some(({ id }) => differences.has(id)))
+      .map(({ id }) => [id, unchanged]),
+  );
 
 const findUsers = (models: Versions<Model>, differences: Differences): ReadonlyMap<Id, Difference> => {
   const found = new Map<Id, Difference>();
@@ -72,7 +87,8 @@ const hasOtherType = (models: Versions<Model>, differences: Differences, path: I
   const [old, now] = [models.old, models.new].map((model) => {
     const entity = indexById(model.collections).get(entityId);
     const field = entity && findFieldById(entity, fieldId);
-    return field && pick(field, keywordsOfType);
+    // Both versions may refer to a definition that has another type now.
+    return field && [field, getShownDefinition(model, field)].map((item) => pick(item, keywordsOfType));
   });
   return old !== undefined && now !== undefined && !isEqual(old, now);
 };

@@ -9,6 +9,7 @@ import { isBlank, omit, pick, textOf } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { compareChildren } from '../edits/referenceDifferences.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
@@ -17,6 +18,7 @@ import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getFieldByType } from '../items/newFields.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
+import { getReferenceChain } from '../references/chains.ts';
 import { definitionOnlyKeys, passedOnMetaKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
 /** A field with the content of its definition, in place of a reference. The reference's own values come first. */
@@ -25,6 +27,18 @@ export const convertReferenceToAttribute = (target: TargetConfigs, reference: Fi
   const definition = getDefinitionByReference(reference, model, reference.referenceDiff ? 'stored' : 'shown');
 
   return convertReferenceToAttributeByDefinition({ target, reference, definition });
+};
+
+/**
+ * A field with the content that it finally shows: that of its definition, if it is a reference. That may refer to another
+ * one. In a damaged file, such references may lead back to themselves, and one of them comes back.
+ */
+export const resolveReference = ({ target, model }: ModelOfTarget, field: Field): Field => {
+  const chain = getReferenceChain(field, (reference) => ({
+    ...convertReferenceToAttribute(target, reference as Field, model),
+    id: reference.ref ?? '',
+  }));
+  return chain.at(-1) as Field;
 };
 
 export const convertReferenceToAttributeByDefinition = ({

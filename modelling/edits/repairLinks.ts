@@ -10,12 +10,10 @@ import { getItemById, indexFields } from '../fieldIndex.ts';
 import { getKeyLinksOf, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
-import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { getShownIds } from '../references/shownIds.ts';
-import { getEntityIdsAffectedByDefinition } from '../references/usage.ts';
 import { findChangedEnds, linkFields, withRelationships } from '../relationships/fieldLinks.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
-import { type ChangedTree, findChangedTrees } from './changedTrees.ts';
+import { type ChangedTree, findAffectedOwners, findChangedTrees } from './changedTrees.ts';
 import { withoutLostEnds, withoutShownFields } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { updateDefinitionRefs } from './updateDefinitionRefs.ts';
@@ -42,13 +40,7 @@ export function* repairLinksInSlices(
   yield;
   const model = yield* updateDefinitionRefs(edited, trees);
   yield;
-  const getPath = ({ before: old, after, above }: ChangedTree): IdPath => [...above, (after ?? old)?.id ?? ''];
-  const definitions = trees.filter(({ above }) => above.length > 0);
-  const owners = new Set([
-    ...trees.flatMap((tree) => (tree.above.length === 0 ? getPath(tree) : [])),
-    ...getEntityIdsAffectedByDefinition(target, model, ...definitions.map(getPath)),
-    ...definitions.flatMap(({ before: old, after }) => findShowing(model, after ?? old)),
-  ]);
+  const owners = findAffectedOwners({ target, model }, trees);
   const joinsDefinitions =
     checkFeature(target, 'relationships.definitionRelationships') && before.definitions !== model.definitions;
   if (joinsDefinitions) owners.add(model.id);
@@ -138,14 +130,6 @@ function* repairInPortions(
 
 const usualPortion = 1000;
 const mostPortions = 16;
-
-/** The entities that show a derived model definition: where it differs from its polyglot definition, they do, too. */
-const findShowing = (model: Model, definition: TreeItem | undefined): readonly Id[] =>
-  isReferenceToPolyglot(definition)
-    ? (model.collections ?? [])
-        .filter((entity) => getShownIds(model, entity).has(definition?.ref ?? ''))
-        .map(({ id }) => id)
-    : [];
 
 /** Removes the relationships that began or ended at a definition that is gone. */
 const removeLostDefinitionEnds = (model: Model): Model =>

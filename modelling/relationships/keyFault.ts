@@ -10,7 +10,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { canRefer, spellType } from '../columnTypes/spellType.ts';
-import { convertReferenceToAttribute } from '../convert/references.ts';
+import { resolveReference } from '../convert/references.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
 import { findPrimaryKey, listUniqueKeys } from '../keys/uniqueKeys.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
@@ -210,7 +210,7 @@ const findOtherType = ({ judging, parent, child }: Joined): KeyFault | undefined
   const { target, model, dialect } = judging;
   // The type of a computed column follows from its expression.
   const resolve = (field: Field | undefined): Field | undefined => {
-    const shown = field && isReference(field) ? convertReferenceToAttribute(target, field, model) : field;
+    const shown = field && resolveReference({ target, model }, field);
     return shown && !isReference(shown) && isBlank(shown.expression) ? shown : undefined;
   };
   for (const [place, column] of child.columns.entries()) {

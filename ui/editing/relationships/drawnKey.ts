@@ -5,7 +5,7 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { hasUntouchedType, takeType } from '../../../modelling/columnTypes/takeType.ts';
-import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
+import { resolveReference } from '../../../modelling/convert/references.ts';
 import { changeField, getParent, getParentPath, insertFields } from '../../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -15,7 +15,6 @@ import { getObjectName, type NameKind } from '../../../modelling/labels/objectNa
 import { createNamer } from '../../../modelling/names/freeNames.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { getReferenceChain } from '../../../modelling/references/chains.ts';
 import { hasTypeToJoin } from '../../../modelling/relationships/joinedFields.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { createField } from '../fields/createField.ts';
@@ -58,7 +57,7 @@ export const completeKey = (editing: FieldEditing, line: DrawnLine): DrawnKey =>
   let model = insertFields(editing.model, { parentPath: parent.path, index: parent.index }, made);
   for (const [place, column] of columns.entries()) {
     const partner = partners[place];
-    const like = resolve(editing, column);
+    const like = resolveReference(editing, column);
     if (!partner) added.push(createColumn(editing, child, like, nameColumn({ parent, child, column, added })));
     else if (isUntouched(editing, child, partner))
       model = changeField(model, [...child.path, partner.id], (field) => takeType(editing.target, field, like));
@@ -125,12 +124,12 @@ const findPartners = (
   const isOnlyKey = (field: Field): boolean =>
     primary.includes(field) && primary.every((part) => part === field || taken.has(part));
   const find = (column: Field): Field | undefined => {
-    const type = resolve(editing, column);
+    const type = resolveReference(editing, column);
     const isMeant = (field: Field): boolean =>
       !taken.has(field) &&
       !field.parentRelationship &&
       !isOnlyKey(field) &&
-      (isUntouched(editing, child, field) || hasTypeToJoin(editing.target, resolve(editing, field), type));
+      (isUntouched(editing, child, field) || hasTypeToJoin(editing.target, resolveReference(editing, field), type));
     return nameForeignKey(parent, column)
       .flatMap((name) => properties.filter((field) => field.name === name))
       .find(isMeant);
@@ -152,7 +151,9 @@ const findPlaceOf = (
   const places = [
     columns.findIndex((column) => column === parent.drawn),
     columns.findIndex((column) => nameForeignKey(parent, column).includes(field.name ?? '')),
-    columns.findIndex((column) => hasTypeToJoin(editing.target, resolve(editing, field), resolve(editing, column))),
+    columns.findIndex((column) =>
+      hasTypeToJoin(editing.target, resolveReference(editing, field), resolveReference(editing, column)),
+    ),
   ];
   return places.find((place) => place >= 0) ?? 0;
 };
@@ -193,15 +194,6 @@ const createColumn = (editing: FieldEditing, { path }: Table, like: Field, { nam
   return takeType(editing.target, created, like);
 };
 
-/** A field with the type of this one: that of its definition, if it is a reference. That may refer to another one. */
-const resolve = ({ target, model }: ModelOfTarget, field: Field): Field => {
-  const chain = getReferenceChain(field, (reference) => ({
-    ...convertReferenceToAttribute(target, reference as Field, model),
-    id: reference.ref ?? '',
-  }));
-  return chain.at(-1) as Field;
-};
-
 const isUntouched = ({ target }: ModelOfTarget, { item }: Pick<Table, 'item'>, field: Field): boolean =>
   hasUntouchedType(field, getNewField({ target, parentField: item }));
 
@@ -215,7 +207,7 @@ export const takeKeyTypes = ({ target, model }: ModelOfTarget, relationship: Rel
   const typed = getFieldPaths(relationship.childField).reduce((changed, path, place) => {
     const [item, field, column] = [getParent(model, path), getItemByPath(model, path) as Field, columns[place]];
     return item && field && column && isUntouched({ target, model }, { item }, field)
-      ? changeField(changed, path, (each) => takeType(target, each, resolve({ target, model }, column)))
+      ? changeField(changed, path, (each) => takeType(target, each, resolveReference({ target, model }, column)))
       : changed;
   }, model);
   return findKeyFault({ target, model: typed }, relationship) ? model : typed;

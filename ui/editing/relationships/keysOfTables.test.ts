@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
@@ -6,15 +8,22 @@ import { findLostColumn } from '../../../modelling/keys/lostParts.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { startDatabase } from '../../../testing/standInDatabase.ts';
+import { writeAlter } from '../../../testing/writeAlter.ts';
 import { undo } from '../../store/history.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
+import { replaceByDefinition } from '../fields/addReferences.ts';
+import { convertToDefinition } from '../fields/convertToDefinition.ts';
 import { changeTypeOfField } from '../fields/fieldType.ts';
 import { changeForeignOfField } from '../fields/foreignKeys.ts';
 import { removeFields } from '../fields/removeFields.ts';
 import { changeItemProperty } from '../items/changeItemProperty.ts';
 import { createRelationship } from './addRelationship.ts';
 import { addCompositeChildFields, addCompositeParentFields, removeCompositeChildField } from './ends.ts';
+
+// Its start takes longer than a test may.
+await startDatabase('mssql');
 
 const open = (model: Model) => {
   const store = createWindowStore({
@@ -48,6 +57,50 @@ test('columns that refer to a key get its new type with it, and undo takes all b
   dispatch(undo);
   dispatch(undo);
   expect(getState().mainModel).toEqual(model);
+});
+
+test('columns follow a key whose type comes from a definition, and an alter script keeps their foreign keys', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE hr.staff (id int CONSTRAINT pk_staff PRIMARY KEY);
+    CREATE TABLE hr.nurse (staff_id int CONSTRAINT pk_nurse PRIMARY KEY CONSTRAINT nurse_is REFERENCES hr.staff (id));
+    CREATE TABLE hr.shift (staff_id int CONSTRAINT works REFERENCES hr.staff (id),
+      nurse_id int CONSTRAINT cares REFERENCES hr.nurse (staff_id));
+    CREATE TABLE hr.guest (no int, staff_id int CONSTRAINT knows REFERENCES hr.staff (id));`);
+  const { dispatch, getState, pathTo } = open(model);
+  const define = (path: IdPath, ...others: readonly IdPath[]): IdPath => {
+    const known = indexById(getState().mainModel.definitions!.properties);
+    dispatch(convertToDefinition({ path }));
+    const { id, properties = [] } = getState().mainModel.definitions!;
+    const refIdPath = [model.id, id, properties.find((each) => !known.has(each.id))!.id];
+    for (const other of others) dispatch(replaceByDefinition({ path: other, refIdPath, refType: 'model' }));
+    return refIdPath;
+  };
+  // The definition of the key refers to another one itself.
+  const number = define(define(pathTo('staff', 'id'), pathTo('nurse', 'staff_id')));
+  define(pathTo('guest', 'no'), pathTo('guest', 'staff_id'));
+  const before = getState().mainModel;
+
+  dispatch(changeTypeOfField({ path: number, value: 'bigint' }));
+  const after = getState().mainModel;
+  const [staff, nurse, shift, guest] = after.collections!;
+  expect(shift!.properties).toMatchObject([{ childType: 'bigint' }, { childType: 'bigint' }]);
+  expect([staff, nurse, guest]).toEqual([0, 1, 3].map((place) => before.collections![place]));
+  // Others may use the definition of this one.
+  expect(after.relationships!.flatMap((each) => findKeyFault({ target, model: after }, each)?.reason ?? [])).toEqual([
+    'guest.staff_id is int, and staff.id is bigint',
+  ]);
+
+  const database = await startDatabase('mssql');
+  await database.clear();
+  await database.run(await writeDdl(before));
+  await database.run(await writeAlter(before, after));
+  const altered = await database.describe();
+  await database.clear();
+  await database.run(await writeDdl(after));
+  expect(altered).toEqual(await database.describe());
+
+  dispatch(undo);
+  expect(getState().mainModel).toBe(before);
 });
 
 test('columns that are chosen one after the other find their namesakes', async () => {
