@@ -9,11 +9,10 @@ import { hasPrimaryKeyConstraint } from '../../../modelling/entities/indexes.ts'
 import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getRelationship } from '../../../modelling/items/newRelationships.ts';
-import { getCardinalitiesOfColumns } from '../../../modelling/relationships/joinedFields.ts';
+import { getCardinalitiesOfFields } from '../../../modelling/relationships/joinedFields.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import {
   findFieldWithoutKey,
-  getCompositeRelationshipConstraints,
   getDefaultRelationshipType,
   getJoinedFields,
 } from '../../../modelling/relationships/rules.ts';
@@ -143,8 +142,6 @@ const makeRelationship = (
   const level = getLevel(target, { isGraphEdge });
   const { parentField, childField } = relationship;
   const [parentPaths, childPaths] = [parentField, childField].map((end) => getEndPaths(model, getFieldPaths(end)));
-  const joinsColumns =
-    parentPaths?.length && childPaths?.length && getCompositeRelationshipConstraints(target).length > 0;
   const fields = getJoinedFields(model, [...(parentPaths ?? []), ...(childPaths ?? [])]);
   const data: Partial<RelationshipRecord> = {
     ...(level && { level }),
@@ -152,7 +149,7 @@ const makeRelationship = (
     ...(parentPaths?.[0] && { parentCollection: parentPaths[0][0] }),
     ...(childPaths?.[0] && { childCollection: childPaths[0][0] }),
     ...(fields.length > 0 && { relationshipType: getDefaultRelationshipType(target, fields) }),
-    ...(joinsColumns && getCardinalitiesOfColumns(model, childPaths)),
+    ...getCardinalitiesOfFields(model, { ...relationship, childField: childPaths }),
     ...relationship,
     parentField: parentPaths ?? [],
     childField: childPaths ?? [],

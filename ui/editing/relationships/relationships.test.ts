@@ -16,6 +16,9 @@ import { targetsChanged } from '../../store/targets.ts';
 import { addEntity } from '../entities/addEntity.ts';
 import { createShopStore, shopLayout, shopModel } from '../../../testing/exampleShop.ts';
 import { addField } from '../fields/addFields.ts';
+import { entity, field, modelOf } from '../../../testing/documentModels.ts';
+import type { WindowServices } from '../../store/services.ts';
+import { createWindowStore } from '../../store/store.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { duplicateSelected } from '../items/pasteItems.ts';
 import { removeObjects } from '../items/removeObjects.ts';
@@ -66,6 +69,29 @@ test('a drawn relationship is named after its ends, which know it, and is select
     foreignField: customerId,
   });
   expect(selection.selectedObject).toEqual({ category: 'relationship', path: [id] });
+});
+
+test.each([
+  [['_id'], '1', '0..1'],
+  [['buyer'], '1', '0..n'],
+  [['payer'], '0..1', '0..n'],
+  [['delivery', 'receiver'], '0..1', '0..n'],
+])('a document that may lack %s may have no parent by it', (ids, parentCardinality, childCardinality) => {
+  const required = { required: true };
+  const mainModel = modelOf([
+    entity('customers', [field('no', 'objectId', { primaryKey: true })]),
+    entity('orders', [
+      field('_id', 'objectId', { primaryKey: true }),
+      field('buyer', 'objectId', required),
+      field('payer', 'objectId'),
+      field('delivery', 'document', { properties: [field('receiver', 'objectId', required)] }),
+    ]),
+  ]);
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState: { mainModel } });
+  dispatch(connectFields({ fromPath: ['customers', 'no'], toPath: ['orders', ...ids], isAlternative: false }));
+  expect(getState().mainModel.relationships).toMatchObject([
+    { childField: [['orders', ...ids]], parentCardinality, childCardinality },
+  ]);
 });
 
 test('one that a person fills in afterwards gets a name of its own', () => {
