@@ -1,19 +1,20 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { Field } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths, relationshipTypes } from '../../model/relationship.ts';
 import { spellType } from '../columnTypes/spellType.ts';
 import { takeType } from '../columnTypes/takeType.ts';
 import { resolveReference } from '../convert/references.ts';
-import { getStoredPath } from '../edits/changeItemAt.ts';
-import { findAffectedOwners, findChangedTrees } from '../edits/changedTrees.ts';
-import { changeField } from '../edits/fieldTree.ts';
+import type { ChangeAt } from '../edits/changeItemAt.ts';
+import { type ChangedTree, findAffectedOwners, findChangedTrees } from '../edits/changedTrees.ts';
+import { changeFields } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
-import { isSamePath } from '../itemPaths.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
+import { getPathOfRootReference } from '../structure.ts';
 import { relationshipsOf } from './relationshipsOf.ts';
 import { checkFieldsAllowRelationshipType } from './rules.ts';
 
@@ -29,10 +30,44 @@ interface Followed {
  * is, and so does a definition that others may use: its relationships are marked.
  */
 export const followKeyTypes = ({ target, model: edited }: ModelOfTarget, before: Model): Followed => {
-  if (!edited.relationships?.length) return { model: edited, paths: [] };
-
+  const trees = findChangedTrees(before, edited).filter(
+    ({ above, ...versions }) => above.length === 0 || mayHaveOtherTypes(target, versions),
+  );
+  const followed = new Map<string, IdPath>();
   let model = edited;
-  const paths: IdPath[] = [];
+  let owners = findAffectedOwners({ target, model }, trees);
+  // The columns that follow may be keys themselves.
+  while (owners.size > 0) {
+    const following = findFollowing({ target, model, before }, owners).filter(({ path }) => !followed.has(path.join()));
+    for (const { path } of following) followed.set(path.join(), path);
+    model = changeFields(model, following);
+    owners = new Set(following.flatMap(({ path }) => path[0] ?? []));
+  }
+  return { model, paths: [...followed.values()] };
+};
+
+/** Thousands of keys may have the type of a definition, and most edits only change what is said of it. */
+const mayHaveOtherTypes = (
+  target: TargetConfigs,
+  { before, after }: Pick<ChangedTree, 'before' | 'after'>,
+): boolean => {
+  if (before === after || !before || !after) return false;
+  if (isReference(before) || isReference(after)) return true;
+
+  const children = indexById(after.properties);
+  return (
+    describeType(target, before as Field) !== describeType(target, after as Field) ||
+    (before.properties ?? []).some((field) =>
+      mayHaveOtherTypes(target, { before: field, after: children.get(field.id) }),
+    )
+  );
+};
+
+interface Versions extends ModelOfTarget {
+  readonly before: Model;
+}
+
+const findFollowing = ({ target, model, before }: Versions, owners: ReadonlySet<Id>): readonly ChangeAt[] => {
   const resolve = (version: Model, path: IdPath): Field | undefined => {
     const field = getItemByPath(version, path) as Field | undefined;
     const shown = field && resolveReference({ target, model: version }, field);
@@ -42,34 +77,27 @@ export const followKeyTypes = ({ target, model: edited }: ModelOfTarget, before:
     const field = resolve(version, path);
     return field && describeType(target, field);
   };
-  // The type of a key may stand in a definition.
-  const changed = findAffectedOwners({ target, model }, findChangedTrees(before, edited));
-  // The keys of these tables may consist of foreign keys themselves, so the set grows while it is read.
-  for (const id of changed) {
-    for (const { parentCollection, parentField, childCollection = '', childField } of relationshipsOf(model, id)) {
-      if (parentCollection !== id) continue;
-      const children = getFieldPaths(childField);
-      for (const [place, path] of getFieldPaths(parentField).entries()) {
-        const child = children[place];
-        const [oldType, type] = [getType(before, path), getType(model, path)];
-        if (!child || !oldType || !type || oldType === type || !hasOwnType(model, child)) continue;
-        if (getType(before, child) !== oldType || getType(model, child) !== oldType) continue;
-
-        const key = resolve(model, path);
-        model = changeField(model, child, (field) => (key ? takeType(target, field, key) : field));
-        paths.push(child);
-        // A table that was read already is read again.
-        changed.delete(childCollection);
-        changed.add(childCollection);
-      }
-    }
-  }
-  return { model, paths };
+  return [...new Set([...owners].flatMap((id) => relationshipsOf(model, id)))].flatMap(
+    ({ parentField, childField }) => {
+      const parents = getFieldPaths(parentField);
+      return getFieldPaths(childField).flatMap((child, place): readonly ChangeAt[] => {
+        const key = resolve(model, parents[place] ?? []);
+        const type = key && describeType(target, key);
+        const oldType = getType(before, parents[place] ?? []);
+        const isOther = type && oldType && type !== oldType;
+        const isFollowing =
+          isOther &&
+          hasOwnType(model, child) &&
+          [before, model].every((version) => getType(version, child) === oldType);
+        return isFollowing ? [{ path: child, change: (field) => takeType(target, field as Field, key) }] : [];
+      });
+    },
+  );
 };
 
-/** Whether a field is stored at this path, and no reference to what others may use as well. */
+/** Whether the type of a field can be changed at this path, and is that of no other field. */
 const hasOwnType = (model: Model, path: IdPath): boolean =>
-  !isReference(getItemByPath(model, path)) && isSamePath(getStoredPath(model, path), path);
+  !isReference(getItemByPath(model, path)) && getPathOfRootReference(model, path) === path;
 
 /** The type of a field that can be part of a foreign key. */
 const describeType = (target: TargetConfigs, field: Field): string | undefined => {
