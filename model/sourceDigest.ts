@@ -32,14 +32,17 @@ export interface Digest {
   /** Whether a value was given for the place. Those that say nothing, as an empty text, aren't in the digest. */
   readonly has: (place: string) => boolean;
   readonly hasSaid: (statement: Statement) => boolean;
+  /** What was said in this place last, as `digestValue` gives it. */
+  readonly find: (place: string) => string | undefined;
 }
 
 export const readDigest = (text = ''): Digest => {
   const entries = new Set(splitDigest(text));
-  const places = new Set([...entries].map(getPlace));
+  const values = new Map([...entries].map((entry) => [getPlace(entry), entry.slice(placeLength)]));
   return {
-    has: (place) => places.has(digestPlace(place)),
+    has: (place) => values.has(digestPlace(place)),
     hasSaid: (statement) => entries.has(digestStatement(statement)),
+    find: (place) => values.get(digestPlace(place)),
   };
 };
 
@@ -80,8 +83,10 @@ const getPlace = (entry: string): string => entry.slice(0, placeLength);
 
 const digestPlace = (place: string): string => digest(place, placeLength);
 
-export const digestStatement = ({ place, value }: Statement): string =>
-  digestPlace(place) + digest(typeof value === 'object' ? printInOrder(value) : String(value), valueLength);
+export const digestStatement = ({ place, value }: Statement): string => digestPlace(place) + digestValue(value);
+
+export const digestValue = (value: unknown): string =>
+  digest(typeof value === 'object' ? printInOrder(value) : String(value), valueLength);
 
 /** Edits may have changed the order of a record's keys. */
 const printInOrder = (value: unknown): string => {

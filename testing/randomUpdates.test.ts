@@ -171,14 +171,19 @@ test.each(cases)(
   },
 );
 
-const shopScript = `
-  CREATE TABLE customers (id int PRIMARY KEY, email varchar(80) NOT NULL UNIQUE, credit numeric(10,2) DEFAULT 0,
-    CONSTRAINT solvent CHECK (credit >= 0));
-  CREATE TABLE orders (id int, customer int REFERENCES customers (id) ON DELETE CASCADE, placed timestamp, note text,
-    PRIMARY KEY (id, customer));
-  CREATE INDEX by_day ON orders (placed, customer);
+/** A database has a name for each constraint and index, and the script that has made them may have none. */
+const writeShop = (isNamed: boolean, limit = 0): string => {
+  const name = (constraint: string): string => (isNamed ? `CONSTRAINT ${constraint}` : '');
+  return `
+  CREATE TABLE customers (id int ${name('customers_pkey')} PRIMARY KEY, credit numeric(10,2) DEFAULT 0,
+    email varchar(80) NOT NULL ${name('customers_email_key')} UNIQUE, ${name('solvent')} CHECK (credit >= ${limit}));
+  CREATE TABLE orders (id int, customer int, placed timestamp, note text,
+    ${name('orders_pkey')} PRIMARY KEY (id, customer), ${name('orders_customer_placed_key')} UNIQUE (customer, placed),
+    ${name('orders_customer_fkey')} FOREIGN KEY (customer) REFERENCES customers (id) ON DELETE CASCADE);
+  CREATE INDEX ${isNamed ? 'by_day' : ''} ON orders (placed, customer);
   COMMENT ON TABLE orders IS 'What was ordered';
   COMMENT ON COLUMN orders.note IS 'From the customer';`;
+};
 
 const orderSchema = {
   $schema: 'http://json-schema.org/draft-07/schema#',
@@ -225,16 +230,27 @@ const readAgain = [...targets.values()].flatMap((target) =>
 test.each(readAgain)(
   'what a person has made of a $link model outlasts reading its source again (seed $seed)',
   async ({ target, seed }) => {
-    for (const source of ['script', 'schema']) {
+    const readScript = async (model: Model, text: string): Promise<Model> => {
+      const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
+      return mergeFile(target, model, { path: 'shop.sql', format: 'ddl', result });
+    };
+    const [ofDatabase, script, changed] = [writeShop(true), writeShop(false), writeShop(false, 1)];
+    const readSchema = (model: Model): Promise<Model> => mergeOrder(target, model, orderSchema);
+    const readers = { database: ofDatabase, script, schema: undefined };
+    for (const [source, text] of Object.entries(readers)) {
       const pick = createPicker(seed);
-      const read = async (model: Model): Promise<Model> => {
-        if (source === 'schema') return mergeOrder(target, model, orderSchema);
-        const result = await readText(readDdl, { text: shopScript, target, options: { dialect: 'postgres' } });
-        return mergeFile(target, model, { path: 'shop.sql', format: 'ddl', result });
-      };
+      const read = (model: Model, again = text) => (again ? readScript(model, again) : readSchema(model));
       const first = await read(getEmptyModel(target));
       const edited = editRandomly(first, { target, pick, names: editsInPlace, steps: 20 });
       expect(withoutNotes(await read(edited)), source).toEqual(withoutNotes(edited));
+      if (source === 'schema') continue;
+
+      const other = await read(edited, script);
+      expect(withoutNotes(other), `The script after the ${source}`).toEqual(withoutNotes(edited));
+      expect(withoutNotes(await read(other)), `The ${source} after the script`).toEqual(withoutNotes(edited));
+      const print = (model: Model): string => JSON.stringify(withoutNotes(model), null, 1);
+      const expected = print(edited).replaceAll('credit >= 0', 'credit >= 1');
+      if (expected !== print(edited)) expect(print(await read(other, changed))).toEqual(expected);
     }
   },
 );

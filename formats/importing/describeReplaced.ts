@@ -22,8 +22,8 @@ export const describeReplaced = (edits: readonly Edit[], { target, merged, categ
   edits.flatMap((edit) => {
     const { names, itemId, list, rowId, keyword, before } = edit;
     const item = itemId === merged.id ? merged : findFieldById(merged, itemId);
+    if (!item) return [];
     const holder = list ? listRows(getProperty(item, list)).find(({ id }) => id === rowId) : item;
-    if (!item || !holder) return [];
 
     const isType = keyword === 'type' && !list;
     const after = isType ? describeType(target, item) : getProperty(holder, keyword);

@@ -46,7 +46,7 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
       await breathe();
       const isRecordMerged = category === 'bucket' && existing && strategy === 'merge';
       const { read: told, edits = [] } = isRecordMerged
-        ? keepEditsOfRecord(model, { own: existing, read: replaceIds(read) })
+        ? keepEditsOfRecord(model, { own: existing, read: replaceIds(read) }, joining)
         : { read: replaceIds(read), ...decision };
       const isAdding = category === 'collection' && strategy === 'merge' && !describesStorage(joining, read);
       const item = existing && isAdding ? withoutPresets(target, existing, told) : told;

@@ -49,10 +49,8 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
   );
   if (joining.isOfDatabase) joining.keptNames.push(...listLostRelationships(model, placed, joining));
   const shown = withDiagramViews(related, placed.diagramViews?.map(replaceIds));
-  const { read: modelProperties } = keepEditsOfRecord(model, {
-    own: model,
-    read: replaceIds(placed.modelProperties ?? {}),
-  });
+  const ofModel = { own: model, read: replaceIds(placed.modelProperties ?? {}) };
+  const { read: modelProperties } = keepEditsOfRecord(model, ofModel, joining);
   const merged = mergeValues(shown, modelProperties);
   return noteStatements(merged, placed, joining);
 };

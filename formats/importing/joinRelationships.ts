@@ -5,6 +5,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
 import { newRelationshipName } from '../../modelling/items/newRelationships.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
 import { getCustomKeywords } from '../../modelling/relationships/customProperties.ts';
@@ -13,7 +14,9 @@ import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
 import { describeReplaced } from './describeReplaced.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
+import type { Edit } from './keepValues.ts';
 import { mergeItem, mergeValues } from './mergeItems.ts';
+import { namePlace } from './statements.ts';
 
 /**
  * Adds the relationships of a file. One that joins the same fields as one of the model, or has its id, is the same one,
@@ -23,27 +26,31 @@ import { mergeItem, mergeValues } from './mergeItems.ts';
 export const joinRelationships = (
   before: Model,
   { relationships = [], graphConnections = [] }: ModelParts,
-  { target, convention, mergeSourceId, idMap, replaced, knownIds }: Joining & { readonly knownIds: ReadonlySet<Id> },
+  joining: Joining & { readonly knownIds: ReadonlySet<Id> },
 ): Model => {
+  const { target, convention, mergeSourceId, idMap, replaced, knownIds } = joining;
   if (relationships.length === 0) return before;
 
   const lasting = indexById(relationships);
   // Kept because each relationship is compared with others several times.
   const keyOf = memoize((relationship: RelationshipRecord) => getRelationshipKey(relationship));
-  const joining = new Map(relationships.filter(joinsFields).map((each) => [keyOf(each), each]));
+  const byFields = new Map(relationships.filter(joinsFields).map((each) => [keyOf(each), each]));
   const same = pairWhole(before.relationships ?? [], relationships, keyOf);
   const edges = indexById(graphConnections);
   const model = {
     ...before,
     relationships: mapList(before.relationships ?? [], (own) => {
-      const found = lasting.get(own.id) ?? joining.get(keyOf(own)) ?? same.get(own);
+      const found = lasting.get(own.id) ?? byFields.get(keyOf(own)) ?? same.get(own);
       if (!found) return own;
       idMap[found.id] = own.id;
-      const { read, edits } = keepEditsOfRecord(before, { own, read: found });
+      const { read, edits } = keepEditsOfRecord(before, { own, read: found }, { idMap });
       if (!lasting.has(own.id) && joinsFields(own) && !joinsFields(found)) return own;
       const values = lasting.has(own.id) ? read : pick(read, [...endsInFields, ...getCustomKeywords(target)]);
-      const merged = mergeValues(own, values);
-      replaced.push(...describeReplaced(edits, { target, merged, category: 'relationship' }));
+      const renamed = joining.isOfDatabase ? takeNewName(before, { own, read }) : undefined;
+      const merged = mergeValues(own, { ...values, ...renamed?.values });
+      replaced.push(
+        ...describeReplaced([...edits, ...(renamed?.edits ?? [])], { target, merged, category: 'relationship' }),
+      );
       return merged;
     }),
     graphConnections: mapList(before.graphConnections ?? [], (own) => {
@@ -78,6 +85,22 @@ export const joinRelationships = (
     relationships: [...(model.relationships ?? []), ...named],
     graphConnections: [...(model.graphConnections ?? []), ...connections],
   };
+};
+
+/** The name that a foreign key has got in its database, unless that says the same as before. */
+const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', RelationshipRecord>) => {
+  const { name = '' } = own;
+  const digest = readDigest(getSourceDigest(model, own.id));
+  const isNamed = !isDefaultRelationshipName(name);
+  const isNew =
+    !isDefaultRelationshipName(read.name ?? '') &&
+    !digest.hasSaid({ place: namePlace, value: read.name }) &&
+    (!isNamed || digest.has(namePlace));
+  if (!isNew) return undefined;
+
+  const isEdit = isNamed && !digest.hasSaid({ place: namePlace, value: name });
+  const edit: Edit = { names: [name], itemId: own.id, keyword: 'name', before: name };
+  return { values: { name: read.name }, edits: isEdit ? [edit] : [] };
 };
 
 const endsInFields = ['parentField', 'childField'] as const;

@@ -141,9 +141,97 @@ test('a check and a key without a name don’t stay beside their new form', asyn
   const [table] = (await read(script(1, 'n, c'), edited)).model.collections ?? [];
 
   expect(table).toMatchObject({
-    chkConstr: [{ constrExpression: 'b > n' }, { constrExpression: 'n > 1' }],
+    chkConstr: [{ constrExpression: 'n > 1' }, { constrExpression: 'b > n' }],
     uniqueKey: [{ compositeUniqueKey: [{}, { keyId: table?.properties?.[2]?.id }] }],
     properties: [{ compositeUniqueKey: true }, { compositeUniqueKey: false }, { compositeUniqueKey: true }],
+  });
+});
+
+const checks = (...all: readonly string[]): string => {
+  const constraints = all.map((check) => {
+    const [expression, name] = check.split(': ').toReversed();
+    return `${name ? `CONSTRAINT ${name}` : ''} CHECK (${expression})`;
+  });
+  return `CREATE TABLE a (x int, y int, ${constraints.join(', ')});`;
+};
+const lose = (name: string): string => `a.${name}, Name: "${name}" was replaced by "".`;
+
+test.each([
+  ['one of them changes', ['x > 0', 'y > 0'], ['x > 1', 'y > 0'], ['mine0: x > 1', 'mine1: y > 0'], []],
+  ['one with a name changes', ['p: x > 0', 'q: y > 0'], ['p: x > 1', 'q: y > 0'], ['mine0: x > 1', 'mine1: y > 0'], []],
+  ['its name changes', ['p: x > 0'], ['q: x > 0'], ['q: x > 0'], ['a.mine0, Name: "mine0" was replaced by "q".']],
+  ['it gets a name', ['x > 0'], ['q: x > 0'], ['q: x > 0'], ['a.mine0, Name: "mine0" was replaced by "q".']],
+  ['it loses its name', ['p: x > 0'], ['x > 0'], ['mine0: x > 0'], []],
+  [
+    'nobody knows which is which',
+    ['x > 0', 'x < 9'],
+    ['x > 1', 'x < 8'],
+    ['x > 1', 'x < 8'],
+    ['mine0', 'mine1'].map(lose),
+  ],
+  ['one is dropped', ['x > 0', 'y > 0'], ['y > 0'], ['mine0: x > 0', 'mine1: y > 0'], ['a.mine0']],
+])('checks that a person has named follow their source where %s', async (_, before, now, expected, reported) => {
+  const { model } = await read(checks(...before));
+  const nameRow = (row: object, index: number): object => ({ ...row, chkConstrName: `mine${index}` });
+  const collections = model.collections?.map((table) => ({
+    ...table,
+    chkConstr: listRows(getProperty(table, 'chkConstr')).map(nameRow),
+  }));
+  const again = await read(checks(...now), { ...model, collections });
+
+  const rows = listRows(getProperty(again.model.collections?.[0], 'chkConstr'));
+  const printed = rows.map((row) => [row['chkConstrName'] ?? [], row['constrExpression']].flat().join(': '));
+  expect([printed, [...again.replaced, ...again.keptNames]]).toEqual([expected, reported]);
+  expect((await read(checks(...now), again.model)).model).toEqual(again.model);
+});
+
+test('constraints get the names of their database, keep people’s notes, and lose neither to the script without names', async () => {
+  const write = (name: (constraint: string) => string): string => `
+    CREATE TABLE p (id int ${name('p_pk')} PRIMARY KEY);
+    CREATE TABLE a (x int, y int, z int ${name('a_z')} UNIQUE, ${name('a_pk')} PRIMARY KEY (x, y), ${name('a_yz')} UNIQUE (y, z),
+      ${name('a_p')} FOREIGN KEY (x) REFERENCES p (id), ${name('a_x')} CHECK (x > 0));`;
+  const script = write(() => '') + 'CREATE INDEX ON a (y); CREATE INDEX ON a (z);';
+  const ofDatabase = `${write((name) => `CONSTRAINT ${name}`)} CREATE INDEX a_i ON a (y); CREATE INDEX a_j ON a (z);`;
+  const { model } = await read(script);
+  const lists = ['primaryKey', 'uniqueKey', 'Indxs', 'chkConstr'];
+  const noteAll = (table: object): object =>
+    Object.fromEntries(
+      lists.map((list) => [list, listRows(getProperty(table, list)).map((row) => ({ ...row, description: 'Ann' }))]),
+    );
+  const edited = { ...model, collections: model.collections?.map((table) => ({ ...table, ...noteAll(table) })) };
+  const named = await read(ofDatabase, edited);
+
+  const noted = (name: object): object => ({ ...name, description: 'Ann' });
+  expect(named.replaced).toEqual([]);
+  expect(named.model).toMatchObject({
+    relationships: [{ name: 'a_p' }],
+    collections: [
+      { properties: [{ primaryKeyOptions: { constraintName: 'p_pk' } }] },
+      {
+        primaryKey: [noted({ constraintName: 'a_pk' })],
+        uniqueKey: [noted({ constraintName: 'a_yz' })],
+        chkConstr: [noted({ chkConstrName: 'a_x' })],
+        Indxs: [noted({ indxName: 'a_i' }), noted({ indxName: 'a_j' })],
+        properties: [{}, {}, { uniqueKeyOptions: [{ constraintName: 'a_z' }] }],
+      },
+    ],
+  });
+  for (const text of [script, ofDatabase])
+    expect((await read(text, named.model)).model.collections).toEqual(named.model.collections);
+});
+
+test('an index without a name is known by its columns, wherever it stands in the script', async () => {
+  const { model } = await read('CREATE TABLE a (x int, y int); CREATE INDEX ON a (x);');
+  const [table] =
+    (await read('CREATE TABLE a (x int, y int); CREATE INDEX ON a (y); CREATE INDEX ON a (x);', model)).model
+      .collections ?? [];
+
+  const [x, y] = table?.properties?.map(({ id }) => id) ?? [];
+  expect(table).toMatchObject({
+    Indxs: [
+      { indxName: 'a_index_1', indxKey: [{ keyId: x }] },
+      { indxName: 'a_index_2', indxKey: [{ keyId: y }] },
+    ],
   });
 });
 

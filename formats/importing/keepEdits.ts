@@ -14,7 +14,7 @@ import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { describeDefinitions, type Referring } from './describeDefinitions.ts';
 import { findPartners, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
-import { keepValues, withoutChangedRows, type Edit, type Place, type Sides } from './keepValues.ts';
+import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { notesOfType } from './mergeItems.ts';
 import { pairIds } from './pairIds.ts';
 import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, keyPlace, listPlaces } from './statements.ts';
@@ -29,6 +29,7 @@ interface Scope {
   readonly digest: Digest;
   readonly isKeyNew: boolean;
   readonly isOfDatabase: boolean | undefined;
+  readonly idMap: Record<Id, Id>;
   /** The places of the fields on both sides. */
   readonly places: Map<Id, string>;
   readonly edits: Edit[];
@@ -58,16 +59,16 @@ export const keepEdits = <Item extends TreeItem>(
     digest,
     isKeyNew,
     isOfDatabase: joining.isOfDatabase,
+    idMap: joining.idMap,
     places,
     edits: [],
     keptNames: joining.keptNames,
     definitions: asInFile.definitions?.properties ?? [],
     defined: new Map(),
   };
-  const current = joining.isOfDatabase ? withoutChangedRows(scope, { own, read }) : own;
-  const marked = current === own ? own : markKeyFields({ target: joining.target, entity: current, before: own });
-  const kept = keepField(scope, { own: marked, read }, []);
-  return { ...kept, read: describeDefinitions(kept, scope), edits: scope.edits };
+  const kept = keepField(scope, { own, read }, []);
+  const marked = markKeyFields({ target: joining.target, entity: kept.own, before: own });
+  return { own: marked, read: describeDefinitions(kept, scope), edits: scope.edits };
 };
 
 const pairPlaces = (own: TreeItem, read: TreeItem, scope: Pick<Scope, 'joining' | 'places'>): void => {
@@ -194,10 +195,11 @@ const keepNotesOfType = (own: TreeItem, read: TreeItem): Pick<TreeItem, 'quorvel
 export const keepEditsOfRecord = <Item extends object>(
   model: Model,
   { own, read }: Sides<{ readonly id: Id; readonly name?: string }, Item>,
+  { idMap }: Pick<Joining, 'idMap'>,
 ): { readonly read: Item; readonly edits: readonly Edit[] } => {
   const text = getSourceDigest(model, own.id);
   const edits: Edit[] = [];
-  const scope = { digest: readDigest(text), places: new Map<Id, string>(), edits };
+  const scope = { digest: readDigest(text), places: new Map<Id, string>(), edits, idMap };
   const at = { place: '', names: [getName(own)], isKnown: Boolean(text) };
   return { read: keepValues(scope, { own, read }, at).read, edits };
 };

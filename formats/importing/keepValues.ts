@@ -1,22 +1,24 @@
-import { isEqual, mapValues } from '../../common/records.ts';
+import { isEqual } from '../../common/records.ts';
 import type { Id } from '../../model/ids.ts';
 import { without } from '../../model/lists.ts';
-import { getProperty, isBlank, listOrEmpty, omit, setOrRemove } from '../../model/objects.ts';
+import { getProperty, isBlank, listOrEmpty, listRows, omit, pick, setOrRemove, textOf } from '../../model/objects.ts';
 import type { Digest } from '../../model/sourceDigest.ts';
-import { pair } from './findPartners.ts';
-import { getRowName, isRows, type Row } from './pairIds.ts';
+import { findFreeIndexName } from '../../modelling/entities/indexes.ts';
+import { findNameKeyword, getRowName, isRows, type Row } from './pairIds.ts';
+import { pairRows, recallRows } from './pairRows.ts';
 import {
-  existence,
-  getRowPlace,
+  describeRowValue,
+  describeSubject,
+  getGivenName,
   isSilent,
   isStated,
+  isWord,
   joinPlace,
   keyMarks,
+  withoutGeneratedName,
   withoutIds,
   type Places,
 } from './statements.ts';
-
-type Values = Readonly<Record<string, unknown>>;
 
 /** A value of the model that no source has given it, and for which the source has another one now. */
 export interface Edit {
@@ -55,6 +57,8 @@ export interface Recording {
   readonly isOfDatabase?: boolean | undefined;
   /** Collects what the source has no more. */
   readonly keptNames?: string[];
+  /** The model's ids for read ones, which gets those of rows. */
+  readonly idMap?: Record<Id, Id>;
 }
 
 /**
@@ -68,112 +72,182 @@ export const keepValues = <Own extends object, Read extends object>(
   const { names, isKnown } = at;
   const itemId = String(getProperty(own, 'id'));
   const taken = { ...read } as Record<string, unknown>;
+  const left = { ...own } as Record<string, unknown>;
   const isOver = (keyword: string): boolean => isTakenBack(scope, joinPlace(at.place, keyword), { own, read, keyword });
   const over = new Set(Object.keys(own).filter(isOver));
+  for (const keyword of over) setOrRemove(left, keyword, undefined);
   for (const [keyword, value] of Object.entries(read)) {
     const before = getProperty(own, keyword);
     const place = joinPlace(at.place, keyword);
     if (!(scope.isRow ? keyword !== 'id' : isStated(keyword, read)) || scope.ofType?.includes(keyword)) continue;
-    if (keyMarks.has(keyword) && scope.isKeyNew) continue;
     if (!scope.isRow && isRows(value)) {
-      const rows = { own: listOrEmpty(before) as readonly Row[], read: value };
-      taken[keyword] = keepRows(scope, rows, { place, names, isKnown, list: keyword, itemId });
-    } else if (isKnown && (isBlank(value) ? !over.has(keyword) : !isNew(scope, place, { keyword, value })))
+      const rows = listOrEmpty(before) as readonly Row[];
+      const kept = keepRows(scope, { own: rows, read: value }, { place, names, keyword, itemId });
+      taken[keyword] = kept.read;
+      if (kept.own !== rows) left[keyword] = kept.own;
+    } else if (keyMarks.has(keyword) && scope.isKeyNew) continue;
+    else if (isKnown && (isBlank(value) ? !over.has(keyword) : !isNew(scope, place, { keyword, value })))
       setOrRemove(taken, keyword, before);
     else if (isEdit(scope, place, { keyword, value, before })) scope.edits?.push({ names, itemId, keyword, before });
   }
-  const lost = scope.isOfDatabase && !scope.isRow ? listLostRows(scope, { own, read }, at.place) : [];
-  scope.keptNames?.push(...lost.flatMap((row) => (getRowName(row) ? [...names, getRowName(row)].join('.') : [])));
-  return { own: omit<Values>(own as Values, [...over]) as unknown as Own, read: taken as unknown as Read };
+  for (const [keyword, rows] of scope.isOfDatabase && !scope.isRow ? Object.entries(own) : []) {
+    if (!isStated(keyword, own) || !isRows(rows) || isRows(getProperty(read, keyword)) || hasKey(read, keyword))
+      continue;
+    const recalled = recallRows({ ...scope, place: joinPlace(at.place, keyword) });
+    scope.keptNames?.push(...nameRows(rows.filter(recalled.isGiven), names));
+  }
+  return { own: left as Own, read: taken as Read };
 };
 
-/**
- * The model's record without those nameless rows that have another form in the source by now: "CHECK (price >= 0)" would
- * stand beside "CHECK (price > 0)".
- */
-export const withoutChangedRows = <Own extends object>(scope: Recording, { own, read }: Sides<Own, object>): Own => {
-  const changed = new Set(listLostRows(scope, { own, read }, '').filter((row) => getRowName(row) === undefined));
-  const withoutChanged = (rows: unknown, keyword: string): unknown =>
-    isRows(rows) && isRows(getProperty(read, keyword)) ? without(rows, (row) => changed.has(row)) : rows;
-  return changed.size > 0 ? (mapValues(own, withoutChanged) as Own) : own;
-};
+/** Whether the source still has the key, of which it just doesn't tell the name. */
+const hasKey = (read: object, keyword: string): boolean =>
+  keyword in keysOfOptions
+    ? Boolean(getProperty(read, keysOfOptions[keyword] ?? ''))
+    : keyMarks.has(keyword) && listRows(getProperty(read, 'properties')).some((field) => field['primaryKey']);
+
+const keysOfOptions: Readonly<Record<string, string>> = { primaryKeyOptions: 'primaryKey', uniqueKeyOptions: 'unique' };
+
+const nameRows = (rows: readonly Row[], above: readonly string[]): readonly string[] =>
+  rows.flatMap((row) => {
+    const subject = Object.keys(describeSubject(row, new Map())).map((keyword) => row[keyword]);
+    const name = getRowName(row) ?? subject.find(textOf);
+    return name === undefined ? [] : [...above, name].join('.');
+  });
+
+const describe = ({ isRow, places }: Recording, keyword: string, value: unknown): unknown =>
+  isRow ? describeRowValue(keyword, value, places) : withoutIds(value, places);
 
 const isNew = (
-  { digest, places }: Recording,
+  scope: Recording,
   place: string,
   { keyword, value }: { readonly keyword: string; readonly value: unknown },
 ): boolean =>
-  isSilent(keyword, value) ? digest.has(place) : !digest.hasSaid({ place, value: withoutIds(value, places) });
+  isSilent(keyword, value)
+    ? scope.digest.has(place)
+    : !scope.digest.hasSaid({ place, value: describe(scope, keyword, value) });
 
 /** Whether a person has given the model its value. */
 const isEdit = (
-  { digest, places }: Recording,
+  scope: Recording,
   place: string,
   { keyword, value, before }: { readonly keyword: string; readonly value: unknown; readonly before: unknown },
 ): boolean =>
   !isSilent(keyword, before) &&
-  !isEqual(withoutIds(before, places), withoutIds(value, places)) &&
-  !digest.hasSaid({ place, value: withoutIds(before, places) });
+  !isEqual(describe(scope, keyword, before), describe(scope, keyword, value)) &&
+  !scope.digest.hasSaid({ place, value: describe(scope, keyword, before) });
 
 /**
  * Whether a database had this value and has none any more, as a default that was dropped. People's words stay: a script
  * may just lack the comments.
  */
 const isTakenBack = (
-  { digest, places, isOfDatabase, isRow, ofType }: Recording,
+  scope: Recording,
   place: string,
   { own, read, keyword }: Sides<object, object> & { readonly keyword: string },
 ): boolean => {
+  const { isOfDatabase, isRow, ofType } = scope;
   const value = getProperty(own, keyword);
   return (
     Boolean(isOfDatabase) &&
     isBlank(getProperty(read, keyword)) &&
     (isRow || isStated(keyword, own)) &&
     !ofType?.includes(keyword) &&
+    !hasKey(read, keyword) &&
     !isSilent(keyword, value) &&
     !isRows(value) &&
     !isWord(keyword) &&
-    digest.hasSaid({ place, value: withoutIds(value, places) })
+    !(isRow && keyword === findNameKeyword(own as Row)) &&
+    scope.digest.hasSaid({ place, value: describe(scope, keyword, value) })
   );
 };
 
-/** Each list has its own keyword for the description of a row. */
-const isWord = (keyword: string): boolean => /description|comment/i.test(keyword);
+/** A list of rows, such as the checks of a table. */
+interface RowList extends Pick<Place, 'place' | 'names'> {
+  readonly keyword: string;
+  readonly itemId: Id;
+}
 
-/** A row that a person has removed, or written anew, isn't brought back. */
+/**
+ * Rows that the source only repeats stay as the model has them. One that a person has removed, or written anew, isn't
+ * brought back.
+ */
 const keepRows = (
   scope: Recording,
   { own, read }: Sides<readonly Row[], readonly Row[]>,
-  { place, names, list, itemId }: Place & { readonly list: string; readonly itemId: Id },
-): readonly Row[] => {
-  const { digest, places } = scope;
-  const placeOf = (row: Row): string => getRowPlace(row, place, places);
-  const partners = new Map(pair(own, read, placeOf).map(([row, partner]) => [partner.id, row]));
-  return read.flatMap((row) => {
+  list: RowList,
+): Sides<readonly Row[], readonly Row[]> => {
+  const recalled = recallRows({ ...scope, place: list.place });
+  const isPrimaryKey = keyMarks.has(list.keyword);
+  const { partners, replaced } = pairRows({ own, read }, { ...scope, recalled, isSingle: isPrimaryKey });
+  const isNewKey = isPrimaryKey && Boolean(scope.isKeyNew);
+  const taken = new Set(own.map(getRowName));
+  const rows = read.flatMap((row) => {
     const partner = partners.get(row.id);
-    const isKnown = digest.hasSaid(existence(placeOf(row)));
-    if (!partner) return isKnown ? [] : row;
-
-    const edits: Edit[] = [];
-    const at = { place: placeOf(row), names: [...names, getRowName(row) ?? ''], isKnown };
-    const kept = keepValues({ ...scope, edits, isRow: true }, { own: partner, read: row }, at);
-    scope.edits?.push(...edits.map((edit) => ({ ...edit, itemId, rowId: partner.id, list })));
-    return { ...(isKnown && kept.own), ...kept.read, id: partner.id };
+    if (partner) {
+      const kept = keepRow(scope, { own: partner, read: row }, { ...list, recalled });
+      return isNewKey ? { ...kept, ...pick(row, [...keyMarks]) } : kept;
+    }
+    if (recalled.isKnown(row) && !isNewKey) return [];
+    const named = withFreeName(row, taken);
+    taken.add(getRowName(named));
+    return named;
   });
+  if (!scope.isOfDatabase) return { own, read: rows };
+
+  const paired = new Set(partners.values());
+  const lost = own.filter((row) => !paired.has(row) && recalled.isGiven(row));
+  const isOver = (row: Row): boolean => {
+    if (recalled.isNameGiven(row) || !recalled.isSubjectGiven(row)) return false;
+    const notes = listNotes(scope, row, list);
+    // "CHECK (price >= 0)" would stay beside "CHECK (price > 0)".
+    if (replaced.has(row)) scope.edits?.push(...notes);
+    return replaced.has(row) || notes.length === 0;
+  };
+  const over = new Set(lost.filter(isOver));
+  scope.keptNames?.push(
+    ...nameRows(
+      lost.filter((row) => !over.has(row)),
+      list.names,
+    ),
+  );
+  return { own: without(own, (row) => over.has(row)), read: rows };
 };
 
-/** The indexes and checks that a database has had before, and that it hasn't any more. */
-const listLostRows = (
-  { digest, places }: Recording,
-  { own, read }: Sides<object, object>,
-  place: string,
-): readonly Row[] =>
-  Object.entries(own).flatMap(([keyword, rows]): readonly Row[] => {
-    // A table has one primary key: another one takes its place.
-    const isReplaced = keyMarks.has(keyword) && isRows(getProperty(read, keyword));
-    if (!isStated(keyword, own) || !isRows(rows) || isReplaced) return [];
-    const placeOf = (row: Row): string => getRowPlace(row, joinPlace(place, keyword), places);
-    const there = new Set((listOrEmpty(getProperty(read, keyword)) as readonly Row[]).map(placeOf));
-    const isLost = (row: Row): boolean => !there.has(placeOf(row)) && digest.hasSaid(existence(placeOf(row)));
-    return rows.filter(isLost);
-  });
+const keepRow = (
+  scope: Recording,
+  { own: partner, read }: Sides<Row, Row>,
+  { place: list, names, keyword, itemId, recalled }: RowList & { readonly recalled: ReturnType<typeof recallRows> },
+): Row => {
+  const isNoted = recalled.isNoted(partner);
+  const name = getRowName(partner) ?? getRowName(read);
+  const at = {
+    place: joinPlace(list, isNoted ? partner.id : (getRowName(read) ?? '')),
+    names: name === undefined ? names : [...names, name],
+    isKnown: isNoted || recalled.isNameKnown(read),
+  };
+  const edits: Edit[] = [];
+  const own = getGivenName(read) === undefined ? partner : withoutGeneratedName(partner);
+  const kept = keepValues({ ...scope, edits, isRow: true }, { own, read: withoutGeneratedName(read) }, at);
+  scope.edits?.push(...edits.map((edit) => ({ ...edit, itemId, rowId: partner.id, list: keyword })));
+  if (scope.idMap) scope.idMap[read.id] = partner.id;
+  return { ...kept.own, ...kept.read, id: partner.id };
+};
+
+/** What a person has written on a row that its source has given without a name. */
+const listNotes = (scope: Recording, row: Row, { place: list, names, keyword, itemId }: RowList): readonly Edit[] => {
+  const place = joinPlace(list, row.id);
+  const name = getRowName(row);
+  const ofSubject = Object.keys(describeSubject(row, scope.places));
+  return Object.entries(omit<object>(row, ['id', ...ofSubject])).flatMap(([member, before]): readonly Edit[] =>
+    isEdit({ ...scope, isRow: true }, joinPlace(place, member), { keyword: member, value: undefined, before })
+      ? [{ names: name ? [...names, name] : names, itemId, rowId: row.id, list: keyword, keyword: member, before }]
+      : [],
+  );
+};
+
+/** An index without a name is numbered by its place in the script, which may be that of another one by now. */
+const withFreeName = (row: Row, taken: ReadonlySet<string | undefined>): Row => {
+  const name = getRowName(row);
+  const isFree = name === undefined || getGivenName(row) !== undefined || !taken.has(name);
+  return isFree ? row : { ...row, [findNameKeyword(row) ?? '']: findFreeIndexName(name, taken) };
+};

@@ -13,6 +13,7 @@ import {
   type Statement,
 } from '../../model/sourceDigest.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import { getShownContent } from './derivedEntities.ts';
@@ -21,8 +22,11 @@ import { containerPlace } from './movedObjects.ts';
 import { createDroppedCheck, serverPlaces } from './serverObjects.ts';
 import {
   describeForeignKey,
+  describeKey,
   describeName,
   describeOrigin,
+  joinPlace,
+  namePlace,
   listOwnStatements,
   listPlaces,
   listStatements,
@@ -94,9 +98,10 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   const { target, idMap, breathe, sourceName, serverPlaces: places, isOfDatabase } = joining;
   const digests = new Map(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
   const add = (id: Id, statements: readonly Statement[], listHeld?: () => readonly string[]): void => {
-    const own = ownValue(idMap, id) ?? id;
+    const own = idOf(id);
     digests.set(own, extendDigest(digests.get(own), statements, isOfDatabase ? listHeld : undefined));
   };
+  const idOf = (id: Id): Id => ownValue(idMap, id) ?? id;
   const foreignKeys = Map.groupBy(parts.relationships ?? [], ({ childCollection = '' }) => childCollection);
   const describeForeignKeys = (id: Id): readonly Statement[] =>
     (foreignKeys.get(id) ?? []).map((key) => describeForeignKey(key, indexById(parts.collections)));
@@ -105,8 +110,8 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
     const fields = [...listPlaces(item)].filter(([, place]) => place);
     const statements = [
       describeName(item),
-      ...listStatements(target, item),
-      ...fields.map(([id, place]) => describeOrigin(ownValue(idMap, id) ?? id, place)),
+      ...listStatements(target, item, { idOf }),
+      ...fields.map(([id, place]) => describeOrigin(idOf(id), place)),
       ...(sourceName ? [describeSource(sourceName)] : []),
       ...(places?.get(item.id) ?? []),
       ...[joining.sourceContainers?.get(item.id) ?? []].flat(),
@@ -119,9 +124,17 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   for (const id of foreignKeys.keys()) add(id, describeForeignKeys(id));
   // Documents and schemas have no containers: theirs are called after a file.
   for (const item of parts.buckets ?? [])
-    add(item.id, [...(isOfDatabase ? [describeName(item)] : []), ...listOwnStatements(item)]);
-  for (const item of parts.relationships ?? []) add(item.id, listOwnStatements(item));
-  if (!isBlank(parts.modelProperties)) add(model.id, listOwnStatements(parts.modelProperties ?? {}));
+    add(item.id, [
+      ...(isOfDatabase ? [describeName(item)] : []),
+      ...listOwnStatements(item, { places: new Map(), idOf }),
+    ]);
+  for (const item of parts.relationships ?? []) {
+    const isNamed = isOfDatabase && item.name && !isDefaultRelationshipName(item.name);
+    const name: readonly Statement[] = isNamed ? [{ place: namePlace, value: item.name }] : [];
+    add(item.id, [...name, ...listOwnStatements(item, { places: new Map(), idOf })]);
+  }
+  if (!isBlank(parts.modelProperties))
+    add(model.id, listOwnStatements(parts.modelProperties ?? {}, { places: new Map(), idOf }));
 
   const isThere = (id: Id): boolean =>
     id === model.id ||
@@ -142,13 +155,15 @@ const listHeldPlaces = (model: Model, read: TreeItem, { target, idMap }: Joining
   const places = new Map([...listPlaces(own), ...inSource]);
   const foreignKeys = (model.relationships ?? []).filter(({ childCollection }) => childCollection === id);
   const statements = [
-    ...listStatements(target, own, places),
+    ...listStatements(target, own, { places, isOfModel: true }),
     ...[...places.keys()].map((field) => describeOrigin(field, '')),
     ...foreignKeys.map((key) => describeForeignKey(key, indexById(model.collections))),
     describeSource(''),
   ];
   return [
     ...statements.flatMap(({ place, value }) => (value === undefined ? [] : place)),
+    // A script without names still has the keys to which a database has given some.
+    ...describeKey(read, listPlaces(read)).map((place) => joinPlace(place, 'primaryKeyOptions')),
     ...serverPlaces,
     containerPlace,
   ];

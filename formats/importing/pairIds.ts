@@ -111,12 +111,20 @@ const isRow = (value: unknown): value is Row => isRecord(value) && typeof value[
 export const isRows = (value: unknown): value is readonly Row[] =>
   Array.isArray(value) && value.length > 0 && value.every(isRow);
 
-/** Each target has its own keyword for the name of a row: `name`, `indxName`, `constraintName`, `sequenceName`. */
 export const getRowName = (row: Row): string | undefined => {
-  const keyword = 'name' in row ? 'name' : Object.keys(row).find((key) => key.endsWith('Name') && !ownerKeys.has(key));
-  const name = row[keyword ?? ''];
+  const name = row[findNameKeyword(row) ?? ''];
 
   return typeof name === 'string' && name !== '' ? name : undefined;
 };
 
-const ownerKeys: ReadonlySet<string> = new Set(['schemaName', 'tableName', 'dbName', 'bucketName']);
+/** Each target has its own keyword for the name of a row: `name`, `indxName`, `constraintName`, `sequenceName`. */
+export const findNameKeyword = (row: Row): string | undefined =>
+  'name' in row ? 'name' : Object.keys(row).find((key) => key.endsWith('Name') && !namesOfOthers.has(key));
+
+const namesOfOthers: ReadonlySet<string> = new Set([
+  'schemaName',
+  'tableName',
+  'dbName',
+  'bucketName',
+  'storageEngineName',
+]);

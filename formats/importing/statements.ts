@@ -6,6 +6,7 @@ import { isBlank, isRecord, omit, ownValue, pick } from '../../model/objects.ts'
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { Statement } from '../../model/sourceDigest.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { isDefaultIndexName } from '../../modelling/entities/indexes.ts';
 import { typeKeys } from '../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
@@ -13,7 +14,8 @@ import { isReference } from '../../modelling/navigation.ts';
 import { placeKeys, referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { getFieldKey } from './findPartners.ts';
-import { getRowName, isRows, type Row } from './pairIds.ts';
+import { findNameKeyword, getRowName, isRows, type Row } from './pairIds.ts';
+import { toPlainExpression } from './plainExpression.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -37,11 +39,20 @@ export const listPlaces = memoize((item: TreeItem): Places => {
   return places;
 });
 
+/** Where the statements on an item are placed. */
+export interface Listing {
+  readonly places: Places;
+  /** Rows are noted under the ids that the model has for them. */
+  readonly idOf?: (id: Id) => Id;
+  /** Whether the item is the model's, and its rows may have come from any source. */
+  readonly isOfModel?: boolean;
+}
+
 /** All that a source says of an item and its fields. */
 export const listStatements = (
   target: TargetConfigs,
   item: TreeItem,
-  places: Places = listPlaces(item),
+  { places = listPlaces(item), ...listing }: Partial<Listing> = {},
 ): readonly Statement[] => {
   const list = (below: TreeItem): readonly Statement[] => {
     const place = places.get(below.id) ?? '';
@@ -49,7 +60,7 @@ export const listStatements = (
     const ofType = isTyped ? getTypeKeywords(target, below) : [];
     return [
       ...(isTyped ? [{ place: joinPlace(place, 'type'), value: describeType(target, below) }] : []),
-      ...listOwnStatements(omit<TreeItem>(below, ofType), place, places),
+      ...listOwnStatements(omit<TreeItem>(below, ofType), { places, ...listing }, place),
       ...(below.properties ?? []).flatMap(list),
       ...(below.definitions ? list(below.definitions) : []),
     ];
@@ -58,12 +69,16 @@ export const listStatements = (
 };
 
 /** What is said in the members of a record, and in the rows of its lists. */
-export const listOwnStatements = (record: object, place = '', places: Places = new Map()): readonly Statement[] =>
+export const listOwnStatements = (
+  record: object,
+  listing: Listing = { places: new Map() },
+  place = '',
+): readonly Statement[] =>
   Object.entries(record).flatMap(([keyword, value]): readonly Statement[] => {
     if (!isStated(keyword, record)) return [];
     const at = joinPlace(place, keyword);
-    if (isRows(value)) return value.flatMap((row) => listRowStatements(row, at, places));
-    return state(at, keyword, withoutIds(value, places));
+    if (isRows(value)) return value.flatMap((row) => listRowStatements(row, at, listing));
+    return state(at, keyword, withoutIds(value, listing.places));
   });
 
 /** A column that isn't required any more takes back that it was. */
@@ -72,12 +87,20 @@ const state = (place: string, keyword: string, value: unknown): readonly Stateme
   return [{ place, value: isSilent(keyword, value) ? undefined : value }];
 };
 
-const listRowStatements = (row: Row, list: string, places: Places): readonly Statement[] => {
-  const place = getRowPlace(row, list, places);
-  const values = getRowName(row) === undefined ? [] : Object.entries(omit(row, ['id']));
+/** A row's values are noted by its id in the model, which lasts, whatever a source or a person calls it. */
+const listRowStatements = (
+  row: Row,
+  list: string,
+  { places, idOf = String, isOfModel = false }: Listing,
+): readonly Statement[] => {
+  const place = joinPlace(list, idOf(row.id));
+  const values = Object.entries(omit(withoutGeneratedName(row), ['id']));
   return [
-    existence(place),
-    ...values.flatMap(([keyword, value]) => state(joinPlace(place, keyword), keyword, withoutIds(value, places))),
+    ...listRowMarks(row, places).map((mark) => existence(joinPlace(list, mark))),
+    ...values.flatMap(([keyword, value]) => {
+      const at = joinPlace(place, keyword);
+      return isOfModel ? existence(at) : state(at, keyword, describeRowValue(keyword, value, places));
+    }),
   ];
 };
 
@@ -108,9 +131,49 @@ export const describeForeignKey = (
 
 export const joinPlace = (place: string, keyword: string): string => `${place} ${keyword}`;
 
-/** A row without a name is known by its content. */
-export const getRowPlace = (row: Row, list: string, places: Places): string =>
-  joinPlace(list, getRowName(row) ?? JSON.stringify(withoutIds(row, places)));
+/**
+ * What tells that a source has a row: its name and its subject, or the subject alone. The two subjects differ, since
+ * there may be two indexes of the same columns.
+ */
+const listRowMarks = (row: Row, places: Places): readonly string[] => {
+  const name = getGivenName(row);
+  const subject = printSubject(row, places);
+  return name === undefined ? [subject] : [name, markOfNamed(subject)];
+};
+
+export const markOfNamed = (subject: string): string => `/ ${subject}`;
+
+export const printSubject = (row: Row, places: Places): string => JSON.stringify(describeSubject(row, places));
+
+/** What a row is about: the fields of a key or an index, the expression of a check. */
+export const describeSubject = (row: Row, places: Places): Values => {
+  const ofName = findNameKeyword(row);
+  const isSubject = ([keyword, value]: readonly [string, unknown]): boolean =>
+    keyword !== 'id' && keyword !== ofName && !isWord(keyword) && !isBlank(value) && typeof value !== 'boolean';
+  const values = Object.entries(row).filter(isSubject);
+  const ofFields = values.filter(([, value]) => isRows(value) && value.some((part) => 'keyId' in part));
+  return Object.fromEntries(
+    (ofFields.length > 0 ? ofFields : values).map(([keyword, value]) => [
+      keyword,
+      describeRowValue(keyword, value, places),
+    ]),
+  );
+};
+
+export const describeRowValue = (keyword: string, value: unknown, places: Places): unknown =>
+  typeof value === 'string' && /expression/i.test(keyword) ? toPlainExpression(value) : withoutIds(value, places);
+
+/** Each list has its own keyword for the description of a row. */
+export const isWord = (keyword: string): boolean => /description|comment/i.test(keyword);
+
+/** The name of a row in its source. An index without one has got a name when it was read. */
+export const getGivenName = (row: Row): string | undefined => {
+  const name = getRowName(row);
+  return name !== undefined && isDefaultIndexName(name) ? undefined : name;
+};
+
+export const withoutGeneratedName = (row: Row): Row =>
+  getGivenName(row) === undefined ? (omit<Row>(row, [findNameKeyword(row) ?? '']) as Row) : row;
 
 /** The value with fields named by their places, and without the ids of rows. */
 export const withoutIds = (value: unknown, places: Places): unknown => {
@@ -140,7 +203,7 @@ export const getTypeKeywords = (target: TargetConfigs, item: TreeItem): readonly
 ];
 
 /** The fields of a primary key are one statement, too. */
-export const describeKey = (item: TreeItem, places: Places): unknown =>
+export const describeKey = (item: TreeItem, places: Places): readonly string[] =>
   listKeyFields(item).map(({ id }) => places.get(id) ?? id);
 
 const listKeyFields = ({ properties = [] }: TreeItem): readonly Field[] =>

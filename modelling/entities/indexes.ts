@@ -25,6 +25,19 @@ export const getIndex = ({
   return ofTarget ? { id, ...ofTarget } : getBlockItem({ target, category: 'collection', fieldKeyword, entity, id });
 };
 
+/** The name of an index that a script gives none. */
+export const getDefaultIndexName = (tableName: string, place: number): string => `${tableName}_index_${place + 1}`;
+
+/** Gives an index with such a name the next number that is free. */
+export const findFreeIndexName = (name: string, taken: ReadonlySet<unknown>): string => {
+  const beginning = name.replace(/\d+$/, '');
+  let number = 1;
+  while (taken.has(`${beginning}${number}`)) number += 1;
+  return `${beginning}${number}`;
+};
+
+export const isDefaultIndexName = (name: string): boolean => /_index_\d+$/.test(name);
+
 /** Default values of indexes for targets whose properties don't preset any. */
 const newIndexes: Readonly<Record<string, Values | undefined>> = {
   MONGODB: {

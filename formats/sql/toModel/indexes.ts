@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { isRecord, listRows, ownValue } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
-import { getIndex } from '../../../modelling/entities/indexes.ts';
+import { getDefaultIndexName, getIndex } from '../../../modelling/entities/indexes.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { declares, findGroup, type FindFieldId, fitRow, fitValues, getDescriptors } from './fitValues.ts';
@@ -27,7 +27,7 @@ export const convertIndexes = (
   const { fieldKeyword, structure } = findIndexList(target, isEntity(owner) ? 'collection' : 'view');
 
   const rows = indexes.flatMap((index, place) => {
-    const name = String(index['indxName'] || `${owner.code}_index_${place + 1}`);
+    const name = String(index['indxName'] || getDefaultIndexName(owner.code ?? '', place));
     const values = inAllWords(name, withoutNullKeys(index, owner));
     const missing = values.key.map((part) => String(part['name'])).filter((column) => !findFieldId(column));
     if (missing.length > 0) {

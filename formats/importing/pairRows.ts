@@ -1,0 +1,154 @@
+import type { Id } from '../../model/ids.ts';
+import { listRows, textOf, textOrEmpty } from '../../model/objects.ts';
+import { digestValue, type Digest } from '../../model/sourceDigest.ts';
+import { findNameKeyword, type Row } from './pairIds.ts';
+import {
+  describeSubject,
+  existence,
+  getGivenName,
+  joinPlace,
+  markOfNamed,
+  printSubject,
+  type Places,
+} from './statements.ts';
+
+// A constraint may have a name in a database, none in the script that has made it, and another one in the model. Whether
+// two rows are the same one, and what became of the others, is decided here for keys, indexes and checks alike.
+
+interface RowList {
+  readonly place: string;
+  readonly digest: Digest;
+  readonly places: Places;
+}
+
+/** What a source has said before of the rows in a list. */
+export const recallRows = ({ place: list, digest, places }: RowList) => {
+  const isMarked = (mark: string): boolean => digest.hasSaid(existence(joinPlace(list, mark)));
+  const find = ({ id }: Row, keyword = ''): string | undefined => digest.find(joinPlace(joinPlace(list, id), keyword));
+  const isNoted = (own: Row): boolean => Object.keys(own).some((keyword) => find(own, keyword) !== undefined);
+  const isNameKnown = (row: Row): boolean => {
+    const name = getGivenName(row);
+    return name !== undefined && isMarked(name);
+  };
+  return {
+    find,
+    isNoted,
+    isNameKnown,
+    /** Whether the source had the read row before. If the model lacks it, a person has removed it. */
+    isKnown: (read: Row): boolean => {
+      const subject = printSubject(read, places);
+      return (
+        isMarked(subject) || (getGivenName(read) === undefined ? isMarked(markOfNamed(subject)) : isNameKnown(read))
+      );
+    },
+    /** Whether the model's row has come from there. The notes of older versions only have the names of rows. */
+    isGiven: (own: Row): boolean => isNoted(own) || isNameKnown(own),
+    isNameGiven: (own: Row): boolean => find(own, findNameKeyword(own)) !== undefined || isNameKnown(own),
+    /** Whether the row is about what the source has said, whatever people have noted on it. */
+    isSubjectGiven: (own: Row): boolean => isMarked(printSubject(own, places)),
+  };
+};
+
+type Recalled = ReturnType<typeof recallRows>;
+
+export interface PairedRows {
+  /** The model's row for each read one, by the id of that. */
+  readonly partners: ReadonlyMap<Id, Row>;
+  /** The model's rows that the source has in a new form, without telling which of its new ones it is. */
+  readonly replaced: ReadonlySet<Row>;
+}
+
+/**
+ * The same name counts first, then the name that the source gave the row before a person did. Where a name is missing or
+ * new, the subject counts. Last come rows without a name in the source whose subject has changed there, if only one was
+ * lost and one is new for the same columns.
+ */
+export const pairRows = (
+  { own, read }: { readonly own: readonly Row[]; readonly read: readonly Row[] },
+  { recalled, places, isSingle }: Pick<RowList, 'places'> & { readonly recalled: Recalled; readonly isSingle: boolean },
+): PairedRows => {
+  const partners = new Map<Id, Row>();
+  const left = { own: new Set(own), read: new Set(read) };
+  const add = (row: Row, partner: Row): void => {
+    partners.set(row.id, partner);
+    left.own.delete(partner);
+    left.read.delete(row);
+  };
+  const match = (
+    getOwnKey: (row: Row) => string | undefined,
+    getReadKey: (row: Row) => string | undefined,
+    isFitting = (_own: Row, _read: Row): boolean => true,
+  ): void => {
+    if (left.own.size === 0 || left.read.size === 0) return;
+    const free = Map.groupBy(left.own, getOwnKey);
+    for (const row of left.read) {
+      const key = getReadKey(row);
+      const same = key === undefined ? [] : (free.get(key) ?? []);
+      const partner = same.find((each) => left.own.has(each) && isFitting(each, row));
+      if (partner) add(row, partner);
+    }
+  };
+  const isRenamed = (one: Row, other: Row): boolean =>
+    getGivenName(one) === undefined ||
+    getGivenName(other) === undefined ||
+    (recalled.isGiven(one) && !recalled.isNameKnown(other));
+  const print = (row: Row): string => printSubject(row, places);
+  match(
+    ({ id }) => id,
+    ({ id }) => id,
+  );
+  match(getGivenName, getGivenName);
+  match(
+    (row) => recalled.find(row, findNameKeyword(row)),
+    (row) => getGivenName(row) && digestValue(getGivenName(row)),
+  );
+  match(print, print, isRenamed);
+  match(
+    (row) => printEach(describeSubject(row, places), (keyword) => recalled.find(row, keyword)),
+    (row) =>
+      getGivenName(row) ? undefined : printEach(describeSubject(row, places), (_, value) => digestValue(value)),
+  );
+  const [[lost], [found]] = [[...left.own], [...left.read]];
+  if (isSingle && lost && found) add(found, lost);
+  const lostRows = [...left.own].filter(recalled.isGiven);
+  const newRows = [...left.read].filter((row) => !recalled.isKnown(row));
+  if (lostRows.length === 0 || newRows.length === 0) return { partners, replaced: new Set() };
+
+  const listColumns = createColumnFinder(places);
+  const findNear = (rows: readonly Row[]) => {
+    const entries = rows.flatMap((row) => listColumns(row).map((column) => ({ column, row })));
+    const byColumn = Map.groupBy(entries, ({ column }) => column);
+    return (row: Row) =>
+      new Set(listColumns(row).flatMap((column) => (byColumn.get(column) ?? []).map((entry) => entry.row)));
+  };
+  const [findLost, findNew] = [findNear(lostRows), findNear(newRows)];
+  const replaced = new Set<Row>();
+  for (const row of lostRows) {
+    const isNamed = recalled.isNameGiven(row);
+    const [found, ...others] = [...findNew(row)].filter((each) => !isNamed || getGivenName(each) === undefined);
+    if (found && others.length === 0 && findLost(found).size === 1) add(found, row);
+    else if (found && !isNamed) replaced.add(row);
+  }
+  return { partners, replaced };
+};
+
+const printEach = (
+  values: Readonly<Record<string, unknown>>,
+  print: (keyword: string, value: unknown) => string | undefined,
+): string => JSON.stringify(Object.entries(values).map(([keyword, value]) => [keyword, print(keyword, value)]));
+
+/** Finds the columns of a key, and those that an expression names. */
+const createColumnFinder = (places: Places) => {
+  const columns = new Map([...places.values()].map((place) => [place.split('/field ').at(-1) ?? '', place]));
+  return (row: Row): readonly string[] => {
+    const found = Object.values(describeSubject(row, places)).flatMap((value) => [
+      ...listRows(value).flatMap((part) => textOf(part['keyId']) ?? []),
+      ...(
+        textOrEmpty(value)
+          .toLowerCase()
+          .match(/[\p{L}\p{N}_$]+/gu) ?? []
+      ).flatMap((word) => columns.get(word) ?? []),
+    ]);
+    return found.length > 0 ? found : [''];
+  };
+};
