@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
+import type { Id } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
 import type { RelationshipRecord } from '../model/relationship.ts';
 import { findKeyFault } from '../modelling/relationships/keyFault.ts';
 import { changeTypeOfField } from '../ui/editing/fields/fieldType.ts';
+import { removeFields } from '../ui/editing/fields/removeFields.ts';
 import { changeItemProperty } from '../ui/editing/items/changeItemProperty.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../ui/store/store.ts';
@@ -39,6 +41,15 @@ const pickColumn = ({ pick, model }: Chance) => {
   return { category: 'field', path: [id, pick(properties).id] } as const;
 };
 
+const toName = (id: Id): string => `own_${id.replaceAll(/\W/g, '_').slice(0, 12)}`;
+
+/** One or two columns of a table, in a list with this keyword. */
+const pickKey = <Keyword extends string>({ pick, model }: Chance, keyword: Keyword) => {
+  const { id, properties } = pick(model.collections);
+  const columns = new Set([pick(properties), pick(properties)]);
+  return { id, [keyword]: [...columns].map((column) => ({ keyId: column.id })) } as const;
+};
+
 /** Relationships are drawn, broken and mended, and so are the keys below them. */
 const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
   ...Object.fromEntries(
@@ -66,6 +77,21 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
     }),
   'allow no empty value': (chance) =>
     changeItemProperty({ selected: pickColumn(chance), fieldKeyword: 'required', value: true }),
+  'replace the unique key of a table': (chance) => {
+    const { id, compositeUniqueKey } = pickKey(chance, 'compositeUniqueKey');
+    const value = [{ id: `${id} key`, constraintName: `${id}_key`, compositeUniqueKey }];
+    return changeItemProperty({ selected: { category: 'collection', path: [id] }, fieldKeyword: 'uniqueKey', value });
+  },
+  'replace the unique index of a table': (chance) => {
+    const { id, indxKey } = pickKey(chance, 'indxKey');
+    const value = [{ id: `${id} index`, indxName: `${id}_index`, uniqueIndx: true, indxKey }];
+    return changeItemProperty({ selected: { category: 'collection', path: [id] }, fieldKeyword: 'Indxs', value });
+  },
+  'rename a column': (chance) => {
+    const selected = pickColumn(chance);
+    return changeItemProperty({ selected, fieldKeyword: 'name', value: toName(selected.path[1]) });
+  },
+  'delete a column': (chance) => removeFields({ paths: [pickColumn(chance).path] }),
 };
 
 /** The models between which a person saves: each after a few more edits. */
@@ -144,3 +170,44 @@ test.each(listSeeds(6))(
     }
   },
 );
+
+/** A generated name changes with what the relationship joins. */
+const withOwnNames = (model: Model): Model => ({
+  ...model,
+  relationships: model.relationships!.map((each) => ({ ...each, name: toName(each.id) })),
+});
+
+/** Only SQL Server has indexes, and Snowflake doesn't compare the types of keys, as the stand-in does. */
+const strangeEdits = {
+  mssql: [] as readonly string[],
+  redshift: ['replace the unique index of a table'],
+  snowflake: ['replace the unique index of a table', 'change a type'],
+};
+
+test.each(
+  (['mssql', 'redshift', 'snowflake'] as const).flatMap((format) =>
+    listSeeds(6).map((seed) => [format, seed] as const),
+  ),
+)('%s: an update without deletions takes no key away that a person hasn’t deleted (seed %i)', async (format, seed) => {
+  const database = await startDatabase(format);
+  const names = Object.keys(edits).filter((name) => !strangeEdits[format].includes(name));
+  const versions = editInRounds(seed, names).map(withOwnNames);
+  for (const [round, old] of versions.slice(0, -1).entries()) {
+    const model = versions[round + 1]!;
+    await database.clear();
+    // The comparison judges by the target's own dialect.
+    const relationships = old.relationships!.filter((each) => !isMarked(old, 'mssql', each));
+    // PostgreSQL makes one of two equal keys that it finds in a table's statement.
+    const choices = { primaryKeys: 'separate', uniqueKeys: 'separate' } as const;
+    await database.run(await writeDdl({ ...old, relationships }, { format, choices }));
+    const before = await listKeys(database);
+    const script = await writeAlter(old, model, { matching: 'id', format, applyDropStatements: false });
+    await database.run(script);
+    const after = await listKeys(database);
+    const lost = model.relationships!.map(getKeyName).filter((name) => before.has(name) && !after.has(name));
+    expect(
+      lost.map((name) => `${name}: ${before.get(name)}`),
+      `Round ${round}\n${script}`,
+    ).toEqual([]);
+  }
+});

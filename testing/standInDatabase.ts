@@ -140,10 +140,18 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     ],
     [/EXECUTE IMMEDIATE '/, "DO '"],
     [/INFORMATION_SCHEMA\.(\w+)/g, 'public.capital_$1'],
+    [
+      /ALTER TABLE (\S+) DROP (PRIMARY KEY|UNIQUE|FOREIGN KEY)(?: \((.*)\))?$/,
+      "CALL public.drop_constraint('$1', '$2', '{$3}')",
+    ],
   ],
   mssql: [
     [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
     [/\[(\w+)\]/g, '$1'],
+    [
+      /^\s*DECLARE.*'ALTER TABLE (\S+) DROP CONSTRAINT '.*\sFROM sys\.(?:foreign_keys|key_constraints.* k\.type = N'(\w+)')?.* IN \((.*?)\), 1, -1.*$/s,
+      "CALL public.drop_constraint('$1', '$2', ARRAY[$3]::text[])",
+    ],
     ...lateViewTranslations,
     [/^(\s*CREATE VIEW [^)]*\)?)\s+WITH SCHEMABINDING/, '$1'],
     [
@@ -233,6 +241,13 @@ const procedures = `
   BEGIN
     EXECUTE format('ALTER TABLE %s RENAME CONSTRAINT %s TO %s', (SELECT conrelid::regclass FROM pg_constraint
       WHERE conname = old AND connamespace = home::regnamespace), old, name);
+  END $$;
+  CREATE PROCEDURE public.drop_constraint(home text, kind text, columns text[]) LANGUAGE plpgsql AS $$
+  BEGIN
+    EXECUTE format('ALTER TABLE %s DROP CONSTRAINT %I', home, (SELECT conname FROM pg_constraint,
+      LATERAL (SELECT array_agg(attname::text) AS names FROM pg_attribute WHERE attrelid = conrelid AND attnum = ANY (conkey)) a
+      WHERE conrelid = home::regclass AND contype = left(lower(kind || 'f'), 1)::"char" AND (columns = '{}' OR
+        columns @> names AND columns <@ names) LIMIT 1));
   END $$;
   CREATE PROCEDURE public.refuse_twins() LANGUAGE plpgsql AS $$
   BEGIN

@@ -119,6 +119,40 @@ test.each(['mssql', 'redshift'] as const)(
   },
 );
 
+const pair = 'a int NOT NULL, b int NOT NULL, c int NOT NULL';
+const parentOf = (columns: string, ...keys: readonly string[]): string =>
+  `CREATE TABLE s.t (${[columns, ...keys].join(', ')});`;
+const pairKey = 'CONSTRAINT pk PRIMARY KEY (a, b)';
+const widePair = pair.replaceAll('int', 'bigint');
+const joined = 'CREATE TABLE s.c (x int, y int, CONSTRAINT f FOREIGN KEY (x, y) REFERENCES s.t (a, b));';
+
+test.each([
+  [
+    'a key that shares a column with its parent’s',
+    [pair, pairKey, 'UNIQUE (b, c)'],
+    [pair, pairKey, 'UNIQUE (b)'],
+    'int',
+  ],
+  ['its parent’s key', [pair, pairKey], [pair, 'CONSTRAINT pk PRIMARY KEY (a, b, c)'], 'int'],
+  ['its parent’s key, which goes', [pair, 'CONSTRAINT u UNIQUE (a, b)'], [pair], 'int'],
+  ['the type of a column on one side', [pair, pairKey], [widePair, pairKey], 'int'],
+  ['the type of a column on both sides', [pair, pairKey], [widePair, pairKey], 'bigint'],
+] as const)(
+  'without deletions, a foreign key that loses a column outlasts a change of %s',
+  async (_what, [columns, ...keys], [newColumns, ...newKeys], type) => {
+    for (const format of ['mssql', 'redshift', 'snowflake'] as const) {
+      const [from, to] = [
+        parentOf(columns, ...keys) + joined,
+        `${parentOf(newColumns, ...newKeys)}CREATE TABLE s.c (x ${type});`,
+      ];
+      expect(await alter(from, to, format, false)).toContainEqual({
+        name: 'f',
+        definition: 's.c FOREIGN KEY (x, y) REFERENCES s.t(a, b)',
+      });
+    }
+  },
+);
+
 test('a script for Redshift also finds the names that a database keeps as they are quoted', async () => {
   const old = await modelOfDdl('CREATE TABLE s."Order Line" ("Line No" int);');
   const [{ properties: [column] = [], ...table }] = old.collections as [Entity];

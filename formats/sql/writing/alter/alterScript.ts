@@ -10,12 +10,12 @@ import { describeTable } from '../describeTable.ts';
 import type { Change, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
-import { changeTables, replaceUserTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
+import { replaceUserTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
 import { freeConstraintNames } from './constraintNames.ts';
 import { expecting, refuseOtherDatabases } from './expected.ts';
-import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { renameDefaults } from './heldDefaults.ts';
 import { createJobs, describeOne, findEntity } from './jobs.ts';
+import { changeTablesAndKeys } from './keepForeignKeys.ts';
 import { refuseMisfits } from './misfits.ts';
 import { deleteReplaced } from './replaced.ts';
 import { changeSchemas } from './schemaChanges.ts';
@@ -68,11 +68,10 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
   const jobs = createJobs(job, delta);
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
   const types = changeTypes(jobs.standing, jobs.present, delta);
-  const tables = changeTables({ jobs, delta, dropped, pairs, remadeTypes: types.remade });
+  const { tables, foreignKeys } = changeTablesAndKeys({ jobs, delta, dropped, pairs, remadeTypes: types.remade });
   const { changed } = tables;
   const kept = dropped.filter(({ id }) => !appliesDrops(job) || indexById(delta.entities.new).has(id));
   const freed = kept.map(({ id }) => replaceUserTypes(jobs, id, types.released));
-  const foreignKeys = changeForeignKeys(jobs, delta, { tables, dropped });
   const views = changeViews(jobs, delta, tables);
   const refusedRows = [
     ...refuseRows(jobs, tables),

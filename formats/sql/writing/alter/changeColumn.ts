@@ -33,7 +33,9 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
             ...(place === 0 && { demand: { kind: 'type' as const, tableId: table.id, name: column.name } }),
           })),
         ]
-      : alter({ old, new: column })),
+      : pair.isFreed
+        ? [...alter({ old, new: kept }), ...withDrops(alter({ old: kept, new: column }))]
+        : alter({ old, new: column })),
     ...commentOnColumn(job, renamed, column, table),
   ];
 };

@@ -12,7 +12,7 @@ import { getExpression } from './columnPairs.ts';
 import { expecting } from './expected.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { pauseHistory } from './pausedHistory.ts';
-import { type ColumnPlan, planColumns, withObstacles } from './planColumns.ts';
+import { type ColumnPlan, planColumns } from './planColumns.ts';
 import { asComments, createComment, withDrops } from './steps.ts';
 import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
 
@@ -27,8 +27,18 @@ export interface ChangedTable {
   readonly table: Table;
   /** Whether some table is to have a key or check of this name. */
   readonly isNameTaken?: (name: string) => boolean;
-  /** Keys that foreign keys can only refer to once something is deleted, by their columns. */
-  readonly awaitedKeys?: ReadonlySet<string>;
+  readonly needed?: NeededParts | undefined;
+}
+
+/**
+ * What stays in a table until a person asks for deletions, since foreign keys would have to go for its change and
+ * couldn't come back.
+ */
+export interface NeededParts {
+  /** Keys by their columns. */
+  readonly keys: ReadonlySet<string>;
+  /** Columns that keep their types, by their new names in small letters. */
+  readonly columns: ReadonlySet<string>;
 }
 
 /** The steps for a table. A script does each step for all tables before the next. */
@@ -41,6 +51,9 @@ export interface TableChanges {
   readonly constrain: readonly Change[];
   /** In small letters, the names of columns whose foreign keys have to be removed while they change. */
   readonly remadeColumns: ReadonlyMap<string, Obstacle>;
+  /** Keys that are removed, maybe only for a while, by their columns. No foreign key can refer to them meanwhile. */
+  readonly releasedKeys: HeldChanges['releasedKeys'];
+  readonly lostKeys: HeldChanges['lostKeys'];
   /** In small letters, the old names of columns that are dropped. */
   readonly lostColumns: ReadonlyMap<string, Obstacle>;
   readonly lateKeys: HeldChanges['lateKeys'];
@@ -49,8 +62,8 @@ export interface TableChanges {
   /** Columns that will no longer allow rows without a value. */
   readonly filledColumns: readonly Column[];
   /**
-   * In small letters, the names of columns whose new type holds less. They keep the old one until a person asks for the
-   * change.
+   * In small letters, the names of columns that keep their type until a person asks for the new one, which may hold less,
+   * or be in the way of a key.
    */
   readonly narrowedColumns: ReadonlySet<string>;
   /** Columns that no view may use while they change, by their old names in small letters. */
@@ -65,29 +78,32 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const plan = planColumns(job, changed, remadeTypes);
   const { pairs, away, lost, late, remade, narrowed, filled } = plan;
   const unfilled = new Set(provider.canRequireValues ? [] : filled.map(({ name }) => name.toLowerCase()));
-  const { released, constrained, lateKeys } = changeHeld(job, changed, {
+  const held = changeHeld(job, changed, {
     ...plan,
     unfilled,
-    awaited: changed.awaitedKeys ?? new Set(),
+    neededKeys: changed.needed?.keys ?? new Set(),
   });
   const waiting = interimName === undefined ? standing : { ...standing, name: interimName };
-  const keyColumns = new Set(constrained.flatMap(({ replaced }) => (replaced?.isPrimaryKey ? replaced.columns : [])));
-  const work = { job, changed, plan, waiting, keyColumns };
+  const { released } = held;
+  const freed = pairs.flatMap(({ new: column }) => {
+    const name = column?.name.toLowerCase() ?? '';
+    return column?.isRequired === false && held.filledColumns.has(name) ? name : [];
+  });
+  const work = { job, changed, plan, waiting, freed: new Set(freed) };
 
   const changes: TableChanges = {
     release: release(work, released),
     freeName: expecting(provider.alterTable({ old: standing, new: waiting }), table.id),
     alter: alter(work),
-    constrain: constrain(work, constrained),
-    remadeColumns: withObstacles(
-      remade,
-      released.flatMap(({ newColumns, obstacle }) => newColumns.map((name) => [name, obstacle] as const)),
-    ),
+    constrain: constrain(work, held.constrained),
+    remadeColumns: remade,
+    releasedKeys: held.releasedKeys,
+    lostKeys: held.lostKeys,
     lostColumns: lost,
-    lateKeys,
+    lateKeys: held.lateKeys,
     lateColumns: late,
     filledColumns: provider.canRequireValues ? filled : [],
-    narrowedColumns: narrowed,
+    narrowedColumns: new Set([...narrowed, ...freed]),
     reshapedColumns: new Map(
       pairs.flatMap((pair) => {
         const obstacle = away.get(pair) ?? findObstacle(job, pair, table);
@@ -113,10 +129,8 @@ interface TableWork {
   readonly plan: ColumnPlan;
   /** The old table with the name that it has until it gets the new one. */
   readonly waiting: Table;
-  /**
-   * In small letters, the columns of a primary key that stays until it can be replaced. Until then they need values.
-   */
-  readonly keyColumns: ReadonlySet<string>;
+  /** In small letters, columns that only allow rows without a value once the primary key has been replaced. */
+  readonly freed: ReadonlySet<string>;
 }
 
 /** Removes everything that uses columns which are about to change. */
@@ -137,7 +151,7 @@ const release = (
 
 /** Drops old columns, renames the table, and then changes its other columns. */
 const alter = (work: TableWork): readonly Change[] => {
-  const { job, changed, plan, waiting, keyColumns } = work;
+  const { job, changed, plan, waiting, freed } = work;
   const { provider } = job;
   const { table } = changed;
   const isMoved = nameFully(waiting) !== nameFully(table);
@@ -151,12 +165,11 @@ const alter = (work: TableWork): readonly Change[] => {
         ? expecting(provider.alterColumn(provider.hydrateAlterColumn(detour, table), table), detour.old.properties.id)
         : [],
     ),
-    ...plan.steps.flatMap(({ pair, needsDrop: waits }) => {
-      const isFreed = pair.new?.isRequired === false && keyColumns.has(pair.new.name.toLowerCase());
-      const needsDrop = waits || isFreed;
+    ...plan.steps.flatMap(({ pair, needsDrop }) => {
+      const isFreed = freed.has(pair.new?.name.toLowerCase() ?? '');
       const isRenamed = pair.old !== undefined && pair.old.name !== pair.new?.name;
       const changes = expecting(
-        withDrops(changeColumn(job, pair, table), needsDrop),
+        withDrops(changeColumn(job, { ...pair, isFreed }, table), needsDrop),
         pair.old?.properties.id,
         isRenamed,
       );

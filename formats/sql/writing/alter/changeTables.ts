@@ -1,4 +1,3 @@
-import { isEqual } from '../../../../common/records.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
@@ -8,14 +7,10 @@ import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject } from '../describeTable.ts';
 import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob, RefusedRows, SchemaObject, SqlView } from '../provider.ts';
-import { type ChangedTable, changeTable } from './changeTable.ts';
+import { type ChangedTable, changeTable, type NeededParts } from './changeTable.ts';
 import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
-import { endsOf, findKey, nameEnds } from './foreignKeyStates.ts';
-import { listActiveNames } from '../lists.ts';
-import { toColumnsKey } from './heldChanges.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
 import { withStandingNames } from './withStandingNames.ts';
-import { planColumns } from './planColumns.ts';
 import { at, type Step, withDrops } from './steps.ts';
 import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
 
@@ -50,16 +45,18 @@ export const sortTables = (jobs: Jobs, { entities }: Delta): SortedTables => {
 
 export type TablesInChange = ReturnType<typeof changeTables>;
 
-interface StandingTables {
+export interface StandingTables {
   readonly jobs: Jobs;
   readonly delta: Delta;
   readonly dropped: readonly Entity[];
   readonly pairs: SortedTables['changed'];
   readonly remadeTypes: ReadonlySet<Id>;
+  /** What stays in the tables for the sake of foreign keys. */
+  readonly needed: ReadonlyMap<Id, NeededParts>;
 }
 
 /** All existing tables, each behind those whose names it will have. */
-export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: StandingTables) => {
+export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed }: StandingTables) => {
   const { old, standing, present } = jobs;
   const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
   /** These names are only free once something is deleted. */
@@ -68,7 +65,6 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
   const taken = listConstraintNames(present, present.model.collections);
   const isNameTaken = ({ schema }: Pick<SchemaObject, 'schema'>, name: string): boolean =>
     name !== '' && taken.has(toNameKey(schema.name, name));
-  const awaitedKeys = findAwaitedKeys({ jobs, delta, pairs, remadeTypes });
   const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item: pair, interimName, needsDrop }) => {
     if (needsDrop) heldNames.add(toKey(pair.standing));
     const isTaken = (name: string): boolean => isNameTaken(pair.standing, name);
@@ -81,7 +77,7 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
       ...item,
       interimName,
       isNameTaken: isTaken,
-      awaitedKeys: awaitedKeys.get(item.table.id),
+      needed: needed.get(item.table.id),
     };
     const changes = changeTable(present, given, remadeTypes);
     return {
@@ -114,41 +110,7 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes }: Stand
   const findOtherColumns = ({ id }: SchemaObject): Obstacle | undefined => changes.get(id)?.otherColumns;
   const lacksColumns = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
     [...(changes.get(id)?.lostColumns ?? [])].some(([name, obstacle]) => obstacle === 'change' && columns.has(name));
-  return { changed, changes, isLate, lacksColumns, findObstacle, findOtherColumns, isNameTaken, taken };
-};
-
-/**
- * For each table, the keys that foreign keys will refer to, but whose columns only get the right type once a person
- * asks for it.
- */
-const findAwaitedKeys = ({
-  jobs,
-  delta,
-  pairs,
-  remadeTypes,
-}: Omit<StandingTables, 'dropped'>): ReadonlyMap<Id, ReadonlySet<string>> => {
-  const { renamed, present } = jobs;
-  const tables = new Map(pairs.map((pair) => [pair.table.id, pair]));
-  const isNarrowed = ({ id }: SchemaObject, names: readonly string[]): boolean => {
-    const pair = tables.get(id);
-    if (!pair) return false;
-    const { narrowed } = planColumns(present, { ...pair, interimName: undefined }, remadeTypes);
-    return names.some((name) => narrowed.has(name));
-  };
-  const found = appliesDrops(present)
-    ? []
-    : delta.relationships.new.flatMap(({ id }) => {
-        const old = findKey(renamed, id);
-        const key = findKey(present, id);
-        if (!old || !key || isEqual(nameEnds(old), nameEnds(key))) return [];
-        const [parent, child] = endsOf(key).map(({ table, names }) => isNarrowed(table, names));
-        return child && !parent
-          ? [{ id: key.primaryTable.id, key: toColumnsKey(listActiveNames(key.primaryKey)) }]
-          : [];
-      });
-  return new Map(
-    [...Map.groupBy(found, ({ id }) => id)].map(([id, keys]) => [id, new Set(keys.map(({ key }) => key))]),
-  );
+  return { changed, changes, isLate, lacksColumns, findObstacle, findOtherColumns, taken };
 };
 
 /**

@@ -15,6 +15,10 @@ export interface ColumnPair extends Partial<Versions<Column>> {
   readonly renamed?: Column | undefined;
   /** Whether it is computed from a column that only changes once a person asks for it. */
   readonly waits?: boolean;
+  /** Whether a foreign key needs its old type until a person asks for deletions. */
+  readonly isNeeded?: boolean;
+  /** Whether it may only be empty once the primary key has been replaced. */
+  readonly isFreed?: boolean;
 }
 
 /** A table in each of its states, with the columns that it has then. */
@@ -64,14 +68,19 @@ export const needsValues = ({ old, new: column }: ColumnPair, { canNumberRows }:
   return column.isRequired && isBlank(value);
 };
 
-/** A user-defined type holds the same as the type that it is made from. */
-export const isNarrowed = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, table: Table): boolean => {
+/**
+ * Whether the new type waits until a person asks for it: it holds less, or a foreign key is in its way. A user-defined
+ * type holds the same as the type that it is made from.
+ */
+export const isNarrowed = (
+  { provider }: DdlJob,
+  { renamed, new: column, isNeeded }: ColumnPair,
+  table: Table,
+): boolean => {
   if (!renamed || !column || ![renamed, column].every(isActive) || isComputedAnew(renamed, column)) return false;
   const [old, plain] = [renamed, column].map((each) => ({ ...each, userType: undefined })) as [Column, Column];
-  return (
-    !getExpression(column) &&
-    holdsLess(provider.hydrateAlterColumn({ old, new: plain }, table).types, provider.plainLength)
-  );
+  const { types } = provider.hydrateAlterColumn({ old, new: plain }, table);
+  return !getExpression(column) && (isNeeded ? types.old !== types.new : holdsLess(types, provider.plainLength));
 };
 
 /** Whether entered values are replaced by computed ones, or computed values are lost in a column that becomes empty. */

@@ -2,6 +2,7 @@ import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
+import { describeObject } from '../describeTable.ts';
 import { isActive } from '../lists.ts';
 import { toNameKey } from '../order.ts';
 import type { Change, DdlJob, ForeignKey, Named, Schema, SchemaObject, Table } from '../provider.ts';
@@ -26,7 +27,12 @@ export const freeConstraintNames = (
       const table = describeOne(standing, id);
       return at(table.schema, freeNamesOfTable(present, table, taken).changes);
     }),
-    ...foreignKeys.flatMap((key) => at(key.foreignTable.schema, freeNameOfKey(present, key, taken).changes)),
+    ...foreignKeys.flatMap((key) => {
+      const { id, schema } = key.foreignTable;
+      const child = indexById(present.model.collections).get(id);
+      const next = child && describeObject(present, child).schema;
+      return at(schema, freeNameOfKey(present, key, taken, next).changes);
+    }),
   ];
 };
 
@@ -49,8 +55,8 @@ export const freeNamesOfTable = (job: DdlJob, table: Table, taken: TakenNames, n
 };
 
 /** The same for a foreign key. */
-export const freeNameOfKey = (job: DdlJob, key: ForeignKey, taken: TakenNames) =>
-  freeName(job, key, { id: key.properties.id, schema: key.foreignTable.schema }, taken);
+export const freeNameOfKey = (job: DdlJob, key: ForeignKey, taken: TakenNames, next = key.foreignTable.schema) =>
+  freeName(job, key, { id: key.properties.id, schema: key.foreignTable.schema, next }, taken);
 
 interface Owner extends Pick<SchemaObject, 'id' | 'schema'> {
   readonly next?: Schema;

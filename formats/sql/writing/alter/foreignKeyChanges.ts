@@ -11,7 +11,8 @@ import { explainUnfinishedKey, writeForeignKey } from '../foreignKeys.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob, ForeignKey } from '../provider.ts';
 import { freeNameOfKey } from './constraintNames.ts';
-import { findKey, planForeignKeys, type Surroundings } from './foreignKeyStates.ts';
+import type { Surroundings } from './foreignKeyEnds.ts';
+import { findKey, planForeignKeys } from './foreignKeyStates.ts';
 import type { Jobs } from './jobs.ts';
 import { at, createComment, type Step, withDrops } from './steps.ts';
 
@@ -20,11 +21,13 @@ export interface ForeignKeyChanges {
   readonly add: readonly Step[];
   /** Foreign keys that are no longer in the model, and stay in the database until a person asks for their removal. */
   readonly kept: readonly ForeignKey[];
+  /** Existing ones, under the new names, that would go for a change and couldn't come back. */
+  readonly sacrificed: readonly ForeignKey[];
 }
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
   const { old, standing, renamed, present } = jobs;
-  const { isKept, isLate, needsHandwork, keepsOtherType, findDelayedFault, findReturning, describeDrop } =
+  const { isKept, isLate, needsHandwork, keepsOtherType, findDelayedFault, findReturning, isSacrificed, describeDrop } =
     planForeignKeys(jobs, delta, surroundings);
   const listKeys = (job: DdlJob, list: readonly RelationshipRecord[]): readonly ForeignKey[] =>
     list.flatMap(({ id }) => (isKept(id) ? [] : (findKey(job, id) ?? [])));
@@ -39,14 +42,18 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     const columns = foreignKey.map((part) => part.name);
     return present.provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
   };
+  const returning = new Map(
+    dropped.flatMap(({ key: { properties } }) => {
+      const old = findReturning(properties.id);
+      return old ? [[properties.id, freeNameOfKey(present, old, surroundings.tables.taken).item] as const] : [];
+    }),
+  );
   const addKey = (key: ForeignKey): readonly Change[] => {
     const added = add(present, key);
     if (needsHandwork(key)) return createComment('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
     if (isActive(key) && keepsOtherType(key)) return createComment('SCRIPTS___KEY_OF_OLD_TYPES', added.statement);
-    const returning = findReturning(key.properties.id);
-    const old = returning && freeNameOfKey(present, returning, surroundings.tables.taken).item;
-    // The rows fit the old one.
-    return old ? [writeForeignKey(renamed, old), ...withDrops([...drop(old), added])] : withDrops([added], isLate(key));
+    const old = returning.get(key.properties.id);
+    return old ? withDrops([...drop(old), added]) : withDrops([added], isLate(key));
   };
 
   return {
@@ -60,15 +67,20 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
       ...dropHalfFinished(old, delta, surroundings),
     ],
     kept: staying.flatMap(({ key }) => findKey(standing, key.properties.id) ?? []),
+    sacrificed: dropped.flatMap(({ key: { properties } }) =>
+      isSacrificed(properties.id) ? (findKey(renamed, properties.id) ?? []) : [],
+    ),
     add: [
-      ...listKeys(present, delta.relationships.new).flatMap((key) => at(key.foreignTable.schema, addKey(key))),
+      // The rows fit those that come back.
+      ...[...returning.values()].flatMap((key) => at(key.foreignTable.schema, [writeForeignKey(renamed, key)])),
+      ...listKeys(present, delta.relationships.new)
+        .filter(({ properties }) => !findDelayedFault(properties.id))
+        .flatMap((key) => at(key.foreignTable.schema, addKey(key))),
       ...delta.relationships.new.flatMap((relationship) => {
         // A table that is only created explains its own.
         const child = indexById(standing.model.collections).get(relationship.childCollection ?? '');
-        const reasons = [
-          ...explainUnfinishedKey(present, relationship),
-          ...explainStandingKey(relationship, findDelayedFault(relationship.id)),
-        ];
+        const fault = textOf(relationship.unfinished) ?? findDelayedFault(relationship.id);
+        const reasons = fault ? explainStandingKey(relationship, fault) : explainUnfinishedKey(present, relationship);
         return child ? at(describeObject(standing, child).schema, reasons) : [];
       }),
     ],
@@ -91,11 +103,12 @@ const dropHalfFinished = (job: DdlJob, { relationships }: Delta, { dropped }: Su
     return at(table.schema, withDrops(job.provider.dropPossibleKey(getKeyName(relationship), table), isWithTable));
   });
 
-const explainStandingKey = (relationship: RelationshipRecord, fault: string | undefined): readonly Change[] => {
-  const reason = textOf(relationship.unfinished) ?? fault;
-  const name = getNameInDatabase(relationship);
-  return reason ? [{ statement: getText('SCRIPTS___STANDING_KEY', { name, reason }), isActivated: false }] : [];
-};
+const explainStandingKey = (relationship: RelationshipRecord, reason: string): readonly Change[] => [
+  {
+    statement: getText('SCRIPTS___STANDING_KEY', { name: getNameInDatabase(relationship), reason }),
+    isActivated: false,
+  },
+];
 
 const add = (job: DdlJob, key: ForeignKey): Change => {
   const statement = writeForeignKey(job, key);

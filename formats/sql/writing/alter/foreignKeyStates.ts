@@ -1,37 +1,31 @@
-import { isEqual } from '../../../../common/records.ts';
-import type { Entity } from '../../../../model/entity.ts';
-import type { Field } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
-import { canRefer } from '../../../../modelling/columnTypes/spellType.ts';
-import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
-import { isReference } from '../../../../modelling/navigation.ts';
 import type { Delta } from '../../../delta/delta.ts';
+import { isItemActivated } from '../../../writing/deactivated.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { describeForeignKey } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
-import { isActive, listActiveNames } from '../lists.ts';
-import type { Column, DdlJob, ForeignKey, SchemaObject, Table } from '../provider.ts';
-import type { ChangedTable } from './changeTable.ts';
-import type { TablesInChange } from './changeTables.ts';
-import { toColumnsKey, type Wait } from './heldChanges.ts';
+import { toNameKey } from '../order.ts';
+import type { DdlJob, ForeignKey } from '../provider.ts';
+import { examineEnds, nameForNow, type Surroundings } from './foreignKeyEnds.ts';
 import type { Jobs } from './jobs.ts';
-import { joinObstacles, type Obstacle } from './viewChanges.ts';
-
-export interface Surroundings {
-  readonly tables: TablesInChange;
-  readonly dropped: readonly Entity[];
-}
 
 /** Decides for each foreign key what the changes of its tables mean for it. */
 export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: Surroundings) => {
-  const { isDropped, findObstacle, isLost, findWaitOfKey, lacksKey, needsDrop, isNarrowedAlone } =
-    examineEnds(surroundings);
+  const ends = examineEnds(jobs.present, surroundings);
+  const { isDropped, findObstacle, findWaitOfKey, lacksKey, keepsKey, needsDrop, joinTypes } = ends;
+  const { taken } = surroundings.tables;
+  const appliesAll = appliesDrops(jobs.present);
   /** The key after all renames, and as it is in the new model. */
   const findVersions = (id: Id) => ({ renamed: findKey(jobs.renamed, id), next: findKey(jobs.present, id) });
-  /** Whether the key is removed while one of its columns changes. */
+  /** Whether the key is removed while one of its columns changes, or the key that it refers to. */
   const isAway = (renamed: ForeignKey | undefined): boolean =>
     renamed !== undefined && findObstacle(renamed) === 'change';
+  /** Lost columns have their old names. */
+  const isLost = ({ properties }: ForeignKey): boolean => {
+    const old = findKey(jobs.old, properties.id);
+    return old !== undefined && ends.isLost(old);
+  };
   const isSame = (id: Id): boolean => {
     const { renamed, next } = findVersions(id);
     // A comment may say why a key lacks an action. In the database, such a key is like one without it.
@@ -42,17 +36,28 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
     return renamed.foreignTable.id === next.foreignTable.id && renamed.primaryTable.id === next.primaryTable.id;
   };
 
-  /**
-   * Whether the key must wait until a person asks for a type that holds less. If it joined the same columns before,
-   * both ends have the same type already.
-   */
-  const needsNarrowing = (key: ForeignKey): boolean => {
-    const { renamed } = findVersions(key.properties.id);
-    return isNarrowedAlone(key) && !(renamed && isEqual(nameEnds(renamed), nameEnds(key)));
-  };
   const isInTheWay = ({ properties }: ForeignKey): boolean =>
     !findKey(jobs.present, properties.id) &&
     jobs.present.provider.isInTheWay(properties, jobs.present.model.relationships ?? []);
+  /** Whether another key or check of the same table gets the name, and the existing one can't have another. */
+  const isNameLost = ({ name, foreignTable, properties: { id } }: ForeignKey): boolean => {
+    const owner = taken.get(toNameKey(foreignTable.schema.name, name)) ?? id;
+    const ownerTable = findKey(jobs.present, owner)?.foreignTable.id ?? owner;
+    const renaming = jobs.present.provider.renameConstraint({ old: name, new: `${name}_` }, foreignTable);
+    return owner !== id && ownerTable === foreignTable.id && renaming.length === 0;
+  };
+  /**
+   * Whether the database is to keep the key although the new model has none: its relationship is half-finished, or it
+   * only goes with a column or a table.
+   */
+  const outlivesModel = (key: ForeignKey): boolean => {
+    const { id } = key.properties;
+    const relationship = indexById(jobs.present.model.relationships).get(id);
+    const isWanted = relationship
+      ? isItemActivated(relationship)
+      : isLost(key) || [key.foreignTable, key.primaryTable].some(isDropped);
+    return isWanted && !isNameLost(key) && !isInTheWay(key);
+  };
   /** Whether the key only changes once a person asks for the change that it depends on. */
   const waits = (key: ForeignKey): boolean => {
     const { renamed, next } = findVersions(key.properties.id);
@@ -60,55 +65,64 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
       const isStuck = findObstacle(next) === 'deletion' && isSame(key.properties.id);
       return findWaitOfKey(next) !== undefined || isStuck || (needsNarrowing(next) && !isAway(renamed));
     }
-    if (isAway(renamed)) return false;
-    return isLost(key) && !surroundings.tables.isNameTaken(key.foreignTable, key.name) && !isInTheWay(key);
+    return !isAway(renamed) && outlivesModel(key);
   };
 
   /** Whether the parent only gets the referenced key after a person has changed it by hand. */
   const needsHandwork = (key: ForeignKey): boolean => findWaitOfKey(key) === 'handwork' || lacksKey(key);
-
-  /** The existing key, if it is only removed while a column changes, and replaced later. */
-  const findReturning = (id: Id): ForeignKey | undefined => {
-    const { renamed, next } = findVersions(id);
-    const isAwaited = isAway(renamed) && next && findWaitOfKey(next) === 'deletion' && !appliesDrops(jobs.present);
-    const standing = findKey(jobs.standing, id);
-    return isAwaited && renamed && standing ? nameForNow({ standing, renamed }, surroundings.tables) : undefined;
-  };
-
   /** Whether one end keeps its old type in the database, which the other one doesn't have. */
-  const keepsOtherType = (key: ForeignKey): boolean => {
-    const [parents = [], children = []] = endsOf(key).map(({ id, table, names }) =>
-      names.map((name) => findFutureColumn(jobs.present, surroundings.tables.changes.get(id), table, name)),
-    );
-    return children.some((child, place) => {
-      const parent = parents[place];
-      return child && parent && !canRefer(jobs.present.dialect, child, parent);
-    });
-  };
+  const keepsOtherType = (key: ForeignKey): boolean => !joinTypes(key, true);
+  /** Whether that is only so until a person asks for the new type. */
+  const needsNarrowing = (key: ForeignKey): boolean => !joinTypes(key, appliesAll);
+  const isLate = (key: ForeignKey): boolean => needsDrop(key) || needsNarrowing(key) || waits(key);
 
-  /**
-   * The reason why the key will be none, if that is a column's new type, which the database doesn't give it. Then the old
-   * key still fits.
-   */
-  const findDelayedFault = (id: Id): string | undefined => {
+  /** Whether the existing key has to go for a change of what it uses, and nothing replaces it yet. */
+  const isInterrupted = (id: Id): boolean => {
     const { renamed, next } = findVersions(id);
-    if (!next?.fault || !renamed?.isActivated || !isEqual(nameEnds(renamed), nameEnds(next))) return undefined;
-    const isLasting = findObstacle(next) !== undefined || needsHandwork(next) || keepsOtherType(next);
-    return isLasting ? undefined : next.fault;
+    if (appliesAll || !renamed?.isActivated || !isAway(renamed) || !outlivesModel(renamed)) return false;
+    return !next?.isActivated || needsHandwork(next) || keepsOtherType(next) || isLate(next);
+  };
+  /** The existing key, if it comes back after the change. */
+  const findReturning = (id: Id): ForeignKey | undefined => {
+    const { renamed } = findVersions(id);
+    const standing = findKey(jobs.standing, id);
+    return renamed && standing && isInterrupted(id) && keepsKey(renamed) && joinTypes(renamed, false)
+      ? nameForNow({ standing, renamed }, surroundings.tables)
+      : undefined;
+  };
+  /** Whether the existing key would go for the change and couldn't come back. */
+  const isSacrificed = (id: Id): boolean => isInterrupted(id) && !findReturning(id);
+
+  /** The reason why a half-finished relationship is no key, if the old one still is. */
+  const findFault = (id: Id): string | undefined => {
+    const { renamed } = findVersions(id);
+    const relationship = indexById(jobs.present.model.relationships).get(id);
+    const fault = relationship && jobs.present.findKeyFault(relationship);
+    return renamed?.isActivated && outlivesModel(renamed) ? fault : undefined;
+  };
+  /** Whether it can stand as it is, even if all else is done. */
+  const standsUnfinished = (id: Id): boolean => {
+    const { renamed } = findVersions(id);
+    if (!renamed || findFault(id) === undefined || findObstacle(renamed) !== undefined) return false;
+    return (
+      !isLost(renamed) && !keepsOtherType(renamed) && ![renamed.foreignTable, renamed.primaryTable].some(isDropped)
+    );
   };
 
   return {
     findReturning,
     keepsOtherType,
-    findDelayedFault,
+    /** The reason why the new key isn't finished, if the old one stays until then. */
+    findDelayedFault: (id: Id): string | undefined =>
+      standsUnfinished(id) || (!appliesAll && !isSacrificed(id)) ? findFault(id) : undefined,
     isKept: (id: Id): boolean => {
       const key = findKey(jobs.present, id);
       const stands = key !== undefined && findObstacle(key) === undefined && isSame(id);
-      return stands || findDelayedFault(id) !== undefined;
+      return stands || standsUnfinished(id);
     },
-    waits,
     needsHandwork,
-    isLate: (key: ForeignKey): boolean => needsDrop(key) || needsNarrowing(key) || waits(key),
+    isLate,
+    isSacrificed,
     /**
      * The key is dropped with its table, and stays as long as the table does, unless another key replaces it or one of
      * its columns changes.
@@ -117,7 +131,7 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
       const gone = [key.foreignTable, key.primaryTable].filter(isDropped);
       const switchedOff = gone.filter(({ id }) => indexById(entities.new).has(id));
       const { renamed, next } = findVersions(key.properties.id);
-      const mustGo = isAway(renamed) || isInTheWay(key) || (isLost(key) && appliesDrops(jobs.present));
+      const mustGo = isAway(renamed) || isInTheWay(key) || (isLost(key) && appliesAll);
       const hasSuccessor = next?.isActivated === true && !needsDrop(next);
       const isPossible = next?.isActivated === true || switchedOff.length === 0 || switchedOff.length < gone.length;
       return {
@@ -128,107 +142,7 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
   };
 };
 
-/** A column as it is after the script. Some databases don't change the type of one that they have. */
-const findFutureColumn = (
-  { provider }: DdlJob,
-  changed: Pick<ChangedTable, 'renamed' | 'table'> | undefined,
-  { properties: { properties = [] } }: SchemaObject,
-  name: string,
-): Field | undefined => {
-  const isMeant = (column: Column): boolean => column.name.toLowerCase() === name;
-  const column = changed?.table.columns.find(isMeant);
-  if (!changed || !column) {
-    const field = properties.find((each) => getNameInDatabase(each).toLowerCase() === name);
-    return isReference(field) ? undefined : field;
-  }
-  const old = changed.renamed.columns.find(({ properties: { id } }) => id === column.properties.id);
-  const difference = old && isActive(old) && provider.hydrateAlterColumn({ old, new: column }, changed.table);
-  if (!difference || difference.types.old === difference.types.new) return column.properties;
-
-  const isChanged = provider
-    .alterColumn(difference, changed.table)
-    .some((change) => isActive(change) && change.statement.includes(difference.types.new));
-  return isChanged ? column.properties : old.properties;
-};
-
-/** The key with the names that its tables and columns have as long as nothing is deleted. */
-const nameForNow = (
-  { standing, renamed }: Readonly<Record<'standing' | 'renamed', ForeignKey>>,
-  { changes, isLate }: TablesInChange,
-): ForeignKey => {
-  const choose = (end: 'primary' | 'foreign') => {
-    const table = renamed[`${end}Table`];
-    // The whole table waits for its name.
-    if (isLate(table, new Set())) return { table: standing[`${end}Table`], parts: standing[`${end}Key`] };
-    const late = changes.get(table.id)?.lateColumns;
-    const parts = renamed[`${end}Key`].map((part, place) =>
-      late?.has(part.name.toLowerCase()) ? (standing[`${end}Key`][place] ?? part) : part,
-    );
-    return { table, parts };
-  };
-  const [primary, foreign] = [choose('primary'), choose('foreign')];
-  return {
-    ...renamed,
-    primaryTable: primary.table,
-    primaryKey: primary.parts,
-    foreignTable: foreign.table,
-    foreignKey: foreign.parts,
-  };
-};
-
-/** Answers questions about the tables and columns at both ends of a key. */
-const examineEnds = ({ tables, dropped }: Surroundings) => {
-  const { changes } = tables;
-  const isDropped = ({ id }: SchemaObject): boolean => indexById(dropped).has(id);
-
-  return {
-    isDropped,
-    /** Set if one of its columns or the referenced key changes. */
-    findObstacle: (key: ForeignKey): Obstacle | undefined =>
-      joinObstacles(
-        endsOf(key).flatMap(({ id, names }) => names.map((name) => changes.get(id)?.remadeColumns.get(name))),
-      ),
-    /** Whether one of its columns will be dropped, but stays until a person asks for that. */
-    isLost: (key: ForeignKey): boolean =>
-      endsOf(key).some(({ id, names }) => names.some((name) => changes.get(id)?.lostColumns.get(name) === 'deletion')),
-    /** Whether the parent only gets the referenced key after a person has asked for it. */
-    findWaitOfKey: ({ primaryTable, primaryKey }: ForeignKey): Wait | undefined =>
-      changes.get(primaryTable.id)?.lateKeys.get(toColumnsKey(primaryKey.map(({ name }) => name))),
-    /** Whether it refers to columns that are no longer a key of their own. */
-    lacksKey: ({ primaryTable, primaryKey }: ForeignKey): boolean => {
-      const table = changes.get(primaryTable.id)?.table;
-      return table !== undefined && !listUniqueColumns(table).includes(toColumnsKey(listActiveNames(primaryKey)));
-    },
-    /** Whether something must be deleted before both tables have their names and these columns. */
-    needsDrop: (key: ForeignKey): boolean =>
-      endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names))),
-    /** Whether only one end keeps its old type until a person asks for a type that holds less. */
-    isNarrowedAlone: (key: ForeignKey): boolean => {
-      const [parent, child] = endsOf(key).map(({ id, names }) =>
-        names.some((name) => changes.get(id)?.narrowedColumns.has(name)),
-      );
-      return parent !== child;
-    },
-  };
-};
-
-const listUniqueColumns = ({ columns, keys, indexes }: Table): readonly string[] =>
-  [
-    ...columns.filter(({ isPrimaryKey, isUnique }) => isPrimaryKey || isUnique).map((column) => [column]),
-    ...keys.filter(isActive).map(({ parts }) => parts),
-    ...indexes.filter((index) => isActive(index) && index.properties['uniqueIndx']).map((index) => index.keys),
-  ].map((parts) => toColumnsKey(listActiveNames(parts)));
-
 export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {
   const relationship = indexById(job.model.relationships).get(id);
   return relationship && describeForeignKey(job, relationship);
 };
-
-export const nameEnds = (key: ForeignKey) => endsOf(key).map(({ id, names }) => [id, ...names]);
-
-/** The parent, then the child, with the names of the joined columns in small letters. */
-export const endsOf = ({ primaryTable, primaryKey, foreignTable, foreignKey }: ForeignKey) =>
-  [
-    { table: primaryTable, parts: primaryKey },
-    { table: foreignTable, parts: foreignKey },
-  ].map(({ table, parts }) => ({ table, id: table.id, names: parts.map(({ name }) => name.toLowerCase()) }));

@@ -2,6 +2,7 @@ import { appliesDrops } from '../../../writing/drops.ts';
 import type { DdlJob } from '../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
 import { type Held, listHeld } from './held.ts';
+import { withObstacles } from './planColumns.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
 export interface HeldChanges {
@@ -9,6 +10,12 @@ export interface HeldChanges {
   readonly released: readonly ReleasedOne[];
   /** Keys, checks and indexes that are added, or added again. */
   readonly constrained: readonly ConstrainedOne[];
+  /** The released ones that foreign keys may refer to, by their columns. */
+  readonly releasedKeys: ReadonlyMap<string, Obstacle>;
+  /** Those of them that the table no longer has afterwards, even if nothing is deleted. */
+  readonly lostKeys: ReadonlySet<string>;
+  /** The columns of a primary key that stays until it can be replaced. Until then they need values. */
+  readonly filledColumns: ReadonlySet<string>;
   /** The keys that the table only gets later, by their columns. */
   readonly lateKeys: ReadonlyMap<string, Wait>;
 }
@@ -43,8 +50,8 @@ interface ColumnChanges {
   readonly narrowed: ReadonlySet<string>;
   /** New names of columns that can't be made required, although a primary key needs that. */
   readonly unfilled: ReadonlySet<string>;
-  /** Keys that foreign keys can only refer to once something is deleted, by their columns. */
-  readonly awaited: ReadonlySet<string>;
+  /** Existing keys that foreign keys need until something is deleted, by their columns. */
+  readonly neededKeys: ReadonlySet<string>;
 }
 
 /**
@@ -61,7 +68,7 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     const standingOne = standing[place] ?? each;
     const successor = wanted.find((other) => isSuccessor(other, each));
     const isSame = future.has(describe(each));
-    const wait = successor && !isSame ? findWait(successor, each, columns) : undefined;
+    const wait = isSame ? undefined : findWaitOfOld(each, successor, columns);
     const forced = findObstacle(each, standingOne, columns);
     const isReplaced = !isSame && leavesBy(changed, { each, standingOne, successor }, columns);
     // The table keeps the old key until the new one can be added.
@@ -88,14 +95,31 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
       const isSame = before.has(describe(held));
       // Such a one isn't removed either until its columns have their names.
       const isLate = isSame && held.columns.some((name) => columns.late.has(name));
-      const wait = isSame ? (isLate ? 'deletion' : undefined) : findWait(held, old?.each, columns);
+      const wait = isSame ? (isLate ? 'deletion' : undefined) : (old?.wait ?? findWait(held, old?.each, columns));
       const one = { held, wait: wait ?? (waiting.has(describe(held)) ? 'deletion' : undefined) };
       if (!old?.comesBack && !old?.stays) return [one];
       return [...(old.comesBack ? [{ held: old.each, wait: undefined }] : []), { ...one, replaced: old.each }];
     });
+  const returning = planned.flatMap(({ each, successor, comesBack }): readonly ConstrainedOne[] =>
+    comesBack && !successor ? [{ held: each, wait: undefined }] : [],
+  );
+  const releasedKeys = withObstacles(
+    new Map(),
+    going.flatMap(({ each, obstacle }) => findReferable(each).map((columns) => [columns, obstacle] as const)),
+  );
+  const addedKeys = new Set(
+    [...constrained, ...returning].flatMap(({ held, wait }) => (wait ? [] : findReferable(held))),
+  );
   return {
     released: going.map(({ each, standingOne, obstacle }) => ({ ...standingOne, newColumns: each.columns, obstacle })),
-    constrained,
+    constrained: [...constrained, ...returning],
+    releasedKeys,
+    lostKeys: new Set(
+      [...releasedKeys].flatMap(([columns, obstacle]) =>
+        obstacle === 'change' && !addedKeys.has(columns) ? columns : [],
+      ),
+    ),
+    filledColumns: new Set(planned.flatMap(({ each, wait }) => (each.isPrimaryKey && wait ? each.columns : []))),
     lateKeys: new Map(
       constrained.flatMap(({ held, wait }) =>
         wait && !before.has(describe(held)) ? [[toColumnsKey(held.columns), wait]] : [],
@@ -137,15 +161,15 @@ const leavesBy = (
   return hasSuccessor || !standingOne.columns.some((name) => lost.get(name) === 'deletion');
 };
 
+/** The reason why the table keeps an old one that the new model replaces or drops. */
+const findWaitOfOld = (old: Held, successor: Held | undefined, columns: ColumnChanges): Wait | undefined => {
+  const wait = successor && findWait(successor, old, columns);
+  return wait ?? (findReferable(old).some((key) => columns.neededKeys.has(key)) ? 'deletion' : undefined);
+};
+
 /** The reason why a table can't have a new one yet. Columns that the `old` one had are fine as they are. */
-const findWait = (
-  held: Held,
-  old: Held | undefined,
-  { late, narrowed, unfilled, awaited }: ColumnChanges,
-): Wait | undefined => {
+const findWait = (held: Held, old: Held | undefined, { late, narrowed, unfilled }: ColumnChanges): Wait | undefined => {
   if (held.isPrimaryKey && held.columns.some((name) => unfilled.has(name))) return 'handwork';
-  // Foreign keys to the old one would have to go without a replacement.
-  if (old && awaited.has(toColumnsKey(held.columns))) return 'deletion';
   const isNew = (name: string): boolean => !old?.columns.includes(name) || (held.isPrimaryKey && !old.isPrimaryKey);
   return held.columns.some((name) => late.has(name) || (narrowed.has(name) && isNew(name))) ? 'deletion' : undefined;
 };
@@ -155,6 +179,10 @@ const describe = ({ statement, isActivated }: Held): string => `${isActivated} $
 const isSuccessor = (held: Held, old: Held): boolean =>
   held.isActivated &&
   ((held.isPrimaryKey && old.isPrimaryKey) || (old.name !== '' && held.name.toLowerCase() === old.name.toLowerCase()));
+
+/** The columns of a key or a unique index, to which foreign keys can refer. */
+const findReferable = ({ add: { demand } }: Held): readonly string[] =>
+  demand?.kind === 'key' && !demand.filter ? [toColumnsKey(demand.columns)] : [];
 
 export const toColumnsKey = (columns: readonly string[]): string =>
   JSON.stringify(columns.map((name) => name.toLowerCase()).toSorted());

@@ -49,7 +49,10 @@ interface ColumnStep {
 
 export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: ReadonlySet<Id>): ColumnPlan => {
   const { holdsColumns } = job.provider;
-  const pairs = pairColumns(changed).map((pair) => withoutType(pair, remadeTypes));
+  const pairs = pairColumns(changed).map((pair) => {
+    const isNeeded = changed.needed?.columns.has(pair.new?.name.toLowerCase() ?? '') === true;
+    return { ...withoutType(pair, remadeTypes), isNeeded };
+  });
   const retyped = new Map(holdsColumns ? pairs.flatMap((pair) => findRemade(job, pair, changed.table)) : []);
   const away = new Map(holdsColumns ? findComputedAbove(pairs, retyped) : []);
   const columns = pairs.flatMap((pair): ColumnPair | readonly ColumnPair[] => {

@@ -1,0 +1,129 @@
+import type { Entity } from '../../../../model/entity.ts';
+import type { Field } from '../../../../model/field.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import { canRefer } from '../../../../modelling/columnTypes/spellType.ts';
+import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
+import { isReference } from '../../../../modelling/navigation.ts';
+import { isActive, listActiveNames } from '../lists.ts';
+import type { Column, DdlJob, ForeignKey, SchemaObject, Table } from '../provider.ts';
+import type { ChangedTable, TableChanges } from './changeTable.ts';
+import type { TablesInChange } from './changeTables.ts';
+import { toColumnsKey, type Wait } from './heldChanges.ts';
+import { joinObstacles, type Obstacle } from './viewChanges.ts';
+
+export interface Surroundings {
+  readonly tables: TablesInChange;
+  readonly dropped: readonly Entity[];
+}
+
+/** Answers questions about the tables and columns at both ends of a key. */
+export const examineEnds = (job: DdlJob, { tables, dropped }: Surroundings) => {
+  const { changes } = tables;
+  const isDropped = ({ id }: SchemaObject): boolean => indexById(dropped).has(id);
+
+  return {
+    isDropped,
+    /** Set if one of its columns or the referenced key changes. */
+    findObstacle: (key: ForeignKey): Obstacle | undefined =>
+      joinObstacles([
+        ...endsOf(key).flatMap(({ id, names }) => names.map((name) => changes.get(id)?.remadeColumns.get(name))),
+        changes.get(key.primaryTable.id)?.releasedKeys.get(toColumnsKey(listActiveNames(key.primaryKey))),
+      ]),
+    /** Whether one of its columns will be dropped, but stays until a person asks for that. */
+    isLost: (key: ForeignKey): boolean =>
+      endsOf(key).some(({ id, names }) => names.some((name) => changes.get(id)?.lostColumns.get(name) === 'deletion')),
+    /** Whether the parent only gets the referenced key after a person has asked for it. */
+    findWaitOfKey: ({ primaryTable, primaryKey }: ForeignKey): Wait | undefined =>
+      changes.get(primaryTable.id)?.lateKeys.get(toColumnsKey(primaryKey.map(({ name }) => name))),
+    /** Whether it refers to columns that are no longer a key of their own. */
+    lacksKey: ({ primaryTable, primaryKey }: ForeignKey): boolean => {
+      const table = changes.get(primaryTable.id)?.table;
+      return table !== undefined && !listUniqueColumns(table).includes(toColumnsKey(listActiveNames(primaryKey)));
+    },
+    /** Whether something must be deleted before both tables have their names and these columns. */
+    needsDrop: (key: ForeignKey): boolean =>
+      endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names))),
+    /** Whether the table still has the existing key that it refers to, as long as nothing is deleted. */
+    keepsKey: ({ primaryTable, primaryKey }: ForeignKey): boolean =>
+      !changes.get(primaryTable.id)?.lostKeys.has(toColumnsKey(listActiveNames(primaryKey))),
+    /** Whether the key can join the types of both ends, with or without those that wait until a person asks for them. */
+    joinTypes: (key: ForeignKey, withAll: boolean): boolean => {
+      const [parents = [], children = []] = endsOf(key).map(({ id, table, names }) =>
+        names.map((name) => findFutureColumn(job, { changed: changes.get(id), table, name, withAll })),
+      );
+      return children.every((child, place) => {
+        const parent = parents[place];
+        return !child || !parent || canRefer(job.dialect, child, parent);
+      });
+    },
+  };
+};
+
+const listUniqueColumns = ({ columns, keys, indexes }: Table): readonly string[] =>
+  [
+    ...columns.filter(({ isPrimaryKey, isUnique }) => isPrimaryKey || isUnique).map((column) => [column]),
+    ...keys.filter(isActive).map(({ parts }) => parts),
+    ...indexes.filter((index) => isActive(index) && index.properties['uniqueIndx']).map((index) => index.keys),
+  ].map((parts) => toColumnsKey(listActiveNames(parts)));
+
+interface FutureColumn {
+  readonly changed: Pick<ChangedTable & TableChanges, 'renamed' | 'table' | 'narrowedColumns'> | undefined;
+  readonly table: SchemaObject;
+  readonly name: string;
+  /** Whether the types are there for which a person has to ask. */
+  readonly withAll: boolean;
+}
+
+/** A column as it is after the script. Some databases don't change the type of one that they have. */
+const findFutureColumn = (
+  { provider }: DdlJob,
+  { changed, table: { properties }, name, withAll }: FutureColumn,
+): Field | undefined => {
+  const isMeant = (column: Column): boolean => column.name.toLowerCase() === name;
+  const column = changed?.table.columns.find(isMeant);
+  if (!changed || !column) {
+    const field = properties.properties?.find((each) => getNameInDatabase(each).toLowerCase() === name);
+    return isReference(field) ? undefined : field;
+  }
+  const old = changed.renamed.columns.find(({ properties: { id } }) => id === column.properties.id);
+  const difference = old && isActive(old) && provider.hydrateAlterColumn({ old, new: column }, changed.table);
+  if (!difference || difference.types.old === difference.types.new) return column.properties;
+  if (!withAll && changed.narrowedColumns.has(name)) return old.properties;
+
+  const isChanged = provider
+    .alterColumn(difference, changed.table)
+    .some((change) => isActive(change) && change.statement.includes(difference.types.new));
+  return isChanged ? column.properties : old.properties;
+};
+
+/** The key with the names that its tables and columns have as long as nothing is deleted. */
+export const nameForNow = (
+  { standing, renamed }: Readonly<Record<'standing' | 'renamed', ForeignKey>>,
+  { changes, isLate }: TablesInChange,
+): ForeignKey => {
+  const choose = (end: 'primary' | 'foreign') => {
+    const table = renamed[`${end}Table`];
+    // The whole table waits for its name.
+    if (isLate(table, new Set())) return { table: standing[`${end}Table`], parts: standing[`${end}Key`] };
+    const late = changes.get(table.id)?.lateColumns;
+    const parts = renamed[`${end}Key`].map((part, place) =>
+      late?.has(part.name.toLowerCase()) ? (standing[`${end}Key`][place] ?? part) : part,
+    );
+    return { table, parts };
+  };
+  const [primary, foreign] = [choose('primary'), choose('foreign')];
+  return {
+    ...renamed,
+    primaryTable: primary.table,
+    primaryKey: primary.parts,
+    foreignTable: foreign.table,
+    foreignKey: foreign.parts,
+  };
+};
+
+/** The parent, then the child, with the names of the joined columns in small letters. */
+export const endsOf = ({ primaryTable, primaryKey, foreignTable, foreignKey }: ForeignKey) =>
+  [
+    { table: primaryTable, parts: primaryKey },
+    { table: foreignTable, parts: foreignKey },
+  ].map(({ table, parts }) => ({ table, id: table.id, names: parts.map(({ name }) => name.toLowerCase()) }));
