@@ -1,7 +1,7 @@
 import type { Id } from '../../model/ids.ts';
 import { listRows, textOf, textOrEmpty } from '../../model/objects.ts';
 import { digestValue, type Digest } from '../../model/sourceDigest.ts';
-import { findNameKeyword, type Row } from './pairIds.ts';
+import { findNameKeyword, getRowName, type Row } from './pairIds.ts';
 import {
   describeSubject,
   existence,
@@ -26,8 +26,9 @@ export const recallRows = ({ place: list, digest, places }: RowList) => {
   const isMarked = (mark: string): boolean => digest.hasSaid(existence(joinPlace(list, mark)));
   const find = ({ id }: Row, keyword = ''): string | undefined => digest.find(joinPlace(joinPlace(list, id), keyword));
   const isNoted = (own: Row): boolean => Object.keys(own).some((keyword) => find(own, keyword) !== undefined);
+  /** The notes of older versions have the names of rows alone, and those of indexes that have got theirs here. */
   const isNameKnown = (row: Row): boolean => {
-    const name = getGivenName(row);
+    const name = getRowName(row);
     return name !== undefined && isMarked(name);
   };
   return {
@@ -37,11 +38,10 @@ export const recallRows = ({ place: list, digest, places }: RowList) => {
     /** Whether the source had the read row before. If the model lacks it, a person has removed it. */
     isKnown: (read: Row): boolean => {
       const subject = printSubject(read, places);
-      return (
-        isMarked(subject) || (getGivenName(read) === undefined ? isMarked(markOfNamed(subject)) : isNameKnown(read))
-      );
+      const isUnnamed = getGivenName(read) === undefined;
+      return isMarked(subject) || isNameKnown(read) || (isUnnamed && isMarked(markOfNamed(subject)));
     },
-    /** Whether the model's row has come from there. The notes of older versions only have the names of rows. */
+    /** Whether the model's row has come from there. */
     isGiven: (own: Row): boolean => isNoted(own) || isNameKnown(own),
     isNameGiven: (own: Row): boolean => find(own, findNameKeyword(own)) !== undefined || isNameKnown(own),
     /** Whether the row is about what the source has said, whatever people have noted on it. */
@@ -110,26 +110,38 @@ export const pairRows = (
   );
   const [[lost], [found]] = [[...left.own], [...left.read]];
   if (isSingle && lost && found) add(found, lost);
-  const lostRows = [...left.own].filter(recalled.isGiven);
-  const newRows = [...left.read].filter((row) => !recalled.isKnown(row));
-  if (lostRows.length === 0 || newRows.length === 0) return { partners, replaced: new Set() };
+  const { successors, replaced } = findSuccessors(left, { recalled, places });
+  for (const [partner, row] of successors) add(row, partner);
+  return { partners, replaced };
+};
+
+/** The new forms of rows that the source has no more, by the columns that both are about. */
+const findSuccessors = (
+  left: Readonly<Record<'own' | 'read', ReadonlySet<Row>>>,
+  { recalled, places }: Pick<RowList, 'places'> & { readonly recalled: Recalled },
+) => {
+  const successors = new Map<Row, Row>();
+  const replaced = new Set<Row>();
+  const lost = [...left.own].filter(recalled.isGiven);
+  const found = [...left.read].filter((row) => !recalled.isKnown(row));
+  if (lost.length === 0 || found.length === 0) return { successors, replaced };
 
   const listColumns = createColumnFinder(places);
-  const findNear = (rows: readonly Row[]) => {
+  const createFinder = (rows: readonly Row[]) => {
     const entries = rows.flatMap((row) => listColumns(row).map((column) => ({ column, row })));
     const byColumn = Map.groupBy(entries, ({ column }) => column);
     return (row: Row) =>
       new Set(listColumns(row).flatMap((column) => (byColumn.get(column) ?? []).map((entry) => entry.row)));
   };
-  const [findLost, findNew] = [findNear(lostRows), findNear(newRows)];
-  const replaced = new Set<Row>();
-  for (const row of lostRows) {
+  const [findLost, findFound] = [createFinder(lost), createFinder(found)];
+  for (const row of lost) {
     const isNamed = recalled.isNameGiven(row);
-    const [found, ...others] = [...findNew(row)].filter((each) => !isNamed || getGivenName(each) === undefined);
-    if (found && others.length === 0 && findLost(found).size === 1) add(found, row);
-    else if (found && !isNamed) replaced.add(row);
+    // Another name stands for another constraint.
+    const [successor, ...others] = [...findFound(row)].filter((each) => !isNamed || getGivenName(each) === undefined);
+    if (successor && others.length === 0 && findLost(successor).size === 1) successors.set(row, successor);
+    else if (successor && !isNamed) replaced.add(row);
   }
-  return { partners, replaced };
+  return { successors, replaced };
 };
 
 const printEach = (
