@@ -14,7 +14,8 @@ import { isAddedInReference } from '../model/referenceDiff.ts';
 import { getFieldPaths } from '../model/relationship.ts';
 import { getShownItem } from '../modelling/edits/shownItems.ts';
 import { getItemById, getItemPathById } from '../modelling/fieldIndex.ts';
-import { isReference } from '../modelling/navigation.ts';
+import { isReference, isThere } from '../modelling/navigation.ts';
+import { isForeignReference } from '../modelling/references/referenceKinds.ts';
 import { collectIds } from '../model/replaceIds.ts';
 import { getCopyId } from '../modelling/polyglot/separateObjects.ts';
 import { getShownIds } from '../modelling/references/shownIds.ts';
@@ -39,21 +40,29 @@ export const findMissing = ({ comparison, decisions, merged }: Merged): readonly
   const isOwed = (id: Id): boolean => !foreign.has(id) && (taken.has(id) || (own!.has(id) && other!.has(id)));
   // What the model has twice has other ids in one place.
   const holders = ['', ...(merged.collections ?? []).map(({ id }) => id)];
-  const isThere = (id: Id): boolean => now!.has(id) || holders.some((holderId) => now!.has(getCopyId(id, holderId)));
+  // A field that was cut may have been pasted into a view.
+  const inViews = collectIds(merged.views);
+  const isPresent = (id: Id): boolean =>
+    now!.has(id) || inViews.has(id) || holders.some((holderId) => now!.has(getCopyId(id, holderId)));
   // Whoever has refused it in the only place, or in both, was asked.
   const refused = collectRefused(root, decisions);
   const isLetGo = (id: Id): boolean =>
     (refused.left.has(id) || !own!.has(id)) && (refused.right.has(id) || !other!.has(id));
   const fields = [...new Set([...own!.keys(), ...other!.keys()])].filter(
-    (id) => isOwed(id) && !isThere(id) && !isLetGo(id),
+    (id) => isOwed(id) && !isPresent(id) && !isLetGo(id),
   );
   const shownBy = new Map((merged.collections ?? []).map((entity) => [entity.id, getShownIds(merged, entity)]));
   // Definitions themselves can't be linked, nor can fields behind two references.
   const linkable = listFields({ ...merged, definitions: undefined } as Model);
   const isReferring = (id: Id): boolean => isReference(indexById(merged.definitions?.properties).get(id));
-  const isShown = ([entityId = '', ...below]: IdPath): boolean =>
-    linkable.has(below.at(-1) ?? '') ||
-    below.every((id) => (shownBy.get(entityId)?.has(id) ?? false) && !isReferring(id));
+  const isShown = (path: IdPath): boolean => {
+    const [entityId = '', ...below] = path;
+    const fieldId = below.at(-1) ?? '';
+    if (linkable.has(fieldId)) return true;
+    // What another model defines may be shown in several places, each with columns of its own.
+    if (foreign.has(fieldId)) return isThere(merged, path);
+    return below.every((id) => (shownBy.get(entityId)?.has(id) ?? false) && !isReferring(id));
+  };
   return [
     ...fields.map((id) => `field ${own!.get(id) ?? other!.get(id)}`),
     ...findMissingEnds(comparison, merged, { isOwed, isShown }),
@@ -105,9 +114,9 @@ const findDropped = ({ target, base, left, right }: Comparison, merged: Model): 
     const dropped: string[] = [];
     mapFields(own, (field, parent) => {
       const [before, there, now] = [base.model, other, merged].map((model) => getItemById(model, parent.id));
-      // An entity that stands for a definition is decided as a whole, unless it is derived and can have more.
-      const isDerived = indexById(merged.vodaravoDefinitions?.properties).has(now?.ref ?? '');
-      const isWhole = indexById(own.collections).has(parent.id) && !isDerived;
+      // What stands for a definition of this model is decided as a whole. For one of another model, it can have more.
+      const isForeign = isForeignReference(now, merged);
+      const isWhole = indexById(own.collections).has(parent.id) && !isForeign;
       if (isWhole || former.has(field.id) || present.has(field.id) || !before || !there || !now) return field;
 
       const isMoved = !isEqual(getPlace(own, parent.id), getPlace(other, parent.id));

@@ -4,12 +4,15 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
+import { listAdded } from '../../model/referenceDiff.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { joinOwnersOfFields } from '../../modelling/edits/moveField.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
 import { getDefinitionByReference, getItemByPath, isReference, isThere } from '../../modelling/navigation.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
+import { openReference } from '../visual/shownItems.ts';
 
 /**
  * Between an entity and a field there may be a definition on one side, and another or none on the other, and a field may
@@ -53,8 +56,25 @@ export const createPathCorrection = (model: Model, depth = 3): ((path: IdPath) =
 };
 
 /** Where the fields of all entities stand. */
-const indexPlaces = ({ collections = [] }: Model): ReadonlyMap<Id, IdPath> =>
-  new Map(collections.flatMap((entity) => [...indexFields(entity)].map(([id, { path }]) => [id, path] as const)));
+const indexPlaces = (model: Model): ReadonlyMap<Id, IdPath> => {
+  const places = new Map<Id, IdPath>();
+  // What shows another model's definition may have further fields, which stand among its differences.
+  const addFurther = (reference: TreeItem, above: IdPath): void => {
+    const further = collectIds(listAdded(reference.referenceDiff));
+    if (further.size === 0) return;
+    const { item, definition } = openReference(reference, model);
+    for (const [id, { path }] of indexFields(item))
+      if (definition && further.has(id)) places.set(id, [...above, definition.id, ...path.slice(1)]);
+  };
+  for (const entity of model.collections ?? []) {
+    addFurther(entity, [entity.id]);
+    for (const [id, { field, path }] of indexFields(entity)) {
+      places.set(id, path);
+      addFurther(field, path);
+    }
+  }
+  return places;
+};
 
 /** Answers nothing where no way leads to the field. */
 const findPath = (model: Model, reached: IdPath, steps: IdPath): IdPath | undefined => {

@@ -11,6 +11,10 @@ import { field } from '../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { decideFor } from '../../ui/comparing/decide.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
+import { getChildren } from '../../modelling/edits/fieldTree.ts';
+import { replaceEntityByReference } from '../../ui/editing/entities/entityReferences.ts';
+import { replaceByDefinition } from '../../ui/editing/fields/addReferences.ts';
+import { connectFields } from '../../ui/editing/relationships/connectFields.ts';
 import { addField } from '../../ui/editing/fields/addFields.ts';
 import { addReferencedFieldsToView } from '../../ui/editing/fields/addFieldsToView.ts';
 import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
@@ -109,6 +113,47 @@ test.each([
       return each;
     });
     expect(holders).toEqual([['street', 'city', 'zip', 'City']]);
+  }
+});
+
+const withFile = (party: readonly string[]): Document => {
+  const definition = field('party', 'document', { properties: party.map((name) => field(name, 'string')) });
+  const externalDefinitions = { id: 'files', type: 'definitions', properties: [definition] } as const;
+  const archive = { id: 'archived', collectionName: 'archived', type: 'object', bucketId: 'archive', properties: [] };
+  const collections = [...shopModel.collections!, archive];
+  return { ...shop, model: { ...shopModel, collections, externalDefinitions } };
+};
+const party = { refIdPath: [shopModel.id, 'files', 'party'], refType: 'external' } as const;
+const standForParty = (entityId: string) => replaceEntityByReference({ entityId, ...party });
+
+test.each([
+  ['table', standForParty('customers'), ['customers']],
+  ['field', replaceByDefinition({ path: address, ...party }), address],
+])(
+  'a %s that one person replaces by another file’s definition has what the other one adds in it',
+  (_, replace, path) => {
+    const base = withFile(['tax']);
+    const added = edit(base, addField({ path, id: 'zip' }));
+    for (const { model, isAsked } of mergeInAllWays(base, edit(base, replace), added)) {
+      const ids = getChildren(model, path).map(({ id }) => id);
+      const isReplaced = ids.includes('tax');
+      expect([isAsked, ids]).toEqual([
+        true,
+        isReplaced ? ['tax', 'zip'] : getChildren(added.model, path).map(({ id }) => id),
+      ]);
+    }
+  },
+);
+
+test('a new foreign key follows its column to a table that stands for another file’s definition', () => {
+  const base = edit(withFile(['tax']), standForParty('archived'));
+  const linked = edit(base, connectFields({ fromPath: city, toPath: buyer, isAlternative: false }));
+  for (const { model } of mergeInAllWays(base, edit(base, move(buyer, ['archived'])), linked)) {
+    const owner = listFields(model, 'orders')?.includes('buyer') ? ['orders'] : ['archived', 'party'];
+    expect(model.relationships?.map(({ childField }) => childField)).toEqual([
+      [[...owner, 'buyer']],
+      [[...owner, 'buyer']],
+    ]);
   }
 });
 

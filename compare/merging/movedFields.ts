@@ -8,8 +8,10 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, omit } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
+import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
 import { resetCompositeKey, resetEntityKeys, resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, Comparison, Decisions, PropertyDifference } from '../visual/comparison.ts';
 import { canShareChildren, typeKeywords } from '../visual/typeChanges.ts';
@@ -39,7 +41,8 @@ export const withChangesElsewhere = (
   if (!base || !holdFields.has(category) || choice.decisions.get(goesWith?.key ?? key)?.isWhole) return item;
 
   const versions = { ...comparison, base };
-  const followed = left && right ? item : withChangesOfMoved(versions, choice, row, item);
+  const follow = left && right ? withAddedToReplaced : withChangesOfMoved;
+  const followed = follow(versions, choice, row, item);
   return category === 'collection' ? followed : withAddedToSources(versions, choice, followed as Field);
 };
 
@@ -63,6 +66,26 @@ const withChangesOfMoved = (
     return takeAdded(target, takeChanges(target, { field, former, changed, siblings }), changed, isNew);
   };
   return mapFieldsBelow(category === 'collection' ? item : follow(item as Field), follow);
+};
+
+/**
+ * One side may have replaced the content by a definition of another model, which a reference can show with more fields:
+ * those that the other side has added to the replaced content.
+ */
+const withAddedToReplaced = (
+  { target, base, left, right }: Versioned,
+  { taken }: Choice,
+  row: ComparedRow,
+  item: TreeItem,
+): TreeItem => {
+  const [own, replaced] = isReference(row.left) ? [left, row.right] : [right, row.left];
+  if (!replaced || isReference(replaced) || !isForeignReference(item, own.model)) return item;
+
+  const isNew = createNewTest(base, own, taken);
+  const add = row.category === 'collection' ? withNewFields : takeAdded;
+  return changeInReference(own.model, { reference: item, fieldPath: [] }, (content) =>
+    add(target, content as Field, replaced as Field, isNew),
+  );
 };
 
 /**
@@ -106,15 +129,19 @@ interface Versions {
   readonly siblings: readonly Field[];
 }
 
-/** The field with what the other side has added below it, unless it has something of that name by now. */
-const takeAdded = (
+/** The field with what the other side has added below it, where both can hold the same. */
+const takeAdded: typeof withNewFields = (target, field, changed, isNew) =>
+  [field, changed].some(isReference) || !canShareChildren(target, field, changed)
+    ? field
+    : withNewFields(target, field, changed, isNew);
+
+/** What the other side has added is left out where the field has something of that name by now. */
+const withNewFields = (
   target: TargetConfigs,
   field: Field,
-  { properties = [], ...changed }: Field,
+  { properties = [] }: Field,
   isNew: (field: Field) => boolean,
 ): Field => {
-  if ([field, changed].some(isReference) || !canShareChildren(target, field, changed)) return field;
-
   const listNew = (fields: readonly Field[]): readonly Field[] =>
     fields.filter(isNew).map((each) => {
       const unmarked = omit(each, getContainerKeyMarks(target, each)) as Field;

@@ -7,6 +7,7 @@ import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
+import type { Entity } from '../../model/entity.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -147,7 +148,13 @@ test.each(everyTarget)(
       name,
       name,
     ]);
-    const moving = ['drag a field', 'make a definition', 'edit a field in the pane', 'add a key'];
+    const moving = [
+      'drag a field',
+      'make a definition',
+      'let an entity stand for one of another file',
+      'edit a field in the pane',
+      'add a key',
+    ];
     const first = [...beginning, 'add a view', ...linking];
     const empty = { model: getEmptyModel(target), layout: emptyLayout };
     const base = edit(target, empty, { pick, steps: 40, beginning: first });
@@ -231,7 +238,10 @@ test.each(everyTarget)(
   },
 );
 
-/** Fields that stand elsewhere on the other side, or are a definition there, are described, and get another field. */
+/**
+ * Fields that stand elsewhere on the other side, or are a definition there, are described, and get another field. So do
+ * entities that stand for a definition there.
+ */
 const describeMoved = (other: Document, { model, layout }: Document): Document => {
   const describe = (field: Field, parent: TreeItem): Field => {
     const there = getItemById(other.model, field.id);
@@ -239,15 +249,17 @@ const describeMoved = (other: Document, { model, layout }: Document): Document =
     const extended = isMoved || isReference(there) ? withAnother(field) : field;
     return isMoved ? { ...extended, description: 'Written there' } : extended;
   };
-  const collections = model.collections?.map((entity) => mapFieldsBelow(entity, describe));
+  const extend = (entity: Entity): Entity =>
+    isReference(indexById(other.model.collections).get(entity.id)) ? withAnother(entity) : entity;
+  const collections = model.collections?.map((entity) => mapFieldsBelow(extend(entity), describe));
   return { model: { ...model, ...(collections && { collections }) }, layout };
 };
 
-const withAnother = (field: Field): Field => {
-  const like = field.properties?.find(({ name, type, properties }) => name && type !== 'reference' && !properties);
-  if (!like) return field;
-  const added = { ...pick(like, ['type', 'mode']), id: getAssociatedId('added', field.id), name: 'addedThere' };
-  return { ...field, properties: [...field.properties!, added as Field] };
+const withAnother = <Holder extends TreeItem>(holder: Holder): Holder => {
+  const like = holder.properties?.find(({ name, type, properties }) => name && type !== 'reference' && !properties);
+  if (!like) return holder;
+  const added = { ...pick(like, ['type', 'mode']), id: getAssociatedId('added', holder.id), name: 'addedThere' };
+  return { ...holder, properties: [...holder.properties!, added as Field] };
 };
 
 /** But for those of the shop that models derive from: they are words, which also stand for themselves. */

@@ -59,7 +59,7 @@ export const withDifferencesOf = (
   // Plain values of an entity are stored on the reference itself, where the properties pane expects them.
   const own = definition.definitionEntityType === 'collection' ? pickBy(different, (value) => !isGroup(value)) : {};
   const referenceDiff = {
-    ...omit(different, [...Object.keys(own), 'name', 'code']),
+    ...omit(different, [...Object.keys(own), 'name', 'code', 'collectionName']),
     properties: compareChildren(content.properties, definition.properties),
     // A reference only shows this block where the definition has one.
     ...(definition.definitions && {

@@ -28,7 +28,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
   const { dispatch, getState } = useWindowStore();
   const rows = useWindowState(getComparedRows);
   const displayName = useWindowState(({ options }) => options.namingConvention.displayName);
-  const { comparison, decisions, filter, folds, currentKey } = file;
+  const { comparison, decisions, currentKey } = file;
   const merged = getMerged(file)?.model;
   const readers = createReaders(comparison, displayName, merged);
   const index = useMemo(
@@ -55,7 +55,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
   }, [index, scroller, showRow]);
 
   const pressKey = (event: KeyboardEvent | globalThis.KeyboardEvent) => {
-    const action = pressTreeKey(event, { rows, index, pageSize: getPageSize(), filter });
+    const action = pressTreeKey(event, { rows, index, pageSize: getPageSize(), sight: file });
     if (!action) return;
     event.preventDefault();
     hasMoved.current = true;
@@ -115,7 +115,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
                 showsDeviations={file.showsDeviations}
                 isChosen={isChosen(shown.row)}
                 isCurrent={place === index}
-                isExpanded={canBeOpened(shown.row, filter) ? isOpen(shown.row, { filter, folds }) : undefined}
+                isExpanded={canBeOpened(shown.row, file) ? isOpen(shown.row, file) : undefined}
               />
             )
           );

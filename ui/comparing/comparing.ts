@@ -150,7 +150,7 @@ const listRows = rememberLast(
     filter: DifferenceFilter,
     folds: Folds,
     broughtAlong: NonNullable<ShownFile['merged']>['broughtAlong'] | undefined,
-  ) => listShownRows(root, { filter, folds, ...(broughtAlong && { broughtAlong }) }),
+  ) => listShownRows(root, { filter, folds, ...(broughtAlong && { merged: { broughtAlong } }) }),
 );
 
 export const getComparedRows = (state: State): readonly ShownRow[] => {

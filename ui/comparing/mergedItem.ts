@@ -6,6 +6,7 @@ import { createRow, getFieldCategory, getRowsBelow } from '../../compare/visual/
 import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { listAdded } from '../../model/referenceDiff.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { isWithoutFields } from './dependents.ts';
 import { isField } from './rowLabels.ts';
@@ -57,15 +58,23 @@ export const listBroughtAlong = (
     if (left && right && types.length + below.length === 0) return;
 
     const rows = getRowsBelow(row);
-    const known = new Set(rows.map(({ item }) => item.id));
-    const { properties = [] } = (holdFields(row) && findItem(merged, decisions, shown)) || {};
-    const added = properties.filter(({ id }) => !known.has(id) && !rows.some((each) => findIn([{ id }], each)));
+    // What the content of the other side had may have come along into the one that was taken.
+    const filled = rows.filter((each) => !isShownInOtherRow(decisions, each));
+    const known = new Set(filled.map(({ item }) => item.id));
+    const fields = holdFields(row) ? listFields(findItem(merged, decisions, shown)) : [];
+    const added = fields.filter(({ id }) => !known.has(id) && !filled.some((each) => findIn([{ id }], each)));
     if (added.length > 0) found.set(key, listRowsOfMerged(added, row));
     if (category !== 'diagramView') for (const child of rows) visit({ row: child, parent: shown, lines: '' });
   };
   if (base) visit({ row: root, lines: '' });
   return found;
 };
+
+/** What came along into a reference to another model's definition stands among its differences. */
+const listFields = (item: TreeItem | undefined): readonly Field[] => [
+  ...(item?.properties ?? []),
+  ...(listAdded(item?.referenceDiff) as readonly Field[]),
+];
 
 const holdFields = (row: ComparedRow): boolean => row.category === 'collection' || isField(row);
 
@@ -107,7 +116,7 @@ const listItems = (
   if (holder?.row.category === 'graphConnection')
     return indexById(merged.graphConnections).get(holder.row.item.id)?.properties;
   const item = holder && findItem(merged, decisions, holder);
-  return heading ? item?.definitions?.properties : item?.properties;
+  return heading ? item?.definitions?.properties : listFields(item);
 };
 
 const listOf = {

@@ -6,7 +6,7 @@ import type { Thunk } from '../store/store.ts';
 import { comparedFileChanged, getComparedRows, getCurrentRow, getShownFile } from './comparing.ts';
 import { pressSideBox, takeSide } from './decide.ts';
 import { differenceFilters, getMarks, type DifferenceFilter } from './differenceFilters.ts';
-import { canBeOpened, findRowsAbove, isOpen, listRowsBelow, type ShownRow } from './shownRows.ts';
+import { canBeOpened, findRowsAbove, isOpen, listRowsBelow, type ShownRow, type Sight } from './shownRows.ts';
 
 export const chooseRow = (currentKey: string): Thunk =>
   function chooseRowAction(dispatch) {
@@ -104,7 +104,7 @@ interface KeyPlace {
   readonly rows: readonly ShownRow[];
   readonly index: number;
   readonly pageSize: number;
-  readonly filter: DifferenceFilter;
+  readonly sight: Omit<Sight, 'folds'>;
 }
 
 interface PressedKey {
@@ -115,7 +115,7 @@ interface PressedKey {
 }
 
 /** What a key does in the trees; nothing for one that means nothing here. */
-export const pressTreeKey = (pressed: PressedKey, { rows, index, pageSize, filter }: KeyPlace): Thunk | undefined => {
+export const pressTreeKey = (pressed: PressedKey, { rows, index, pageSize, sight }: KeyPlace): Thunk | undefined => {
   const { key, altKey, ctrlKey, metaKey } = pressed;
   const shown = rows[index];
   if (!shown || ctrlKey || metaKey) return undefined;
@@ -129,7 +129,7 @@ export const pressTreeKey = (pressed: PressedKey, { rows, index, pageSize, filte
     index,
     pageSize,
     length: rows.length,
-    isOpen: isOpen || (canBeOpened(row, filter) ? false : undefined),
+    isOpen: isOpen || (canBeOpened(row, sight) ? false : undefined),
     findParent,
   });
   const next = move?.kind === 'go' ? rows[move.index] : undefined;

@@ -14,11 +14,13 @@ export interface ShownRow {
 /** What the person has opened or closed, by the keys of the rows. All others are as the filter has them. */
 export type Folds = ReadonlyMap<string, boolean>;
 
-interface Sight {
+export interface Sight {
   readonly filter: DifferenceFilter;
   readonly folds: Folds;
-  /** Rows that only the merged model has, by the keys of those above them. */
-  readonly broughtAlong?: ReadonlyMap<string, readonly ComparedRow[]>;
+  readonly merged?: {
+    /** Rows that only the merged model has, by the keys of those above them. */
+    readonly broughtAlong: ReadonlyMap<string, readonly ComparedRow[]>;
+  };
 }
 
 /** The rows that pass the filter, and those that lead to them. */
@@ -27,14 +29,14 @@ export const listShownRows = (root: ComparedRow, sight: Sight): readonly ShownRo
   const add = (each: ShownRow): void => {
     shown.push(each);
     if (!isOpen(each.row, sight)) return;
-    const rows = [...listRowsBelow(each.row, sight.filter), ...(sight.broughtAlong?.get(each.row.key) ?? [])];
+    const rows = [...listRowsBelow(each.row, sight.filter), ...(sight.merged?.broughtAlong.get(each.row.key) ?? [])];
     rows.forEach((row, index) => add({ row, parent: each, lines: `${each.lines}${index < rows.length - 1 ? 1 : 0}` }));
   };
   add({ row: root, lines: '' });
   return shown;
 };
 
-export const isOpen = (row: ComparedRow, { filter, folds }: Sight): boolean =>
+export const isOpen = (row: ComparedRow, { filter, folds }: Pick<Sight, 'filter' | 'folds'>): boolean =>
   folds.get(row.key) ?? (row.category === 'model' || row.category === 'heading' || isOpenedBy(filter, row));
 
 /** What the filter is about is in sight at once. What lies in an object that is all alike, or new, opens on demand. */
@@ -66,8 +68,8 @@ const hasMatch = memoize((row: ComparedRow): boolean => {
 });
 
 /** Asked only of rows in sight: what lies below most rows is never made. */
-export const canBeOpened = (row: ComparedRow, filter: DifferenceFilter): boolean =>
-  listRowsBelow(row, filter).length > 0;
+export const canBeOpened = (row: ComparedRow, { filter, merged }: Omit<Sight, 'folds'>): boolean =>
+  listRowsBelow(row, filter).length > 0 || (merged?.broughtAlong.has(row.key) ?? false);
 
 /** All rows above one, from the root down, so that it can be brought into sight. */
 export const findRowsAbove = (root: ComparedRow, key: string): readonly ComparedRow[] => {
