@@ -13,7 +13,6 @@ import { getFieldPaths } from '../../model/relationship.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { getShownDefinition } from '../../modelling/references/chains.ts';
 
 type Differences = ReadonlyMap<Id, Difference>;
 
@@ -87,8 +86,13 @@ const hasOtherType = (models: Versions<Model>, differences: Differences, path: I
   const [old, now] = [models.old, models.new].map((model) => {
     const entity = indexById(model.collections).get(entityId);
     const field = entity && findFieldById(entity, fieldId);
-    // Both versions may refer to a definition that has another type now.
-    return field && [field, getShownDefinition(model, field)].map((item) => pick(item, keywordsOfType));
+    if (!field) return undefined;
+    // Both versions may refer to a definition that has another type or name now.
+    const definitions = [...findUsedDefinitions(model, field)];
+    return [
+      definitions.map((definition) => getObjectName(definition, 'technical')),
+      [field, ...definitions].map((item) => pick(item, keywordsOfType)),
+    ];
   });
   return old !== undefined && now !== undefined && !isEqual(old, now);
 };

@@ -15,6 +15,7 @@ import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
 import { replaceByDefinition } from '../fields/addReferences.ts';
 import { convertToDefinition } from '../fields/convertToDefinition.ts';
+import { renameFields } from '../fields/fieldNames.ts';
 import { changeTypeOfField } from '../fields/fieldType.ts';
 import { changeForeignOfField } from '../fields/foreignKeys.ts';
 import { removeFields } from '../fields/removeFields.ts';
@@ -76,7 +77,8 @@ test('columns follow a key whose type comes from a definition, and an alter scri
     return refIdPath;
   };
   // The definition of the key refers to another one itself.
-  const number = define(define(pathTo('staff', 'id'), pathTo('nurse', 'staff_id')));
+  const staffNumber = define(pathTo('staff', 'id'), pathTo('nurse', 'staff_id'));
+  const number = define(staffNumber);
   define(pathTo('guest', 'no'), pathTo('guest', 'staff_id'));
   const before = getState().mainModel;
 
@@ -90,15 +92,22 @@ test('columns follow a key whose type comes from a definition, and an alter scri
     'guest.staff_id is int, and staff.id is bigint',
   ]);
 
+  dispatch(renameFields([{ path: staffNumber, value: 'staff_no' }], 'code'));
   const database = await startDatabase('mssql');
-  await database.clear();
-  await database.run(await writeDdl(before));
-  await database.run(await writeAlter(before, after));
-  const altered = await database.describe();
-  await database.clear();
-  await database.run(await writeDdl(after));
-  expect(altered).toEqual(await database.describe());
+  for (const [old, present] of [
+    [before, after],
+    [after, getState().mainModel],
+  ] as const) {
+    await database.clear();
+    await database.run(await writeDdl(old));
+    await database.run(await writeAlter(old, present, { matching: 'id' }));
+    const altered = await database.describe();
+    await database.clear();
+    await database.run(await writeDdl(present));
+    expect(altered).toEqual(await database.describe());
+  }
 
+  dispatch(undo);
   dispatch(undo);
   expect(getState().mainModel).toBe(before);
 });
