@@ -6,7 +6,7 @@ import { mongoDbTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
-import { entity, field, modelOf } from './documentModels.ts';
+import { entity, field, modelOf, referTo } from './documentModels.ts';
 import { examplePluginFolder, exampleTarget } from './examplePlugin.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
 import { openWindowOn } from './openWindowOn.ts';
@@ -139,8 +139,14 @@ test(
   'after a typed type, the next key and the next click reach what they were meant for',
   { timeout: 120_000 },
   async () => {
-    const model = modelOf([entity('films', [field('stars', 'varchar'), field('length', 'varchar')])], {
+    const fields = [field('stars', 'varchar'), field('length', 'varchar'), referTo('code', 'country')];
+    const model = modelOf([entity('films', fields)], {
       appTarget: 'PLAINSQL',
+      definitions: {
+        id: 'definitions',
+        type: 'definitions',
+        properties: [field('code', 'char'), field('land', 'int')],
+      },
     });
     const { page, press, type, readFocus, selectRow, getDocument } = await sitDown(model, exampleTarget);
     const findInput = async (name: string) =>
@@ -168,6 +174,14 @@ test(
     await (await findInput('Primary key')).click();
     expect(await getField(1)).toMatchObject({ childType: 'int', primaryKey: true });
     expect([await readFocus(), await page.$('dialog')]).toEqual(['Primary key', null]);
+
+    await selectRow('country');
+    await (await findInput('Type')).focus();
+    await type('land');
+    await press('Enter');
+    expect((await getField(2))?.ref).toBe('land');
+    await press('Control+z');
+    expect((await getField(2))?.ref).toBe('code');
   },
 );
 

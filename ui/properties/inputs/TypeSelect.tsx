@@ -55,11 +55,10 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
           {...{ inputId, choices }}
           beginning={typed.text}
           onEnd={(value, { keepsFocus, refused }) => {
-            // Drawn at once, so that the next key is pressed in the list, among the inputs of the new type.
-            flushSync(() => {
-              setTyped(undefined);
-              if (value && value !== type) choose(value);
-            });
+            // The input goes first: it would choose the type again if it lost the focus through the new one.
+            flushSync(() => setTyped(undefined));
+            // Drawn at once, so that the next key is pressed among the inputs of the new type.
+            if (value && value !== type) flushSync(() => choose(value));
             if (keepsFocus) document.getElementById(inputId)?.focus();
             if (refused) {
               const reason = getTargetText(selection.target, 'PROPERTIES_PANE___NO_SUCH_TYPE', { type: refused });
