@@ -678,13 +678,13 @@ test('a foreign key and what it refers to stay until its column can have the typ
   );
 });
 
-test('the column of a primary key needs values as long as its successor waits', async () => {
+test('a primary key and what its column requires stay as long as its successor waits', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.t (a int NOT NULL, b varchar(9) NOT NULL, CONSTRAINT k PRIMARY KEY (a))',
   );
   const present = await modelOfDdl('CREATE TABLE s.t (a int, b varchar(5) NOT NULL, CONSTRAINT k PRIMARY KEY (b))');
   const script = await writeAlter(old, present, { applyDropStatements: false });
-  expect(script).toContain('\nALTER TABLE [s].[t] ADD CONSTRAINT [k] PRIMARY KEY CLUSTERED ([a])');
+  expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
   expect(script).toContain('\n-- ALTER TABLE [s].[t] ALTER COLUMN [a] INT NULL');
 });
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
@@ -152,6 +153,36 @@ test.each([
     }
   },
 );
+
+/** A model of the table and its child. The named columns are marked as the primary key, as a person ticks them. */
+const readTicked = async ([table, ...ticked]: readonly string[]): Promise<Model> => {
+  const { collections = [], ...model } = await modelOfDdl(`${table} ${child}`);
+  const mark = (field: Field): Field => (ticked.includes(field.name ?? '') ? { ...field, primaryKey: true } : field);
+  return { ...model, collections: collections.map((each) => ({ ...each, properties: each.properties!.map(mark) })) };
+};
+
+const threeColumns = 'CREATE TABLE s.t (id int NOT NULL, x int NOT NULL, y int NOT NULL);';
+const uniqueId = threeColumns.replace(')', ', CONSTRAINT u UNIQUE (id))');
+
+test.each([
+  ['a marked primary key gains a column', [uniqueId, 'id'], [uniqueId, 'id', 'x']],
+  [
+    'the primary key is in other columns',
+    [threeColumns, 'id'],
+    [threeColumns.replace(')', ', PRIMARY KEY (x, y))'), 'id'],
+  ],
+  [
+    'a unique index has another name',
+    [`${threeColumns} CREATE UNIQUE INDEX i ON s.t (id);`],
+    [`${threeColumns} CREATE UNIQUE INDEX j ON s.t (id);`],
+  ],
+] as const)('a foreign key is there again once %s', async (_what, before, now) => {
+  const [old, present] = [await readTicked(before), await readTicked(now)];
+  const database = await startDatabase('mssql');
+  await database.run(await writeDdl(old, { choices: { primaryKeys: 'separate', uniqueKeys: 'separate' } }));
+  await database.run(await writeAlter(old, present, { applyDropStatements: false }));
+  expect(await database.describe()).toContainEqual(shortKeys[0]);
+});
 
 test('a script for Redshift also finds the names that a database keeps as they are quoted', async () => {
   const old = await modelOfDdl('CREATE TABLE s."Order Line" ("Line No" int);');

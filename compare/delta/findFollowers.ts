@@ -12,6 +12,7 @@ import { pick, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
+import { listUniqueKeys } from '../../modelling/keys/uniqueKeys.ts';
 import { isReference } from '../../modelling/navigation.ts';
 
 type Differences = ReadonlyMap<Id, Difference>;
@@ -66,8 +67,7 @@ const findRelationships = (
   differences: Differences,
   switched: ReadonlySet<Id>,
 ): readonly Id[] => {
-  const isOtherwise = (id = ''): boolean =>
-    switched.has(id) || (differences.get(id)?.keywords.some((keyword) => keywordsOfKeys.includes(keyword)) ?? false);
+  const isOtherwise = (id = ''): boolean => switched.has(id) || hasOtherKeys(models, differences, id);
   return (models.new.relationships ?? []).flatMap(
     ({ id, parentField, childField, parentCollection, childCollection }) =>
       isOtherwise(parentCollection) ||
@@ -77,6 +77,20 @@ const findRelationships = (
       )
         ? id
         : [],
+  );
+};
+
+/** A foreign key needs the key that it refers to, and that may also change by a column which only the key has. */
+const hasOtherKeys = (models: Versions<Model>, differences: Differences, id: Id): boolean => {
+  const difference = differences.get(id);
+  const listKeys = ({ collections }: Model) => {
+    const entity = indexById(collections).get(id);
+    return entity && listUniqueKeys(entity).map(({ kind, columns }) => [kind, ...columns.map((column) => column.id)]);
+  };
+  return (
+    difference !== undefined &&
+    (difference.keywords.some((keyword) => keywordsOfKeys.includes(keyword)) ||
+      !isEqual(listKeys(models.old), listKeys(models.new)))
   );
 };
 
@@ -97,8 +111,8 @@ const hasOtherType = (models: Versions<Model>, differences: Differences, path: I
   return old !== undefined && now !== undefined && !isEqual(old, now);
 };
 
-/** By these, the keys of entities and fields change. A foreign key also needs the key that it refers to. */
-const keywordsOfKeys = ['isActivated', 'primaryKey', 'uniqueKey', 'unique', 'primaryKeyOptions', 'uniqueKeyOptions'];
+/** By these, the keys and indexes of entities and fields change. */
+const keywordsOfKeys = 'isActivated primaryKey uniqueKey Indxs unique primaryKeyOptions uniqueKeyOptions'.split(' ');
 
 const keywordsOfType = [
   ...'type childType mode length maxLength hasMaxLength precision scale ref refIdPath required'.split(' '),

@@ -205,6 +205,7 @@ export const isKeySeparate = (job: DdlJob, { keyType }: Key): boolean =>
 const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pick<Table, 'columns' | 'keys'> => {
   const keys: Key[] = [];
   const inline = { primaryKey: new Set<Column>(), unique: new Set<Column>() };
+  let others: readonly Column[] = [];
   for (const kind of [primary, unique]) {
     const add = (parts: readonly KeyPart[], properties: Properties = {}): void => {
       const lost = findLostPart(entity, properties[kind.list], (list) => findKeysIn(entity, list));
@@ -217,12 +218,14 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
 
     const members = new Set(listed.flatMap((row) => listRows(row[kind.list])).map(({ keyId }) => keyId));
     const flagged = given.filter(
-      ({ properties }) => properties[kind.flag] === true && (kind === unique || !members.has(properties.id)),
+      (column) =>
+        others.includes(column) ||
+        (column.properties[kind.flag] === true && (kind === unique || !members.has(column.properties.id))),
     );
     // If the primary key is in the list, a key on another column still matters: its values are unique, and foreign keys
     // may need it.
     if (kind === primary && keys.some(({ isActivated }) => isActivated)) {
-      for (const column of flagged) inline.unique.add(column);
+      others = flagged;
       continue;
     }
     // A table has one primary key, even if several columns are marked.

@@ -76,7 +76,7 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const { provider } = job;
   const { standing, table, interimName } = changed;
   const plan = planColumns(job, changed, remadeTypes);
-  const { pairs, away, lost, late, remade, narrowed, filled } = plan;
+  const { pairs, away, lost, late, narrowed, filled } = plan;
   const unfilled = new Set(provider.canRequireValues ? [] : filled.map(({ name }) => name.toLowerCase()));
   const held = changeHeld(job, changed, {
     ...plan,
@@ -84,19 +84,15 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     neededKeys: changed.needed?.keys ?? new Set(),
   });
   const waiting = interimName === undefined ? standing : { ...standing, name: interimName };
-  const { released } = held;
-  const freed = pairs.flatMap(({ new: column }) => {
-    const name = column?.name.toLowerCase() ?? '';
-    return column?.isRequired === false && held.filledColumns.has(name) ? name : [];
-  });
-  const work = { job, changed, plan, waiting, freed: new Set(freed) };
+  const { released, freed } = held;
+  const work = { job, changed, plan, waiting, freed };
 
   const changes: TableChanges = {
     release: release(work, released),
     freeName: expecting(provider.alterTable({ old: standing, new: waiting }), table.id),
     alter: alter(work),
     constrain: constrain(work, held.constrained),
-    remadeColumns: remade,
+    remadeColumns: held.remade,
     releasedKeys: held.releasedKeys,
     lostKeys: held.lostKeys,
     lostColumns: lost,
@@ -129,8 +125,7 @@ interface TableWork {
   readonly plan: ColumnPlan;
   /** The old table with the name that it has until it gets the new one. */
   readonly waiting: Table;
-  /** In small letters, columns that only allow rows without a value once the primary key has been replaced. */
-  readonly freed: ReadonlySet<string>;
+  readonly freed: HeldChanges['freed'];
 }
 
 /** Removes everything that uses columns which are about to change. */

@@ -1,5 +1,5 @@
 import { appliesDrops } from '../../../writing/drops.ts';
-import type { DdlJob } from '../provider.ts';
+import type { DdlJob, Table } from '../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
 import { type Held, listHeld } from './held.ts';
 import { withObstacles } from './planColumns.ts';
@@ -14,8 +14,10 @@ export interface HeldChanges {
   readonly releasedKeys: ReadonlyMap<string, Obstacle>;
   /** Those of them that the table no longer has afterwards, even if nothing is deleted. */
   readonly lostKeys: ReadonlySet<string>;
-  /** The columns of a primary key that stays until it can be replaced. Until then they need values. */
-  readonly filledColumns: ReadonlySet<string>;
+  /** Columns that only allow rows without a value once the primary key has been replaced. */
+  readonly freed: ReadonlySet<string>;
+  /** All changed columns. The freed ones wait with the primary key. */
+  readonly remade: ColumnChanges['remade'];
   /** The keys that the table only gets later, by their columns. */
   readonly lateKeys: ReadonlyMap<string, Wait>;
 }
@@ -63,19 +65,26 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     listHeld(job, each),
   ) as [Held[], Held[], Held[]];
   const future = new Set(wanted.map(describe));
-  const planned = old.flatMap((each, place) => {
+  const pairs = old.flatMap((each, place) => {
     if (!each.isActivated) return [];
-    const standingOne = standing[place] ?? each;
     const successor = wanted.find((other) => isSuccessor(other, each));
     const isSame = future.has(describe(each));
     const wait = isSame ? undefined : findWaitOfOld(each, successor, columns);
-    const forced = findObstacle(each, standingOne, columns);
+    return { each, standingOne: standing[place] ?? each, successor, isSame, wait };
+  });
+  const freed = findFreed(pairs, changed.table);
+  const remade = new Map(
+    [...columns.remade].map(([name, obstacle]) => [name, freed.has(name) ? 'deletion' : obstacle]),
+  );
+  const planned = pairs.map(({ isSame, ...pair }) => {
+    const { each, standingOne, successor, wait } = pair;
+    const forced = findObstacle(each, standingOne, { ...columns, remade });
     const isReplaced = !isSame && leavesBy(changed, { each, standingOne, successor }, columns);
     // The table keeps the old key until the new one can be added.
     const chosen = isReplaced && wait !== 'handwork' ? (wait ?? 'change') : undefined;
     const comesBack = wait === 'deletion' && forced === 'change' && !appliesDrops(job);
     const stays = wait === 'handwork' && forced === undefined;
-    return { each, standingOne, successor, wait, obstacle: joinObstacles([forced, chosen]), comesBack, stays };
+    return { ...pair, obstacle: joinObstacles([forced, chosen]), comesBack, stays };
   });
   const twins = Map.groupBy(planned, ({ each }) => each.twins);
   const going = planned.flatMap((one) => {
@@ -119,7 +128,8 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
         obstacle === 'change' && !addedKeys.has(columns) ? columns : [],
       ),
     ),
-    filledColumns: new Set(planned.flatMap(({ each, wait }) => (each.isPrimaryKey && wait ? each.columns : []))),
+    freed,
+    remade,
     lateKeys: new Map(
       constrained.flatMap(({ held, wait }) =>
         wait && !before.has(describe(held)) ? [[toColumnsKey(held.columns), wait]] : [],
@@ -134,6 +144,15 @@ interface HeldVersions {
   readonly standingOne: Held;
   readonly successor: Held | undefined;
 }
+
+const findFreed = (
+  pairs: readonly { readonly each: Held; readonly wait: Wait | undefined }[],
+  { columns }: Table,
+): ReadonlySet<string> => {
+  const required = new Set(columns.flatMap(({ name, isRequired }) => (isRequired ? name.toLowerCase() : [])));
+  const filled = pairs.flatMap(({ each, wait }) => (each.isPrimaryKey && wait ? each.columns : []));
+  return new Set(filled.filter((name) => !required.has(name)));
+};
 
 /** The change of a column for which it has to be removed. */
 const findObstacle = (
