@@ -57,7 +57,7 @@ export const readRelationships = (
       continue;
     }
     const type = kind === 'foreignKey' ? relationshipTypes.foreignKey : relationshipTypes.foreignMaster;
-    const joined = joinFields({ target, model, name, type, ...ends, childCardinality: '0..n' });
+    const joined = joinFields({ target, model, name, type, ...ends });
     relationships.push(...joined);
     if (checkFeature(target, 'graphDB'))
       graphConnections.push(...joined.map((each) => ({ id: each.id, name, properties: [] })));

@@ -62,7 +62,8 @@ export interface RelationshipDraft {
   readonly type?: string;
   readonly parentField: readonly IdPath[];
   readonly childField: readonly IdPath[];
-  readonly childCardinality: Cardinality;
+  /** Without it, both cardinalities follow from the child's fields. */
+  readonly childCardinality?: Cardinality;
 }
 
 export const withValues = <Draft extends { readonly values?: Values }>(draft: Draft, values: Values): Draft => ({

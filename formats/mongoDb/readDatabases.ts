@@ -93,7 +93,7 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
   const inferred = links.flatMap(({ parentId, childId, childNames }) => {
     const parentField = findPath(parentId, ['_id']);
     const childField = findPath(childId, childNames);
-    return joinFields({ target, model, parentField, childField, childCardinality: '0..n' });
+    return joinFields({ target, model, parentField, childField });
   });
   // A reference names a collection of its own database.
   const referred = read.flatMap((each) => relationshipDbRef(target, each.collections));

@@ -107,6 +107,19 @@ test('nothing is run, and what only a run would tell is named', async () => {
   ]);
 });
 
+test('a document may have no parent by a reference that it may lack', async () => {
+  const { parts } = await read(
+    `const ref = { type: ObjectId, ref: 'User' };
+     model('User', new Schema({ boss: { ...ref, required: true }, aide: ref, home: { host: { ...ref, required: true } } }));`,
+  );
+
+  expect(parts.relationships).toMatchObject([
+    { parentCardinality: '1', childCardinality: '0..n' },
+    { parentCardinality: '0..1', childCardinality: '0..n' },
+    { parentCardinality: '0..1', childCardinality: '0..n' },
+  ]);
+});
+
 test('a field finds the model of a file that is read after its own', async () => {
   const post = await read(`model('Post', new Schema({ by: { type: ObjectId, ref: 'User' } }))`);
   const { parts } = await read(`model('User', new Schema({}))`, {}, (request) =>

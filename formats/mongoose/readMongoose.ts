@@ -185,7 +185,7 @@ const joinModels = (
   return {
     relationships: [...waiting, ...references].flatMap(({ entityName, path }): readonly RelationshipDraft[] => {
       const key = keys.get(entityName);
-      return key ? [{ parentField: [key], childField: [path], childCardinality: '0..n' }] : [];
+      return key ? [{ parentField: [key], childField: [path] }] : [];
     }),
     openReferences: references.filter(({ entityName }) => !keys.has(entityName)),
   };

@@ -50,9 +50,11 @@ export const readRelationships = (
     }
     const values = fitValues(getFirstRow(row['relationshipInfo']), descriptors);
     const type = textOf(row['relationshipType']);
-    return joinFields({ target, model, name, type, parentField, childField, childCardinality: '0..n' }).map(
-      (joined) => ({ ...joined, ...values, id: joined.id }),
-    );
+    return joinFields({ target, model, name, type, parentField, childField }).map((joined) => ({
+      ...joined,
+      ...values,
+      id: joined.id,
+    }));
   });
 };
 

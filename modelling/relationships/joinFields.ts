@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { type Cardinality, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { connectsEntitiesOnly } from '../items/newFields.ts';
 import { getRelationship } from '../items/newRelationships.ts';
+import { getCardinalitiesOfFields } from './cardinalities.ts';
 import { getForeignKeyRelationshipName } from './relationshipName.ts';
 
 interface Joining {
@@ -19,7 +20,8 @@ interface Joining {
    */
   readonly parentField: readonly IdPath[];
   readonly childField: readonly IdPath[];
-  readonly childCardinality: Cardinality;
+  /** Without it, both cardinalities follow from the child's fields, as for a line that a person draws. */
+  readonly childCardinality?: Cardinality;
 }
 
 /** Joins pairs of fields: in one relationship where the target has composite ones, otherwise in one for each pair. */
@@ -46,7 +48,7 @@ export const joinFields = (joining: Joining): readonly RelationshipRecord[] => {
         ...ends,
         name: name ?? getForeignKeyRelationshipName({ target, model, relationship: ends }),
         relationshipType: type,
-        childCardinality,
+        ...(childCardinality ? { childCardinality } : getCardinalitiesOfFields(model, ends)),
       },
     });
   });
@@ -70,7 +72,7 @@ const joinEntities = ({
       level: 'entity',
       parentCollection: parent?.id,
       childCollection: child?.id,
-      childCardinality,
+      ...(childCardinality && { childCardinality }),
     },
   });
 };

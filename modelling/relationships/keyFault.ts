@@ -15,7 +15,7 @@ import { getNameInDatabase } from '../items/idToNames.ts';
 import { findPrimaryKey, listUniqueKeys } from '../keys/uniqueKeys.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { asOwnItem } from '../polyglot/asOwnItem.ts';
-import { hasTypeToJoin } from './joinedFields.ts';
+import { hasTypeToJoin } from './joinableTypes.ts';
 import {
   checkFieldsAllowRelationshipType,
   findFieldWithoutKey,

@@ -9,7 +9,7 @@ import { hasPrimaryKeyConstraint } from '../../../modelling/entities/indexes.ts'
 import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getRelationship } from '../../../modelling/items/newRelationships.ts';
-import { getCardinalitiesOfFields } from '../../../modelling/relationships/joinedFields.ts';
+import { getCardinalitiesOfFields } from '../../../modelling/relationships/cardinalities.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import {
   findFieldWithoutKey,

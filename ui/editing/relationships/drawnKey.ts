@@ -15,7 +15,7 @@ import { getObjectName, type NameKind } from '../../../modelling/labels/objectNa
 import { createNamer } from '../../../modelling/names/freeNames.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { hasTypeToJoin } from '../../../modelling/relationships/joinedFields.ts';
+import { hasTypeToJoin } from '../../../modelling/relationships/joinableTypes.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
 import { createField } from '../fields/createField.ts';
 import type { FieldEditing } from '../fields/editFields.ts';
