@@ -21,6 +21,7 @@ import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { findItemByNames, isMeant } from '../../modelling/names/namePaths.ts';
 import { isReference, isThere } from '../../modelling/navigation.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
+import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { indexPaths, indexPlacedFields } from './fieldPaths.ts';
 import { getObjectNames } from './objectNames.ts';
 
@@ -58,7 +59,8 @@ export function* makeConsistent(model: Model, changes: ChangesByRows): Sliced<Mo
   yield;
   const owners = listEntitiesAndViews(keyed).map(({ id }) => id);
   const linked = isNew ? keyed : yield* repairLinksOfMany({ target, model: keyed }, owners);
-  return reuseUnchanged(isRenamed ? updateReferenceNames(linked) : linked, before);
+  const changed = reuseUnchanged(isRenamed ? updateReferenceNames(linked) : linked, before);
+  return isNew ? changed : followKeyTypes({ target, model: changed }, before).model;
 }
 
 /** Reuses the old items where values are equal, since a cell may have the same value in another form. */

@@ -3,6 +3,7 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { classesTarget, nestedTarget } from '../../testing/nestingPlugins.ts';
@@ -93,6 +94,21 @@ test('an answer for the model holds until somebody types in the cell again, and 
     expect(read(unasked.model).conflicts).toHaveLength(2);
     expect(read(kept.model, { [title]: 'buyers' }).conflicts).toHaveLength(1);
   }
+});
+
+test('columns that refer to a key get its new type, and keep it when the same workbook comes again', async () => {
+  const before = await modelOfDdl(
+    `CREATE TABLE staff (id int PRIMARY KEY);
+     CREATE TABLE shift (staff_id int REFERENCES staff (id), doctor_id int REFERENCES staff (id));`,
+  );
+  const read = open(exampleTarget, before, {
+    'Table columns/Type/2': 'bigint',
+    'Table columns/Type/4': 'smallint',
+  });
+  const { model } = read(before);
+  const types = model.collections?.flatMap(({ properties = [] }) => properties.map(typeOf));
+  expect(types).toEqual(['bigint', 'bigint', 'smallint']);
+  expect(read(model).model).toBe(model);
 });
 
 test('names that others have got since don’t make a changed cell a conflict', () => {
