@@ -119,11 +119,13 @@ test.each([
   [exampleTarget, `varchar(50) DEFAULT 'x'`, 'text', { hasMaxLength: true }],
   [mongoDbTarget, `varchar(50) DEFAULT 'x'`, 'text', {}],
   [mongoDbTarget, `varchar(50) DEFAULT 'x'`, `varchar(40) DEFAULT 'y'`, { maxLength: 40, default: 'y' }],
+  [exampleTarget, 'int CONSTRAINT one UNIQUE', 'int', {}],
 ])('what a database has dropped goes (%#)', async (target, before, after, expected) => {
   const { model } = await read(`CREATE TABLE a (note ${before});`, undefined, target);
   const again = await read(`CREATE TABLE a (note ${after});`, model, target);
 
-  expect(pick(getNote(again.model)!, ['length', 'maxLength', 'hasMaxLength', 'default'])).toEqual(expected);
+  const keywords = ['length', 'maxLength', 'hasMaxLength', 'default', 'unique'];
+  expect([pick(getNote(again.model)!, keywords), again.keptNames]).toEqual([expected, []]);
 });
 
 test('a check and a key without a name don’t stay beside their new form', async () => {
@@ -194,14 +196,15 @@ test('constraints get the names of their database, keep people’s notes, and lo
   const ofDatabase = `${write((name) => `CONSTRAINT ${name}`)} CREATE INDEX a_i ON a (y); CREATE INDEX a_j ON a (z);`;
   const { model } = await read(script);
   const lists = ['primaryKey', 'uniqueKey', 'Indxs', 'chkConstr'];
+  const notes = { description: 'Ann', FILLFACTOR: 70 };
   const noteAll = (table: object): object =>
     Object.fromEntries(
-      lists.map((list) => [list, listRows(getProperty(table, list)).map((row) => ({ ...row, description: 'Ann' }))]),
+      lists.map((list) => [list, listRows(getProperty(table, list)).map((row) => ({ ...row, ...notes }))]),
     );
   const edited = { ...model, collections: model.collections?.map((table) => ({ ...table, ...noteAll(table) })) };
   const named = await read(ofDatabase, edited);
 
-  const noted = (name: object): object => ({ ...name, description: 'Ann' });
+  const noted = (name: object): object => ({ ...name, ...notes });
   expect(named.replaced).toEqual([]);
   expect(named.model).toMatchObject({
     relationships: [{ name: 'a_p' }],

@@ -93,6 +93,8 @@ export const keepValues = <Own extends object, Read extends object>(
   for (const [keyword, rows] of scope.isOfDatabase && !scope.isRow ? Object.entries(own) : []) {
     if (!isStated(keyword, own) || !isRows(rows) || isRows(getProperty(read, keyword)) || hasKey(read, keyword))
       continue;
+    // The options of a key that is gone mean nothing.
+    if (keyword in keysOfOptions && !hasKey(left, keyword)) continue;
     const recalled = recallRows({ ...scope, place: joinPlace(at.place, keyword) });
     scope.keptNames?.push(...nameRows(rows.filter(recalled.isGiven), names));
   }

@@ -145,15 +145,19 @@ export const markOfNamed = (subject: string): string => `/ ${subject}`;
 
 export const printSubject = (row: Row, places: Places): string => JSON.stringify(describeSubject(row, places));
 
-/** What a row is about: the fields of a key or an index, the expression of a check. */
+/**
+ * What a row is about: the fields of a key or an index, the expression of a check. People add options to a row, such as a
+ * fill factor, by which it doesn't become another one.
+ */
 export const describeSubject = (row: Row, places: Places): Values => {
   const ofName = findNameKeyword(row);
-  const isSubject = ([keyword, value]: readonly [string, unknown]): boolean =>
-    keyword !== 'id' && keyword !== ofName && !isWord(keyword) && !isBlank(value) && typeof value !== 'boolean';
-  const values = Object.entries(row).filter(isSubject);
-  const ofFields = values.filter(([, value]) => isRows(value) && value.some((part) => 'keyId' in part));
+  const values = Object.entries(row).filter(
+    ([keyword, value]) =>
+      keyword !== 'id' && keyword !== ofName && !isWord(keyword) && !isBlank(value) && typeof value !== 'boolean',
+  );
+  const ofSubject = values.filter(([keyword]) => /(?:key|expr|expression|clause)$/i.test(keyword));
   return Object.fromEntries(
-    (ofFields.length > 0 ? ofFields : values).map(([keyword, value]) => [
+    (ofSubject.length > 0 ? ofSubject : values).map(([keyword, value]) => [
       keyword,
       describeRowValue(keyword, value, places),
     ]),

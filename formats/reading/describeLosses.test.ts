@@ -25,7 +25,7 @@ test('what is lost is said once for each kind: by name where something has one, 
       '– 1 index on a view (fast)',
       '– 16 triggers (touched)',
     ].join('\n'),
-    'Changed, since keys and indexes need it: loans.book (now bigint)',
+    'Otherwise than in the source, since keys and indexes need it: loans.book (now bigint)',
   ]);
   expect(describeLosses(losses.slice(0, 2))).toEqual(['Left out: the functions a and b, 2 statements']);
 });

@@ -20,7 +20,7 @@ export const importLogsTexts = {
   IMPORT___AT_COLUMN: 'column ${column}',
   IMPORT___AT_LINE: 'line ${line}',
   IMPORT___CHANGED: 'Changed. ${counts}',
-  IMPORT___CHANGED_FOR_KEYS: 'Changed, since keys and indexes need it: ${names}',
+  IMPORT___CHANGED_FOR_KEYS: 'Otherwise than in the source, since keys and indexes need it: ${names}',
   IMPORT___CHOOSE_FILE: 'Choose a file...',
   IMPORT___COUNT: '${name}: ${count}',
   IMPORT___DIALECT: 'SQL dialect',
