@@ -55,6 +55,8 @@ export interface Decision<Item> {
   readonly strategy?: Exclude<Strategy, 'keepBoth'>;
   /** Values of people that the file may replace. */
   readonly edits?: readonly Edit[];
+  /** Whether the file says something new of the primary key. */
+  readonly isKeyNew?: boolean;
 }
 
 interface Level<Item> {

@@ -89,9 +89,10 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
       if (decision.strategy !== 'merge')
         return { ...decision, item: named, arranged: arrangeAsRead(target, { own, read: named }, displayName) };
 
-      const { edits, ...kept } = keepEdits({ model, own, read: named, asInFile: decision.item }, joining);
+      const { edits, isKeyNew, ...kept } = keepEdits({ model, own, read: named, asInFile: decision.item }, joining);
       const item = isSampled(joining, decision.item) ? withTypesOf(target, kept, displayName) : kept.read;
-      return { ...decision, item, edits, arranged: arrangeAsRead(target, { own: kept.own, read: item }, displayName) };
+      const arranged = arrangeAsRead(target, { own: kept.own, read: item }, displayName);
+      return { ...decision, item, edits, isKeyNew, arranged };
     };
     return mapBreathing(decisions, alignWithModel, joining.breathe);
   };

@@ -42,7 +42,7 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
   /** Collects the successors of existing objects, and returns the new ones. */
   const listNew = async <Item extends TreeItem>(list: readonly Decision<Item>[], category: ItemCategory) => {
     const added: Item[] = [];
-    for (const { item: read, existing, arranged = existing, strategy, ...decision } of list) {
+    for (const { item: read, existing, arranged = existing, strategy, isKeyNew = false, ...decision } of list) {
       await breathe();
       const isRecordMerged = category === 'bucket' && existing && strategy === 'merge';
       const { read: told, edits = [] } = isRecordMerged
@@ -55,7 +55,7 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
         continue;
       }
       const known = { isLasting: read.id === existing.id, isSampled: isSampled(joining, read) };
-      const merging = { item, existing, arranged, strategy, edits, category, ...known };
+      const merging = { item, existing, arranged, strategy, edits, isKeyNew, category, ...known };
       const succession = createSuccessor(model, merging, joining);
       if (!succession) continue;
       successors.set(existing.id, succession.successor);
@@ -182,7 +182,7 @@ const findMoves = (model: Model, { before, after, isDefinition }: Change): reado
 };
 
 const joinContent = (
-  { item, existing, strategy, category, isLasting, isSampled }: Succession,
+  { item, existing, strategy, category, isLasting, isSampled, isKeyNew }: Succession,
   { target, mergeSourceId, removedIds, isOfDatabase }: Joining,
 ): TreeItem => {
   // Containers that only have the same name may be different ones.
@@ -190,7 +190,8 @@ const joinContent = (
     return strategy === 'merge' ? mergeContainer(existing as Container, item as Container) : item;
 
   // In documents, keys are only guessed.
-  const own = category === 'collection' && !isSampled ? removeOtherKeyFields(target, existing, item) : existing;
+  const isRekeyed = category === 'collection' && isKeyNew && !isSampled;
+  const own = isRekeyed ? removeOtherKeyFields(target, existing, item) : existing;
   const merged = strategy === 'merge' ? mergeItem(own, item, { target, category, mergeSourceId, isOfDatabase }) : item;
   const successor = strategy === 'merge' && isSampled ? requireOnlyShared(merged, [existing, item]) : merged;
   // Links between nested entities stay, whatever the file says.

@@ -223,6 +223,21 @@ test('constraints get the names of their database, keep people’s notes, and lo
     expect((await read(text, named.model)).model.collections).toEqual(named.model.collections);
 });
 
+test('a field that a person has added to the primary key leaves it only with the source’s next key', async () => {
+  const script = (key: string): string => `CREATE TABLE a (x int, y int, PRIMARY KEY (${key}));`;
+  const { model } = await read(script('x'), undefined, mongoDbTarget);
+  const collections = model.collections?.map((entity) => {
+    const { properties = [] } = entity;
+    return { ...entity, properties: [...properties, { ...properties[0]!, id: 'own', name: 'tenant' }] };
+  });
+  const listKeys = async (text: string) => {
+    const again = await read(text, { ...model, collections }, mongoDbTarget);
+    return again.model.collections?.[0]?.properties?.flatMap(({ name, primaryKey }) => (primaryKey ? name : []));
+  };
+
+  expect([await listKeys(script('x')), await listKeys(script('y'))]).toEqual([['x', 'tenant'], ['y']]);
+});
+
 test('an index without a name is known by its columns, wherever it stands in the script', async () => {
   const { model } = await read('CREATE TABLE a (x int, y int); CREATE INDEX ON a (x);');
   const [table] =

@@ -47,7 +47,7 @@ interface Scope {
 export const keepEdits = <Item extends TreeItem>(
   { model, own, read, asInFile }: Sides<TreeItem, Item> & { readonly model: Model; readonly asInFile: TreeItem },
   joining: Joining,
-): Sides<TreeItem, Item> & { readonly edits: readonly Edit[] } => {
+): Sides<TreeItem, Item> & { readonly edits: readonly Edit[]; readonly isKeyNew: boolean } => {
   const digest = readDigest(getSourceDigest(model, own.id));
   const places = new Map(listPlaces(asInFile));
   const isKeyNew = !digest.hasSaid({ place: keyPlace, value: describeKey(read, places) });
@@ -68,7 +68,7 @@ export const keepEdits = <Item extends TreeItem>(
   };
   const kept = keepField(scope, { own, read }, []);
   const marked = markKeyFields({ target: joining.target, entity: kept.own, before: own });
-  return { own: marked, read: describeDefinitions(kept, scope), edits: scope.edits };
+  return { own: marked, read: describeDefinitions(kept, scope), edits: scope.edits, isKeyNew };
 };
 
 const pairPlaces = (own: TreeItem, read: TreeItem, scope: Pick<Scope, 'joining' | 'places'>): void => {
