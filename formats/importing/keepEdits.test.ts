@@ -201,7 +201,10 @@ test('constraints get the names of their database, keep people’s notes, and lo
     Object.fromEntries(
       lists.map((list) => [list, listRows(getProperty(table, list)).map((row) => ({ ...row, ...notes }))]),
     );
-  const edited = { ...model, collections: model.collections?.map((table) => ({ ...table, ...noteAll(table) })) };
+  const edited = mapFields(
+    { ...model, collections: model.collections?.map((table) => ({ ...table, ...noteAll(table) })) },
+    (field) => (field.primaryKey ? { ...field, primaryKeyOptions: notes } : field),
+  );
   const named = await read(ofDatabase, edited);
 
   const noted = (name: object): object => ({ ...name, ...notes });
@@ -209,7 +212,7 @@ test('constraints get the names of their database, keep people’s notes, and lo
   expect(named.model).toMatchObject({
     relationships: [{ name: 'a_p' }],
     collections: [
-      { properties: [{ primaryKeyOptions: { constraintName: 'p_pk' } }] },
+      { properties: [{ primaryKeyOptions: noted({ constraintName: 'p_pk' }) }] },
       {
         primaryKey: [noted({ constraintName: 'a_pk' })],
         uniqueKey: [noted({ constraintName: 'a_yz' })],

@@ -135,7 +135,9 @@ const keepField = <Item extends TreeItem>(
   if (isEqual(ownType, type)) return keepBelow(scope, { own, read }, at);
 
   const isShapeKept = !isReference(own) && !isReference(read) && typeOf(own) === typeOf(read);
-  if (isTypeNew || !(isShapeKept || isRepeated(scope, read))) {
+  // No source has the key that a container gives its entities, and people may rename it.
+  const isTold = !(read as Field).containerLevelKey || Boolean(read.properties);
+  if (isTold && (isTypeNew || !(isShapeKept || isRepeated(scope, read)))) {
     if (!digest.hasSaid({ place: typePlace, value: ownType }))
       edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
     if (isReference(read) && read.ref && own.properties)

@@ -1,10 +1,20 @@
 import { isEqual } from '../../common/records.ts';
 import type { Id } from '../../model/ids.ts';
 import { without } from '../../model/lists.ts';
-import { getProperty, isBlank, listOrEmpty, listRows, omit, pick, setOrRemove, textOf } from '../../model/objects.ts';
+import {
+  getProperty,
+  isBlank,
+  isRecord,
+  listOrEmpty,
+  listRows,
+  omit,
+  pick,
+  setOrRemove,
+  textOf,
+} from '../../model/objects.ts';
 import type { Digest } from '../../model/sourceDigest.ts';
 import { findFreeIndexName } from '../../modelling/entities/indexes.ts';
-import { findNameKeyword, getRowName, isRows, type Row } from './pairIds.ts';
+import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { pairRows, recallRows } from './pairRows.ts';
 import {
   describeRowValue,
@@ -88,7 +98,11 @@ export const keepValues = <Own extends object, Read extends object>(
     } else if (keyMarks.has(keyword) && scope.isKeyNew) continue;
     else if (isKnown && (isBlank(value) ? !over.has(keyword) : !isNew(scope, place, { keyword, value })))
       setOrRemove(taken, keyword, before);
-    else if (isEdit(scope, place, { keyword, value, before })) scope.edits?.push({ names, itemId, keyword, before });
+    else if (!scope.isRow && isRow(value) && isRecord(before)) {
+      const recalled = recallRows({ ...scope, place });
+      const sides = { own: { id: value.id, ...before }, read: value };
+      taken[keyword] = keepRow(scope, sides, { place, names, keyword, itemId, recalled });
+    } else if (isEdit(scope, place, { keyword, value, before })) scope.edits?.push({ names, itemId, keyword, before });
   }
   for (const [keyword, rows] of scope.isOfDatabase && !scope.isRow ? Object.entries(own) : []) {
     if (!isStated(keyword, own) || !isRows(rows) || isRows(getProperty(read, keyword)) || hasKey(read, keyword))

@@ -106,7 +106,7 @@ const keysOfNoRows: ReadonlySet<string> = new Set(['properties', 'multipleTypes'
 /** The alternatives of a field with several types. */
 export const getAlternatives = (item: TreeItem): readonly Field[] | undefined => item.multipleTypes;
 
-const isRow = (value: unknown): value is Row => isRecord(value) && typeof value['id'] === 'string';
+export const isRow = (value: unknown): value is Row => isRecord(value) && typeof value['id'] === 'string';
 
 export const isRows = (value: unknown): value is readonly Row[] =>
   Array.isArray(value) && value.length > 0 && value.every(isRow);

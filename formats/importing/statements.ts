@@ -14,7 +14,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { placeKeys, referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { getFieldKey } from './findPartners.ts';
-import { findNameKeyword, getRowName, isRows, type Row } from './pairIds.ts';
+import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { toPlainExpression } from './plainExpression.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -78,7 +78,9 @@ export const listOwnStatements = (
     if (!isStated(keyword, record)) return [];
     const at = joinPlace(place, keyword);
     if (isRows(value)) return value.flatMap((row) => listRowStatements(row, at, listing));
-    return state(at, keyword, withoutIds(value, listing.places));
+    const whole = state(at, keyword, withoutIds(value, listing.places));
+    // Such as the options of a primary key.
+    return isRow(value) ? [...whole, ...listRowStatements(value, at, listing)] : whole;
   });
 
 /** A column that isn't required any more takes back that it was. */
