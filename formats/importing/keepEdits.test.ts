@@ -196,7 +196,7 @@ test('constraints get the names of their database, keep people’s notes, and lo
   const ofDatabase = `${write((name) => `CONSTRAINT ${name}`)} CREATE INDEX a_i ON a (y); CREATE INDEX a_j ON a (z);`;
   const { model } = await read(script);
   const lists = ['primaryKey', 'uniqueKey', 'Indxs', 'chkConstr'];
-  const notes = { description: 'Ann', FILLFACTOR: 70 };
+  const notes = { description: 'Ann', FILLFACTOR: 70, indxFilterExpression: 'x > 1' };
   const noteAll = (table: object): object =>
     Object.fromEntries(
       lists.map((list) => [list, listRows(getProperty(table, list)).map((row) => ({ ...row, ...notes }))]),

@@ -105,8 +105,8 @@ export const pairRows = (
   match(print, print, isRenamed);
   match(
     (row) => printEach(describeSubject(row, places), (keyword) => recalled.find(row, keyword)),
-    (row) =>
-      getGivenName(row) ? undefined : printEach(describeSubject(row, places), (_, value) => digestValue(value)),
+    (row) => printEach(describeSubject(row, places), (_, value) => digestValue(value)),
+    isRenamed,
   );
   const [[lost], [found]] = [[...left.own], [...left.read]];
   if (isSingle && lost && found) add(found, lost);
@@ -147,7 +147,10 @@ const findSuccessors = (
 const printEach = (
   values: Readonly<Record<string, unknown>>,
   print: (keyword: string, value: unknown) => string | undefined,
-): string => JSON.stringify(Object.entries(values).map(([keyword, value]) => [keyword, print(keyword, value)]));
+): string | undefined => {
+  const printed = Object.entries(values).flatMap(([keyword, value]) => print(keyword, value) ?? []);
+  return printed.length > 0 ? printed.join(' ') : undefined;
+};
 
 /** Finds the columns of a key, and those that an expression names. */
 const createColumnFinder = (places: Places) => {
