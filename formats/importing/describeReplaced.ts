@@ -32,7 +32,7 @@ export const describeReplaced = (edits: readonly Edit[], { target, merged, categ
     const descriptors = getConfigStructureByItemAndCategory({ target, item, category: level });
     const property = isType ? getTargetText(target, 'PROPERTIES_PANE___TYPE') : getLabel(descriptors, edit);
     const [old, current] = [before, after].map(isType ? printType : printValue);
-    const texts = { name: names.join('.'), property, before: old ?? '', after: current ?? '' };
+    const texts = { name: names.filter(Boolean).join('.'), property, before: old ?? '', after: current ?? '' };
     return getTargetText(target, 'IMPORT___REPLACED', texts);
   });
 

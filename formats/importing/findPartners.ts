@@ -69,8 +69,14 @@ const keyAlternatives = (
   keyOf: (item: Field) => string,
 ): ReadonlyMap<Id, string> => {
   const keys = new Map<Id, string>();
-  const known = Map.groupBy(existing.filter(isAlternative), keyOf);
-  for (const [key, found] of Map.groupBy(incoming.filter(isAlternative), keyOf)) {
+  const [before, now] = [existing.filter(isAlternative), incoming.filter(isAlternative)];
+  const [[first], [other]] = [before, now];
+  // The content of a list's items may have become a definition.
+  if (first && other && before.length + now.length === 2 && (first.ref ?? other.ref))
+    return keys.set(first.id, first.id).set(other.id, first.id);
+
+  const known = Map.groupBy(before, keyOf);
+  for (const [key, found] of Map.groupBy(now, keyOf)) {
     const own = known.get(key) ?? [];
     if (own.length === 0 || own.length + found.length === 2) continue;
 

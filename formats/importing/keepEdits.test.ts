@@ -22,6 +22,12 @@ const read = async (text: string, model?: Model, target: TargetConfigs = example
   return importParts({ target, model: known, files, choose: async () => 'merge' });
 };
 
+const readSchema = async (text: string, model: Model) => {
+  const result = await readText(readJson, { text, target: jsonTarget, path: 'order.json' });
+  const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
+  return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+};
+
 const describe = (words?: string): string =>
   `CREATE TABLE a (note varchar(10)); ${words ? `COMMENT ON COLUMN a.note IS '${words}';` : ''}`;
 const getNote = ({ collections }: Model): Field | undefined => collections?.[0]?.properties?.[0];
@@ -290,9 +296,7 @@ test.each([
       field.name === 'zip' ? { ...field, description: 'Or post code', steward: 'Ann', minLength: 2 } : field,
     );
     const text = JSON.stringify(schema({ $ref: '#/definitions/address' }, { address: describeAddress(now) }));
-    const result = await readText(readJson, { text, target: jsonTarget, path: 'order.json' });
-    const files = [getFileParts(jsonTarget, edited, { path: 'order.json', format: 'json', result })];
-    const again = await importParts({ target: jsonTarget, model: edited, files, choose: async () => 'merge' });
+    const again = await readSchema(text, edited);
 
     const fields = again.model.collections?.[0]?.definitions?.properties?.[0]?.properties;
     expect(fields).toMatchObject([{ description: expected, steward: 'Ann' }, { name: 'city' }]);
@@ -300,6 +304,22 @@ test.each([
     expect(again.replaced).toEqual([...replaced, 'order.home.zip, Min length: "2" was replaced by "".']);
   },
 );
+
+test('what a person has written below the items of a list goes into the definition that they become', async () => {
+  const line = { type: 'object', properties: { product: { type: 'string', description: 'SKU' }, note: {} } };
+  const schema = (items: object, definitions: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { lines: { type: 'array', items } },
+    definitions,
+  });
+  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema(line, {}));
+  const edited = mapFields(first, (field) => ({ ...field, description: 'Ann' }));
+  const text = JSON.stringify(schema({ $ref: '#/definitions/line' }, { line }));
+  const { model, replaced } = await readSchema(text, edited);
+
+  const [definition] = model.collections?.[0]?.definitions?.properties ?? [];
+  expect([definition?.properties, replaced]).toMatchObject([[{ description: 'Ann' }, { description: 'Ann' }], []]);
+});
 
 test('a schema, a table, a key and a column are found again under the names that a person has given them', async () => {
   const script = `CREATE SCHEMA shop; CREATE TABLE shop.a (id int PRIMARY KEY);

@@ -138,7 +138,9 @@ const keepField = <Item extends TreeItem>(
   // No source has the key that a container gives its entities, and people may rename it.
   const isTold = !(read as Field).containerLevelKey || Boolean(read.properties);
   if (isTold && (isTypeNew || !(isShapeKept || isRepeated(scope, read)))) {
-    if (!digest.hasSaid({ place: typePlace, value: ownType }))
+    // Places of items name their type, so nobody knows who has chosen another one.
+    const isChosen = isKnown || !isAlternative(own as Field);
+    if (isChosen && !digest.hasSaid({ place: typePlace, value: ownType }))
       edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
     if (isReference(read) && read.ref && own.properties)
       scope.defined.set(read.ref, [...(scope.defined.get(read.ref) ?? []), { item: own, names }]);
