@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
@@ -319,6 +319,18 @@ test('what a person has written below the items of a list goes into the definiti
 
   const [definition] = model.collections?.[0]?.definitions?.properties ?? [];
   expect([definition?.properties, replaced]).toMatchObject([[{ description: 'Ann' }, { description: 'Ann' }], []]);
+});
+
+test('the key that a bucket gives its documents keeps its new name and type, since no source has it', async () => {
+  const script = 'CREATE TABLE a (n int);';
+  const { model } = await read(script, undefined, couchbaseTarget);
+  const retyped = mapFields(model, (field) =>
+    field.containerLevelKey ? { ...field, name: 'number', type: 'numeric' } : field,
+  );
+  const edited = { ...retyped, buckets: model.buckets?.map((bucket) => ({ ...bucket, keyName: 'number' })) };
+
+  const again = await read(script, edited, couchbaseTarget);
+  expect(again.model.collections?.[0]?.properties).toMatchObject([{ name: 'number', type: 'numeric' }, { name: 'n' }]);
 });
 
 test('a schema, a table, a key and a column are found again under the names that a person has given them', async () => {

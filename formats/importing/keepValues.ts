@@ -104,22 +104,25 @@ export const keepValues = <Own extends object, Read extends object>(
       taken[keyword] = keepRow(scope, sides, { place, names, keyword, itemId, recalled });
     } else if (isEdit(scope, place, { keyword, value, before })) scope.edits?.push({ names, itemId, keyword, before });
   }
-  for (const [keyword, rows] of scope.isOfDatabase && !scope.isRow ? Object.entries(own) : []) {
-    if (!isStated(keyword, own) || !isRows(rows) || isRows(getProperty(read, keyword)) || hasKey(read, keyword))
-      continue;
-    // The options of a key that is gone mean nothing.
-    if (keyword in keysOfOptions && !hasKey(left, keyword)) continue;
-    const recalled = recallRows({ ...scope, place: joinPlace(at.place, keyword) });
-    scope.keptNames?.push(...nameRows(rows.filter(recalled.isGiven), names));
-  }
+  if (scope.isOfDatabase && !scope.isRow) scope.keptNames?.push(...nameKeptRows(scope, { own: left, read }, at));
   return { own: left as Own, read: taken as Read };
 };
 
-/** Whether the source still has the key, of which it just doesn't tell the name. */
-const hasKey = (read: object, keyword: string): boolean =>
+/** Names the rows of lists that the source has had, and of which it has none any more. */
+const nameKeptRows = (scope: Recording, { own, read }: Sides<object, object>, at: Place): readonly string[] =>
+  Object.entries(own).flatMap(([keyword, rows]) => {
+    if (!isStated(keyword, own) || !isRows(rows) || isRows(getProperty(read, keyword))) return [];
+    // The source may have the key, and just not tell its name. If nobody has it, its options mean nothing.
+    if (hasKey(read, keyword) || (keyword in keysOfOptions && !hasKey(own, keyword))) return [];
+    const recalled = recallRows({ ...scope, place: joinPlace(at.place, keyword) });
+    return nameRows(rows.filter(recalled.isGiven), at.names);
+  });
+
+/** Whether the record has the key that such a list describes. */
+const hasKey = (record: object, keyword: string): boolean =>
   keyword in keysOfOptions
-    ? Boolean(getProperty(read, keysOfOptions[keyword] ?? ''))
-    : keyMarks.has(keyword) && listRows(getProperty(read, 'properties')).some((field) => field['primaryKey']);
+    ? Boolean(getProperty(record, keysOfOptions[keyword] ?? ''))
+    : keyMarks.has(keyword) && listRows(getProperty(record, 'properties')).some((field) => field['primaryKey']);
 
 const keysOfOptions: Readonly<Record<string, string>> = { primaryKeyOptions: 'primaryKey', uniqueKeyOptions: 'unique' };
 
