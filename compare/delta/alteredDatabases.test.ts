@@ -71,6 +71,13 @@ test('a foreign key whose parent gets a longer one is left out, and the rest of 
   expect(constraints.map(({ definition }) => definition)).toEqual(['s.t PRIMARY KEY (id, lang)']);
 });
 
+test('a script says why a foreign key is none now, and not why it was none before', async () => {
+  const old = await modelOfDdl(longerKey + child);
+  const present = await modelOfDdl(longerKey + longerChild.replace('5', '9'));
+  const script = await writeAlter(old, present);
+  expect(script).toContain('leaves out the foreign key s.c.f: c.lang is varchar(9), and t.lang is varchar(5).');
+});
+
 test.each(['mssql', 'redshift', 'snowflake'] as const)(
   '%s: a foreign key that was half-finished for one update is there once, or gone when a person deletes it',
   async (format) => {

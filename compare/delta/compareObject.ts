@@ -74,9 +74,10 @@ const listKeywords = (
       !own.includes(keyword) &&
       describePlace(getProperty(old, keyword)) !== describePlace(getProperty(present, keyword)),
   );
-  // The reason why a relationship is no key may only have other names in it.
+  // The reason why a relationship is no key may only have other names in it. Alone, that is no difference.
   for (const keyword of ['keyFault', 'unfinished']) {
-    if (Boolean(getProperty(old, keyword)) !== Boolean(getProperty(present, keyword))) others.push(keyword);
+    const [before, now] = [old, present].map((item) => getProperty(item, keyword));
+    if (before !== now && (own.length > 0 || !before || !now)) others.push(keyword);
   }
   return others.length > 0 ? [...own, ...others] : own;
 };
