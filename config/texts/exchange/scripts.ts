@@ -109,7 +109,7 @@ export const scriptsTexts = {
   SCRIPTS___STEPS: 'Steps',
   SCRIPTS___NO_FOREIGN_KEY: 'The script leaves out the foreign key ${name}: ${reason}.',
   SCRIPTS___STANDING_KEY: 'The foreign key ${name} stays as it is in the database, since the new one isn\'t finished: ${reason}.',
-  SCRIPTS___KEYS_IN_THE_WAY: 'Changes that would remove these foreign keys for good are comments here: ${names}. The next update script relies on those changes.',
+  SCRIPTS___KEYS_IN_THE_WAY: 'Some changes are comments here, although the next update script relies on them. They would remove these foreign keys for good: ${names}',
   SCRIPTS___REFUSED_PART: 'No ${part}: the database refuses it.',
   SCRIPTS___FOREIGN_PART: 'No ${part}: the database has no ${foreign}.',
   SCRIPTS___LOST_PART: 'The table has no column ${name}, and without it this would refuse rows that are right.',
