@@ -161,6 +161,16 @@ test.each([
   },
 );
 
+test('without deletions, a foreign key stays with its column when that is switched off', async () => {
+  const old = await modelOfDdl(key + child);
+  const [parent, { properties: [t, lang] = [], ...others }] = old.collections as [Entity, Entity];
+  const collections = [parent, { ...others, properties: [{ ...t!, isActivated: false }, lang!] }];
+  const database = await startDatabase('mssql');
+  await database.run(await writeDdl(old));
+  await database.run(await writeAlter(old, { ...old, collections }, { applyDropStatements: false }));
+  expect(await database.describe()).toContainEqual(shortKeys[0]);
+});
+
 /** A model of the table and its child. The named columns are marked as the primary key, as a person ticks them. */
 const readTicked = async ([table, ...ticked]: readonly string[]): Promise<Model> => {
   const { collections = [], ...model } = await modelOfDdl(`${table} ${child}`);

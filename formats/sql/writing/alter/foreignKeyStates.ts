@@ -61,7 +61,7 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
   /** Whether the key only changes once a person asks for the change that it depends on. */
   const waits = (key: ForeignKey): boolean => {
     const { renamed, next } = findVersions(key.properties.id);
-    if (next && !next.fault) {
+    if (next?.isActivated) {
       const isStuck = findObstacle(next) === 'deletion' && isSame(key.properties.id);
       return findWaitOfKey(next) !== undefined || isStuck || (needsNarrowing(next) && !isAway(renamed));
     }
