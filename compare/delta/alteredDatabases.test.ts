@@ -161,6 +161,12 @@ test.each([
   },
 );
 
+test('without deletions, a key that loses a column is there again after another one has changed', async () => {
+  const old = 'CREATE TABLE s.t (a varchar(5), b int, CONSTRAINT pk UNIQUE (a, b));';
+  const constraints = await alter(old, 'CREATE TABLE s.t (a varchar(9) NOT NULL);', 'mssql', false);
+  expect(constraints).toEqual([{ name: 'pk', definition: 's.t UNIQUE (a, b)' }]);
+});
+
 test('without deletions, a foreign key stays with its column when that is switched off', async () => {
   const old = await modelOfDdl(key + child);
   const [parent, { properties: [t, lang] = [], ...others }] = old.collections as [Entity, Entity];

@@ -68,18 +68,19 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   const pairs = old.flatMap((each, place) => {
     if (!each.isActivated) return [];
     const successor = wanted.find((other) => isSuccessor(other, each));
+    const versions = { each, standingOne: standing[place] ?? each, successor };
     const isSame = future.has(describe(each));
-    const wait = isSame ? undefined : findWaitOfOld(each, successor, columns);
-    return { each, standingOne: standing[place] ?? each, successor, isSame, wait };
+    const isReplaced = !isSame && leavesBy(changed, versions, columns);
+    const wait = isReplaced ? findWaitOfOld(each, successor, columns) : isSame ? undefined : 'deletion';
+    return { ...versions, isReplaced, wait } as const;
   });
   const freed = findFreed(pairs, changed.table);
   const remade = new Map(
     [...columns.remade].map(([name, obstacle]) => [name, freed.has(name) ? 'deletion' : obstacle]),
   );
-  const planned = pairs.map(({ isSame, ...pair }) => {
-    const { each, standingOne, successor, wait } = pair;
+  const planned = pairs.map(({ isReplaced, ...pair }) => {
+    const { each, standingOne, wait } = pair;
     const forced = findObstacle(each, standingOne, { ...columns, remade });
-    const isReplaced = !isSame && leavesBy(changed, { each, standingOne, successor }, columns);
     // The table keeps the old key until the new one can be added.
     const chosen = isReplaced && wait !== 'handwork' ? (wait ?? 'change') : undefined;
     const comesBack = wait === 'deletion' && forced === 'change' && !appliesDrops(job);
@@ -200,8 +201,8 @@ const isSuccessor = (held: Held, old: Held): boolean =>
   ((held.isPrimaryKey && old.isPrimaryKey) || (old.name !== '' && held.name.toLowerCase() === old.name.toLowerCase()));
 
 /** The columns of a key or a unique index, to which foreign keys can refer. */
-const findReferable = ({ add: { demand } }: Held): readonly string[] =>
-  demand?.kind === 'key' && !demand.filter ? [toColumnsKey(demand.columns)] : [];
+const findReferable = ({ isActivated, add: { demand } }: Held): readonly string[] =>
+  isActivated && demand?.kind === 'key' && !demand.filter ? [toColumnsKey(demand.columns)] : [];
 
 export const toColumnsKey = (columns: readonly string[]): string =>
   JSON.stringify(columns.map((name) => name.toLowerCase()).toSorted());
