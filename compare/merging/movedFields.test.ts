@@ -157,6 +157,26 @@ test('a new foreign key follows its column to a table that stands for another fi
   }
 });
 
+test('a field that left a definition stays where it was put, also when others are taken elsewhere with that definition', () => {
+  const inner = field('inner', 'document', { properties: [field('door', 'string')] });
+  const place = field('place', 'document', { properties: [inner] });
+  const collections = shopModel.collections!.map((each) =>
+    each.id === 'customers' ? { ...each, properties: [...each.properties!, place] } : each,
+  );
+  const base = { ...shop, model: { ...shopModel, collections } };
+  const findNewDefinition = ({ model: { id, definitions } }: Document): readonly string[] => [
+    id,
+    definitions!.id,
+    definitions!.properties!.at(-1)!.id,
+  ];
+  const first = edit(base, convertToDefinition({ path: ['customers', 'place', 'inner'] }));
+  const dragged = edit(first, move([...findNewDefinition(first), 'door'], ['orders']));
+  const second = edit(dragged, convertToDefinition({ path: ['customers', 'place'] }));
+  const rebuilt = edit(second, move(findNewDefinition(second), ['customers']));
+  for (const { model } of mergeInAllWays(base, rebuilt, edit(base, describe(buyer))))
+    expect(listFields(model, 'orders')).toEqual(['orderId', 'buyer', 'door']);
+});
+
 test('two definitions of one name that two people make of different fields stay two, each with what was added there', () => {
   const place = field('place', 'document', { name: 'address', properties: [field('door', 'string')] });
   const collections = shopModel.collections!.map((each) =>

@@ -201,8 +201,10 @@ test.each(everyTarget)(
       const merged = merge('both have changed', comparison, decisions);
       // A note that no diagram shows any longer is gone.
       const { diagramViews = [], decorativeSymbols = [] } = shown.model;
-      const expected = sides.left === rebuilt ? rebuilt : comparison.right;
-      expectSame('rebuilt', merged, { ...expected, model: { ...expected.model, diagramViews, decorativeSymbols } });
+      const { model, layout } = sides.left === rebuilt ? rebuilt : comparison.right;
+      const expected = { model: { ...model, diagramViews, decorativeSymbols }, layout };
+      // Views get the fields that only their pipelines name by a merge, as when a file is opened.
+      expectSame('rebuilt', merged, open(write(target, expected)));
     }
   },
 );

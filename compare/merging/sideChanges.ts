@@ -210,7 +210,8 @@ export const identify = ({ key, path, item }: ComparedRow, modelId: Id): string 
   path.length > 1 ? `${path[0] === modelId ? path[2] : path[0]} ${item.id}` : key.replace(/ before$/, '');
 
 /** Whether the object was put into another entity or container. */
-export const hasOtherHolder = (row: ComparedRow): boolean => row.elsewhere !== undefined || isInOtherContainer(row);
+export const hasOtherHolder = (row: ComparedRow): boolean =>
+  row.elsewhere !== undefined || row.heldBy !== undefined || isInOtherContainer(row);
 
 const isInOtherContainer = ({ left, right, types }: ComparedRow): boolean =>
   types.includes('moved') && (left?.bucketId || '') !== (right?.bucketId || '');

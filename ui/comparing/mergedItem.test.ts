@@ -67,5 +67,6 @@ test('so is one that came along into a table which now stands for another fileâ€
   expect(canBeOpened(row, sight)).toBe(true);
   const rows = listShownRows(comparison.root, { ...sight, folds: new Map([[row.key, true]]) });
   const shown = rows.filter(({ parent }) => parent?.row === row);
-  expect(shown.map((each) => getMergedItem({ comparison, decisions: decided, merged }, each)?.id)).toEqual(['zip']);
+  const items = shown.flatMap((each) => getMergedItem({ comparison, decisions: decided, merged }, each) ?? []);
+  expect(items.map(({ id }) => id)).toEqual(['zip']);
 });

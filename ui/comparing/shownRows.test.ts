@@ -22,3 +22,15 @@ test.each([
   const keys = listShownRows(root, { filter, folds: new Map() }).map(({ row }) => row.key);
   expect(keys.filter((key) => /^orders\/[^/]+$/.test(key))).toEqual(expected);
 });
+
+test('a person who is asked about a table that becomes a definition sees the columns that go', () => {
+  const definitions = { id: 'shared', type: 'definitions', properties: [{ id: 'order', type: 'document' }] } as const;
+  const refIdPath = [shopModel.id, 'shared', 'order'];
+  const replaced = { ...orders!, type: 'reference', ref: 'order', refType: 'model', refIdPath, properties: [] };
+  const left = { model: { ...shopModel, definitions }, layout };
+  const right = { model: { ...left.model, collections: [customers!, replaced] }, layout };
+  const options = { guidsToTreatAsGitConflicts: ['orders'] };
+  const { root } = atOnce(compareModelObjects({ target: mongoDbTarget, left, right, options }));
+  const shown = listShownRows(root, { filter: 'differences', folds: new Map() }).map(({ row }) => row.left?.name);
+  expect(shown).toEqual(expect.arrayContaining(orders!.properties!.map(({ name }) => name)));
+});

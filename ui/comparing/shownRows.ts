@@ -39,18 +39,28 @@ export const listShownRows = (root: ComparedRow, sight: Sight): readonly ShownRo
 export const isOpen = (row: ComparedRow, { filter, folds }: Pick<Sight, 'filter' | 'folds'>): boolean =>
   folds.get(row.key) ?? (row.category === 'model' || row.category === 'heading' || isOpenedBy(filter, row));
 
-/** What the filter is about is in sight at once. What lies in an object that is all alike, or new, opens on demand. */
-const isOpenedBy = (filter: DifferenceFilter, { below, children = [] }: ComparedRow): boolean => {
+/**
+ * What the filter is about is in sight at once, and so is what an answer would let go. What lies in an object that is all
+ * alike, or new, opens on demand.
+ */
+const isOpenedBy = (filter: DifferenceFilter, row: ComparedRow): boolean => {
+  const { below, children = [], isConflict } = row;
   if (filter === 'matches') return children.some(hasMatch);
+  if (isConflict && hasOtherContent(row)) return true;
   const marks: ComparedRow['below'] = differenceFilters[filter === 'all' ? 'differences' : filter].marks;
   return marks.some((mark) => below.includes(mark));
 };
 
 export const listRowsBelow = (row: ComparedRow, filter: DifferenceFilter): readonly ComparedRow[] => {
   const rows = getRowsBelow(row);
-  // All that lies in an object which one side lacks is a part of that difference.
-  return filter === 'all' || isOneSided(row) ? rows : rows.filter((each) => passes(each, filter));
+  // All that lies in an object which one side lacks, or in content that it has replaced, is a part of that difference.
+  const isPart = isOneSided(row) || hasOtherContent(row);
+  return filter === 'all' || isPart ? rows : rows.filter((each) => passes(each, filter));
 };
+
+/** Whether each side has fields of its own there, which come and go with a type or a definition. */
+const hasOtherContent = ({ children = [] }: ComparedRow): boolean =>
+  children.some(({ goesWith }) => goesWith !== undefined);
 
 const isOneSided = ({ left, right, category }: ComparedRow): boolean => category !== 'heading' && !(left && right);
 
