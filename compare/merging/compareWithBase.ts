@@ -2,6 +2,7 @@ import { getProperty } from '../../model/objects.ts';
 import type { Sliced } from '../../common/breathe.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type {
@@ -72,8 +73,9 @@ const decideByChanges = (root: ComparedRow, changes: BothChanges, former: Readon
     const { types, left, right, elsewhere, heldBy, isConflict, stored, children = [] } = row;
     const isOnlyHere = !(left && right) && elsewhere === undefined;
     const decided = heldBy || ((isConflict || isKept) && isOnlyHere) ? undefined : decide(row, changes, definitionId);
-    // What somebody has added to the former content stays, whichever content is taken.
-    const isAddition = !former.has(row.item.id) && !replacedBy?.(left ? 'left' : 'right');
+    // What somebody has added to the former content, or to a definition of another model, stays, whichever is taken.
+    const isOfReplacement = replacedBy?.(left ? 'left' : 'right') && !isAddedInReference(row.item);
+    const isAddition = !former.has(row.item.id) && !isOfReplacement;
     // Content of a field with another type, or with a definition on one side only, comes or goes with that type.
     const isContent = contentOf !== undefined && isOnlyHere && !heldBy && decided === undefined && !isAddition;
     const decision = isContent ? { resolution: (contentOf === 'left') === (left !== undefined) } : decided;

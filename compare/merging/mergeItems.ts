@@ -3,7 +3,9 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { getProperty, inOrderOf, omit, pick, textOf, withChanges } from '../../model/objects.ts';
+import { withoutAddedMark } from '../../modelling/edits/moveField.ts';
 import { withContainer } from '../../modelling/entities/membership.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -71,8 +73,8 @@ const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
   const takesLeft = !stored.right || getPropertyResolution(merging.decisions, row, 'refPath') === 'left';
   const side = takesLeft && stored.left ? 'left' : 'right';
   const reference = stored[side];
-  // Only what another model defines was opened.
-  if (!reference || reference === row[side]) return content;
+  // Only what another model defines was opened. What was added to that on one side may now stand in the other's content.
+  if (!reference || reference === row[side]) return mapFieldsBelow(content, withoutAddedMark);
 
   const definition = merging.findDefinition(reference.ref ?? '');
   if (!definition) return reference;

@@ -6,6 +6,7 @@ import type { Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { field } from '../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
@@ -130,17 +131,17 @@ test.each([
   ['table', standForParty('customers'), ['customers']],
   ['field', replaceByDefinition({ path: address, ...party }), address],
 ])(
-  'a %s that one person replaces by another file’s definition has what the other one adds in it',
+  'a %s that one person replaces by another file’s definition has what both add in it, whichever content is taken',
   (_, replace, path) => {
     const base = withFile(['tax']);
-    const added = edit(base, addField({ path, id: 'zip' }));
-    for (const { model, isAsked } of mergeInAllWays(base, edit(base, replace), added)) {
-      const ids = getChildren(model, path).map(({ id }) => id);
+    const replaced = edit(base, replace, addField({ path: [...path, 'party'], id: 'loyalty' }));
+    for (const { model, isAsked } of mergeInAllWays(base, replaced, edit(base, addField({ path, id: 'zip' })))) {
+      const fields = getChildren(model, path);
+      const ids = fields.map(({ id }) => id);
       const isReplaced = ids.includes('tax');
-      expect([isAsked, ids]).toEqual([
-        true,
-        isReplaced ? ['tax', 'zip'] : getChildren(added.model, path).map(({ id }) => id),
-      ]);
+      const content = isReplaced ? ['tax'] : getChildren(base.model, path).map(({ id }) => id);
+      expect([isAsked, ids.toSorted()]).toEqual([true, [...content, 'loyalty', 'zip'].toSorted()]);
+      expect(fields.some(isAddedInReference)).toBe(isReplaced);
     }
   },
 );

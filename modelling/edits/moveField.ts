@@ -101,7 +101,7 @@ export const fitIntoParent = ({ target, model, options }: Placing, field: Field,
 };
 
 /** Whether a field was added in a reference depends on its place, so a moved field loses the mark. */
-const withoutAddedMark = (field: Field): Field =>
+export const withoutAddedMark = (field: Field): Field =>
   isAddedInReference(field)
     ? { ...field, quorvelanMeta: omit(field.quorvelanMeta ?? {}, ['referenceDiffField']) }
     : field;
