@@ -31,7 +31,7 @@ interface Place {
   readonly category: ItemCategory;
   /** The path of what holds it. */
   readonly above: IdPath;
-  /** Its content comes from another model's definition. */
+  /** On both sides, it stands in what another model defines. */
   readonly isInDefinition?: boolean;
 }
 
@@ -84,7 +84,7 @@ export const compareItem = (
     left: old.item,
     right: current.item,
     above: contentPath,
-    isInDefinition: isInDefinition || definition !== undefined,
+    isInDefinition: isInDefinition || (old.definition !== undefined && current.definition !== undefined),
   };
   const marked = { ...row, ...(types.length > 0 && { types, properties, isConflict }) };
   // The definitions of a model have rows of their own.
