@@ -188,6 +188,22 @@ test('matched by names, it makes no difference whether a field was added to a de
   expect(compare(shopOf('once', 'definition'), shopOf('again', 'entity'), options).map(describe)).toEqual([]);
 });
 
+test('a field shows what a polyglot model defines, also where the other side has the whole entity from there', () => {
+  const referTo = (id: string) =>
+    ({ type: 'reference', refType: 'vodaravo', ref: id, refIdPath: ['shop', 'made', id] }) as const;
+  const home = field('home', referTo('address'));
+  const address = field('address', { type: 'document', additionalProperties: false });
+  const order = field('order', {
+    type: 'document',
+    definitionEntityType: 'collection',
+    properties: [{ ...home, additionalProperties: true }],
+  });
+  const vodaravoDefinitions = { id: 'made', type: 'definitions', properties: [address, order] } as const;
+  const left = { ...shop([home]), vodaravoDefinitions };
+  const right = { ...shop([], referTo('order')), vodaravoDefinitions };
+  expect(compare(left, right).map(describe)).toContain('home modified additionalProperties');
+});
+
 test('a change of type that the target has no way for is marked, unless the column has another name', () => {
   const type = (name: string, to?: string) => ({
     name,
