@@ -56,24 +56,28 @@ export const createPathCorrection = (model: Model, depth = 3): ((path: IdPath) =
 };
 
 /** Where the fields of all entities stand. */
-const indexPlaces = (model: Model): ReadonlyMap<Id, IdPath> => {
-  const places = new Map<Id, IdPath>();
-  // What shows another model's definition may have further fields, which stand among its differences.
-  const addFurther = (reference: TreeItem, above: IdPath): void => {
-    const further = collectIds(listAdded(reference.referenceDiff));
-    if (further.size === 0) return;
-    const { item, definition } = openReference(reference, model);
-    for (const [id, { path }] of indexFields(item))
-      if (definition && further.has(id)) places.set(id, [...above, definition.id, ...path.slice(1)]);
-  };
-  for (const entity of model.collections ?? []) {
-    addFurther(entity, [entity.id]);
-    for (const [id, { field, path }] of indexFields(entity)) {
-      places.set(id, path);
-      addFurther(field, path);
-    }
-  }
-  return places;
+const indexPlaces = (model: Model): ReadonlyMap<Id, IdPath> =>
+  new Map(
+    (model.collections ?? []).flatMap((entity) => [
+      ...listFurtherPlaces(model, entity, [entity.id]),
+      ...[...indexFields(entity)].flatMap(([id, { field, path }]): readonly Place[] => [
+        [id, path],
+        ...listFurtherPlaces(model, field, path),
+      ]),
+    ]),
+  );
+
+type Place = readonly [Id, IdPath];
+
+/** What shows another model's definition may have further fields, which stand among its differences. */
+const listFurtherPlaces = (model: Model, reference: TreeItem, path: IdPath): readonly Place[] => {
+  if (!reference.referenceDiff) return [];
+
+  const further = collectIds(listAdded(reference.referenceDiff));
+  const { item, definition } = openReference(reference, model);
+  return [...indexFields(item)].flatMap(([id, inside]) =>
+    definition && further.has(id) ? [[id, [...path, definition.id, ...inside.path.slice(1)]]] : [],
+  );
 };
 
 /** Answers nothing where no way leads to the field. */
@@ -94,14 +98,14 @@ const findPath = (model: Model, reached: IdPath, steps: IdPath): IdPath | undefi
   return findPathInside(model, { item: content, reached: inDefinition, steps });
 };
 
-interface Place {
+interface Reached {
   readonly item: TreeItem;
   readonly reached: IdPath;
   readonly steps: IdPath;
 }
 
 /** A step that the item doesn't know was a definition, or a block of definitions, on the other side: it is skipped. */
-const findPathInside = (model: Model, { item, reached, steps }: Place): IdPath | undefined => {
+const findPathInside = (model: Model, { item, reached, steps }: Reached): IdPath | undefined => {
   const [next = '', ...rest] = steps;
   const { definitions } = item;
   // A field that the model has elsewhere, too, is a copy here.

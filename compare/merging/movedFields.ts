@@ -82,6 +82,7 @@ const withAddedToReplaced = (
   if (!replaced || isReference(replaced) || !isForeignReference(item, own.model)) return item;
 
   const isNew = createNewTest(base, own, taken);
+  // The definition of a table may be a field, whose type says nothing of what a table can hold.
   const add = row.category === 'collection' ? withNewFields : takeAdded;
   return changeInReference(own.model, { reference: item, fieldPath: [] }, (content) =>
     add(target, content as Field, replaced as Field, isNew),

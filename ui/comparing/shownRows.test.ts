@@ -25,8 +25,9 @@ test.each([
 
 test('a person who is asked about a table that becomes a definition sees the columns that go', () => {
   const definitions = { id: 'shared', type: 'definitions', properties: [{ id: 'order', type: 'document' }] } as const;
+  const reference = { type: 'reference', refType: 'model', ref: 'order' } as const;
   const refIdPath = [shopModel.id, 'shared', 'order'];
-  const replaced = { ...orders!, type: 'reference', ref: 'order', refType: 'model', refIdPath, properties: [] };
+  const replaced = { ...orders!, ...reference, refIdPath, properties: [] };
   const left = { model: { ...shopModel, definitions }, layout };
   const right = { model: { ...left.model, collections: [customers!, replaced] }, layout };
   const options = { guidsToTreatAsGitConflicts: ['orders'] };
