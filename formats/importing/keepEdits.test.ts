@@ -6,6 +6,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, pick } from '../../model/objects.ts';
 import { withSourceDigests } from '../../model/sourceDigest.ts';
+import { preserveDocument } from '../../modelling/convert/documentInArray.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
@@ -319,6 +320,18 @@ test('what a person has written below the items of a list goes into the definiti
 
   const [definition] = model.collections?.[0]?.definitions?.properties ?? [];
   expect([definition?.properties, replaced]).toMatchObject([[{ description: 'Ann' }, { description: 'Ann' }], []]);
+});
+
+test('a JSON column that a person has made a list stays one, without the fields of the object beside its items', async () => {
+  const address = { type: 'object', properties: { zip: { type: 'string' } } };
+  const schema = { $schema: 'http://json-schema.org/draft-07/schema#', properties: { address } };
+  const first = await mergeOrder(exampleTarget, getEmptyModel(exampleTarget), schema);
+  const edited = mapFields(first, (field) =>
+    field.name === 'address' ? preserveDocument(exampleTarget, field, { ...field, subtype: 'array' }) : field,
+  );
+  expect(getNote(edited)?.properties).toMatchObject([{ arrayItem: true, properties: [{ name: 'zip' }] }]);
+
+  expect((await mergeOrder(exampleTarget, edited, schema)).collections).toEqual(edited.collections);
 });
 
 test('the key that a bucket gives its documents keeps its new name and type, since no source has it', async () => {

@@ -6,11 +6,11 @@ import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { getSourceDigest, readDigest, type Digest } from '../../model/sourceDigest.ts';
-import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { describeDefinitions, type Referring } from './describeDefinitions.ts';
 import { findPartners, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
@@ -134,7 +134,7 @@ const keepField = <Item extends TreeItem>(
   const at = { place, names, isKnown };
   if (isEqual(ownType, type)) return keepBelow(scope, { own, read }, at);
 
-  const isShapeKept = !isReference(own) && !isReference(read) && typeOf(own) === typeOf(read);
+  const isShapeKept = !isReference(own) && !isReference(read) && getHeldType(target, own) === getHeldType(target, read);
   // No source has the key that a container gives its entities, and people may rename it.
   const isTold = !(read as Field).containerLevelKey || Boolean(read.properties);
   if (isTold && (isTypeNew || !(isShapeKept || isRepeated(scope, read)))) {
