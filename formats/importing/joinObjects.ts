@@ -176,8 +176,7 @@ const findMoves = (model: Model, { before, after, isDefinition }: Change): reado
     const newPath = now.get(field.id)?.path;
     if (!newPath || isSamePath(path, newPath)) return [];
     const [from, to] = addDefinitionsToPaths(model, [path, newPath]);
-    const isDefined = isDefinition || path[1] === before.definitions?.id;
-    return [{ oldPath: [...above, ...from], newPath: [...above, ...to], isDefined }];
+    return [{ oldPath: [...above, ...from], newPath: [...above, ...to] }];
   });
 };
 

@@ -22,7 +22,6 @@ import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
 import { createUsageSearch } from '../references/usage.ts';
-import { getDefinitionsBlock } from '../structure.ts';
 import { getStoredPath } from './changeItemAt.ts';
 import { changeField, changeFields, findChild, getParent } from './fieldTree.ts';
 import { replaceMovedPaths } from './replaceMovedPaths.ts';
@@ -125,11 +124,10 @@ export const putContentInField = (
   const isInKey = hasCompositeKey(reference);
   const content = { ...(isInKey ? resetEntityKeys(item) : item), ...getRelationshipLinks(reference) };
   const newPath = getStoredPath(model, path);
-  const isShared = getDefinitionsBlock(model, newPath) !== undefined;
   return {
     model: changeField(model, path, () => content),
     content,
-    replacement: { oldPath: [...newPath, shown.id], newPath, idMap, isShared, isInKey },
+    replacement: { oldPath: [...newPath, shown.id], newPath, idMap, isInKey },
   };
 };
 

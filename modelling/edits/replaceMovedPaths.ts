@@ -3,16 +3,20 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { beginsWith } from '../itemPaths.ts';
 import { replaceFieldPaths, type PathChange } from '../paths/rewritePaths.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
+import { getDefinitionsBlock } from '../structure.ts';
+import { getStoredPath } from './changeItemAt.ts';
 
 /**
  * Replaces the paths of moved fields wherever the model names them. Only the entities that the fields are in or were
  * in, and those related to them, can do so, so a move doesn't search the whole model.
  */
-export const replaceMovedPaths = (target: TargetConfigs, model: Model, moves: readonly PathChange[]): Model => {
-  if (moves.length === 0) return model;
+export const replaceMovedPaths = (target: TargetConfigs, model: Model, given: readonly PathChange[]): Model => {
+  if (given.length === 0) return model;
 
+  const moves = given.map((move) => findStoredMove(model, move));
   const { collections = [], relationships } = model;
   const owners = new Set(moves.flatMap(({ oldPath, newPath }) => [oldPath[0] ?? '', newPath[0] ?? '']));
   // Any entity may refer to a definition.
@@ -33,6 +37,13 @@ export const replaceMovedPaths = (target: TargetConfigs, model: Model, moves: re
     collections: withChanged(collections, rewritten.collections),
     ...(relationships && { relationships: withChanged(relationships, rewritten.relationships) }),
   };
+};
+
+/** What moves within a definition that a reference shows has moved for all who refer to that definition. */
+const findStoredMove = (model: Model, move: PathChange): PathChange => {
+  const [oldPath, newPath] = [getStoredPath(model, move.oldPath), getStoredPath(model, move.newPath)];
+  const isDefined = getDefinitionsBlock(model, oldPath) && beginsWith(newPath, oldPath.slice(0, 3));
+  return isDefined ? { ...move, oldPath, newPath } : move;
 };
 
 const withChanged = <Item extends { readonly id: Id }>(

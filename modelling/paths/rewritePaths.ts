@@ -10,6 +10,7 @@ import { isRecord, ownValue, withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { mapProperties, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { beginsWith } from '../itemPaths.ts';
+import { getDefinitionsBlock } from '../structure.ts';
 
 /** A change of paths after items were moved, or got new ids. */
 export interface PathChange {
@@ -17,16 +18,6 @@ export interface PathChange {
   readonly newPath: IdPath;
   /** New ids of the items below. */
   readonly idMap?: IdMap;
-  /**
-   * Whether a reference inside of a definition was replaced by its content. The definition may be shown anywhere, so
-   * the change applies to paths with any beginning.
-   */
-  readonly isShared?: boolean;
-  /**
-   * Whether the item has moved within a definition. The change then also applies to the ends of paths that lead there
-   * through references.
-   */
-  readonly isDefined?: boolean;
 }
 
 /** The path with all ids replaced that have new ones. */
@@ -37,7 +28,7 @@ export const rewriteIds = (path: IdPath, idMap: IdMap): IdPath => mapList(path, 
  * moves thousands of fields.
  */
 export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: readonly PathChange[]): Model => {
-  const rewrite = createRewriter(changes);
+  const rewrite = createRewriter(model, changes);
   const rewriteItem = withDifferences((item) => rewriteKeys(item, fieldPathKeys, rewrite));
   const rewriteBlock = (block: Definitions | undefined): Definitions | undefined => {
     const properties = block?.properties && mapProperties(block.properties, rewriteItem);
@@ -74,27 +65,10 @@ const fieldPathKeys = ['definitionRefs', 'refIdPath', 'foreignField'];
 const endKeys: readonly (keyof RelationshipRecord & string)[] = ['parentField', 'childField'];
 
 /** Looks up the beginnings of a path, the longest first, instead of trying every change. */
-const createRewriter = (changes: readonly PathChange[]): Rewrite => {
+const createRewriter = (model: Model, changes: readonly PathChange[]): Rewrite => {
   const changesByPath = new Map(changes.map((change) => [change.oldPath.join(), change]));
   const lengths = [...new Set(changes.map(({ oldPath }) => oldPath.length))].toSorted((left, right) => right - left);
-  const shared = new Map(changes.filter(({ isShared }) => isShared).map((change) => [change.oldPath.at(-2), change]));
-  const rewriteShared: Rewrite = (path) => {
-    const at = path.findIndex((id, index) => shared.has(id) && shared.get(id)?.oldPath.at(-1) === path[index + 1]);
-    const change = shared.get(path[at]);
-    return change ? [...path.slice(0, at + 1), ...rewriteIds(path.slice(at + 2), change.idMap ?? {})] : path;
-  };
-  const defined = new Map(
-    changes.filter(({ isDefined }) => isDefined).map((each) => [each.oldPath.slice(2).join(), each]),
-  );
-  const rewriteDefined: Rewrite = (path) => {
-    for (let end = path.length; end > 2; end -= 1) {
-      for (let start = end - 2; start > 0; start -= 1) {
-        const change = defined.get(path.slice(start, end).join());
-        if (change) return [...path.slice(0, start), ...change.newPath.slice(2), ...path.slice(end)];
-      }
-    }
-    return path;
-  };
+  const rewriteShown = createRewriterOfShown(model, changes);
 
   return (path) => {
     for (const length of lengths) {
@@ -103,8 +77,34 @@ const createRewriter = (changes: readonly PathChange[]): Rewrite => {
         return [...change.newPath, ...rewriteIds(path.slice(length), change.idMap ?? {})];
       }
     }
-    if (defined.size > 0) return rewriteDefined(path);
-    return shared.size > 0 ? rewriteShared(path) : path;
+    return rewriteShown(path);
+  };
+};
+
+/**
+ * References may show a definition anywhere. So a change within one applies to paths with any beginning: it is looked up
+ * from the nearest item that is around both places.
+ */
+const createRewriterOfShown = (model: Model, changes: readonly PathChange[]): Rewrite => {
+  const shown = new Map(
+    changes.flatMap(({ oldPath, newPath, idMap = {} }) => {
+      const fork = oldPath.findIndex((id, index) => id !== newPath[index]);
+      if (fork < 3 || !getDefinitionsBlock(model, newPath)) return [];
+      return [[oldPath.slice(fork - 1).join(), { way: newPath.slice(fork - 1), idMap }] as const];
+    }),
+  );
+  if (shown.size === 0) return (path) => path;
+
+  const holderIds = new Set([...shown.values()].map(({ way }) => way[0]));
+  return (path) => {
+    const holders = path.flatMap((id, index) => (holderIds.has(id) ? [index] : []));
+    for (let end = path.length; end > (holders[0] ?? path.length); end -= 1) {
+      for (const start of holders) {
+        const change = shown.get(path.slice(start, end).join());
+        if (change) return [...path.slice(0, start), ...change.way, ...rewriteIds(path.slice(end), change.idMap)];
+      }
+    }
+    return path;
   };
 };
 

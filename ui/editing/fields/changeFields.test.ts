@@ -31,6 +31,8 @@ const city: IdPath = [...address, 'city'];
 const buyer: IdPath = ['orders', 'buyer'];
 const money = { refIdPath: ['shop', 'definitions', 'money'], refType: 'model' } as const;
 
+const putInto = (targetPath: IdPath, path: IdPath): Thunk => cutPasteDroppedFields({ targetPath, paths: [path] });
+
 const run = (thunks: readonly Thunk<unknown>[], model: Model = shopModel) => {
   const { dispatch, getState } = createShopStore();
   dispatch(modelReplaced({ model }));
@@ -325,6 +327,38 @@ describe('a definition', () => {
     const textsIn = (id: string) => renamed.at([id]).properties?.flatMap(({ $ref }) => $ref ?? []);
     expect(textsIn('orders')).toEqual(['#model/definitions/cash']);
     expect(textsIn('customers')).toEqual([`#model/definitions/cash/${inner?.name}`]);
+  });
+
+  test.each<[string, (definition: IdPath, shown: IdPath) => Thunk]>([
+    ['may have no value', (path) => addTypeToField({ path, value: 'null' })],
+    ['is a list', (path) => changeTypeOfField({ path, value: 'array' })],
+    ['has a list', (_path, shown) => changeTypeOfField({ path: [...shown, 'city'], value: 'array' })],
+    ['has the field itself', (_path, shown) => putInto(shown, [...shown, 'city', 'street'])],
+  ])('that %s from now on keeps what leads to a field in it through references', (_change, edit) => {
+    const source = [...city, 'street'];
+    const shown: Field = {
+      id: 'shown',
+      type: 'reference',
+      name: 'street',
+      refIdPath: source,
+      description: 'Of a buyer',
+    };
+    const { model } = run(
+      [
+        changeTypeOfField({ path: city, value: 'document' }),
+        putInto(city, street),
+        changeForeignOfField({ path: ['orders', 'orderId'], value: source }),
+        convertToDefinition({ path: address }),
+      ],
+      { ...shopModel, views: [{ id: 'streets', name: 'streets', viewOn: 'customers', properties: [shown] }] },
+    );
+    const { id } = model.definitions!.properties!.at(-1)!;
+    const refIdPath = ['shop', 'definitions', id];
+    const used = run([addReference({ path: ['orders'], refIdPath, refType: 'model' })], model);
+    const { at } = run([edit(refIdPath, used.selection.selectedObject.path)], used.model);
+    const { foreignField = [] } = at(['orders', 'orderId']);
+    expect(at(foreignField)).toMatchObject({ name: 'street' });
+    expect(at(['streets'])).toMatchObject({ properties: [{ ...shown, refIdPath: foreignField }] });
   });
 
   test('leaves it to the field that it replaces whether that stands for many names', () => {
