@@ -83,25 +83,29 @@ const createRewriter = (model: Model, changes: readonly PathChange[]): Rewrite =
 
 /**
  * References may show a definition anywhere. So a change within one applies to paths with any beginning: it is looked up
- * from the nearest item that is around both places.
+ * from the nearest item that is around both places. A field that leaves its definition is still there for the entity
+ * that it goes to.
  */
 const createRewriterOfShown = (model: Model, changes: readonly PathChange[]): Rewrite => {
-  const shown = new Map(
-    changes.flatMap(({ oldPath, newPath, idMap = {} }) => {
-      const fork = oldPath.findIndex((id, index) => id !== newPath[index]);
-      if (fork < 3 || !getDefinitionsBlock(model, newPath)) return [];
-      return [[oldPath.slice(fork - 1).join(), { way: newPath.slice(fork - 1), idMap }] as const];
-    }),
-  );
-  if (shown.size === 0) return (path) => path;
+  const isDefined = (path: IdPath): boolean => getDefinitionsBlock(model, path) !== undefined;
+  const shown = changes.flatMap(({ oldPath, newPath, idMap = {} }) => {
+    if (!isDefined(oldPath)) return [];
+    const fork = oldPath.findIndex((id, index) => id !== newPath[index]);
+    if (fork > 2) return { from: oldPath.slice(fork - 1), to: newPath.slice(fork - 1), idMap };
+    return isDefined(newPath) ? [] : { from: oldPath.slice(2), to: newPath, idMap };
+  });
+  if (shown.length === 0) return (path) => path;
 
-  const holderIds = new Set([...shown.values()].map(({ way }) => way[0]));
+  const changesByWay = new Map(shown.map((change) => [change.from.join(), change]));
+  const holderIds = new Set(shown.map(({ from }) => from[0]));
   return (path) => {
     const holders = path.flatMap((id, index) => (holderIds.has(id) ? [index] : []));
     for (let end = path.length; end > (holders[0] ?? path.length); end -= 1) {
-      for (const start of holders) {
-        const change = shown.get(path.slice(start, end).join());
-        if (change) return [...path.slice(0, start), ...change.way, ...rewriteIds(path.slice(end), change.idMap)];
+      for (const holder of holders) {
+        const change = changesByWay.get(path.slice(holder, end).join());
+        const start = change ? path.lastIndexOf(change.to[0] ?? '', holder) : -1;
+        if (change && start >= 0)
+          return [...path.slice(0, start), ...change.to, ...rewriteIds(path.slice(end), change.idMap)];
       }
     }
     return path;

@@ -334,6 +334,7 @@ describe('a definition', () => {
     ['is a list', (path) => changeTypeOfField({ path, value: 'array' })],
     ['has a list', (_path, shown) => changeTypeOfField({ path: [...shown, 'city'], value: 'array' })],
     ['has the field itself', (_path, shown) => putInto(shown, [...shown, 'city', 'street'])],
+    ['leaves the field to its user', (path) => putInto(['customers'], [...path, 'city', 'street'])],
   ])('that %s from now on keeps what leads to a field in it through references', (_change, edit) => {
     const source = [...city, 'street'];
     const shown: Field = {
