@@ -5,8 +5,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { getProperty, isRecord, listOrEmpty, listRows, omit } from '../../model/objects.ts';
-import { typeKeys } from '../../modelling/convert/fieldType.ts';
+import { getProperty, isRecord, listOrEmpty, listRows } from '../../model/objects.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import type { Edit } from './keepValues.ts';
 import { describeType } from './statements.ts';
@@ -44,11 +43,11 @@ const getLabel = (descriptors: readonly PropertyDescriptor[], { list, keyword }:
 
 const printValue = (value: unknown = ''): string => (typeof value === 'string' ? value : JSON.stringify(value));
 
-/** "varchar(20)" */
+/** "varchar(20)", "json(array)" */
 const printType = (value: unknown): string => {
   if (!isRecord(value)) return printValue(value);
-  const { type, childType = type, mode = childType, multipleTypes } = value;
+  const { type, childType = type, mode = childType, multipleTypes, ...details } = value;
   const name = listOrEmpty(multipleTypes).map(printType).join(' | ') || String(mode);
-  const sizes = Object.values(omit(value, [...typeKeys, 'multipleTypes']));
-  return sizes.length > 0 ? `${name}(${sizes.join(',')})` : name;
+  const texts = Object.values(details);
+  return texts.length > 0 ? `${name}(${texts.join(',')})` : name;
 };

@@ -23,10 +23,10 @@ const read = async (text: string, model?: Model, target: TargetConfigs = example
   return importParts({ target, model: known, files, choose: async () => 'merge' });
 };
 
-const readSchema = async (text: string, model: Model) => {
-  const result = await readText(readJson, { text, target: jsonTarget, path: 'order.json' });
-  const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
-  return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+const readSchema = async (text: string, model: Model, target = jsonTarget) => {
+  const result = await readText(readJson, { text, target, path: 'order.json' });
+  const files = [getFileParts(target, model, { path: 'order.json', format: 'json', result })];
+  return importParts({ target, model, files, choose: async () => 'merge' });
 };
 
 const describe = (words?: string): string =>
@@ -332,6 +332,11 @@ test('a JSON column that a person has made a list stays one, without the fields 
   expect(getNote(edited)?.properties).toMatchObject([{ arrayItem: true, properties: [{ name: 'zip' }] }]);
 
   expect((await mergeOrder(exampleTarget, edited, schema)).collections).toEqual(edited.collections);
+
+  const wider = { ...address, properties: { ...address.properties, city: { type: 'string' } } };
+  const text = JSON.stringify({ ...schema, properties: { address: wider } });
+  const { replaced } = await readSchema(text, edited, exampleTarget);
+  expect(replaced).toEqual(['order.address, Type: "json(array)" was replaced by "json(object)".']);
 });
 
 test('the key that a bucket gives its documents keeps its new name and type, since no source has it', async () => {
