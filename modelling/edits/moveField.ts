@@ -6,21 +6,25 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { mapProperties } from '../../model/treeWalks.ts';
+import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { convertFieldToMatchParentDataType } from '../items/convertRole.ts';
 import { getContainerKeyMarks } from '../convert/containerKeys.ts';
 import { type Renewed, renewIds } from '../items/duplicate.ts';
 import { getNewFieldQuorvelanMeta } from '../items/fieldsInPlace.ts';
+import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { resetEntityKeys } from '../keys/fieldKeys.ts';
+import { findWayToKey } from '../keys/keyFieldNames.ts';
 import { listConstraintKeywords } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 import {
   changeChildren,
   findChild,
   getParent,
+  getParentPath,
   insertFields,
   isInForeignContent,
   type FieldPlace,
@@ -29,7 +33,7 @@ import { getStoredPath } from './changeItemAt.ts';
 import { replaceMovedPaths } from './replaceMovedPaths.ts';
 import { removeFromKeys, removeFromRelationships } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
-import { replaceIdsInKeys, replaceInternalReferences } from './referenceUse.ts';
+import { redirectLinks, replaceInternalReferences } from './referenceUse.ts';
 import { replaceReferencesTo } from './withoutField.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 
@@ -59,8 +63,12 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   if (taken === model) return unmoved;
 
   const staysInOwner = path[0] === parentPath[0];
+  const becomesShared = isInBlock(getStoredPath(model, [...parentPath, ''])) && !isInBlock(path);
   const { item, idMap } = copyForeignField(model, field, path);
-  const own = staysInOwner ? item : omit(resetEntityKeys(item), getContainerKeyMarks(target, item));
+  // What others will share has no marks of its own: the reference that shows it has them.
+  const unlinked = becomesShared ? mapPropertiesWithDefinitions(item, deleteRelationshipLinks) : item;
+  const own =
+    staysInOwner && !becomesShared ? item : omit(resetEntityKeys(unlinked), getContainerKeyMarks(target, item));
   const placed = insertFields(taken, place, [fitIntoParent({ ...placing, model: taken }, own, parentPath)]);
   // The new parent may have been removed with the field: a reference can show a field inside of itself.
   if (placed === taken) return unmoved;
@@ -68,11 +76,26 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const newPath = [...parentPath, item.id];
   // A definition is referred to where it is kept, and not by way of a reference that shows it.
   const storedPath = isInBlock(path) ? getStoredPath(placed, newPath) : newPath;
-  const moved = replaceMovedPaths(target, placed, [{ oldPath: path, newPath: storedPath, idMap }]);
-  if (staysInOwner) return { model: replaceIdsInKeys({ target, model: moved }, path, idMap), path: newPath };
+  const shownPath = becomesShared ? findInEntity(placed, path[0], newPath) : undefined;
+  const move = { oldPath: path, newPath: shownPath ?? storedPath, idMap, isInKey: becomesShared };
+  const linked =
+    staysInOwner || shownPath
+      ? redirectLinks({ target, model: placed }, [move])
+      : updateJoinedEntities(
+          removeFromKeys(target, replaceMovedPaths(target, placed, [move]), [{ field, path }]),
+          newPath,
+        );
+  return { model: replaceInternalReferences(target, linked, newPath), path: newPath };
+};
 
-  const joined = updateJoinedEntities(removeFromKeys(target, moved, [{ field, path }]), newPath);
-  return { model: replaceInternalReferences(target, joined, newPath), path: newPath };
+/** Where an entity shows a field through references: at this path, if that leads through the entity, or else first. */
+const findInEntity = (model: Model, entityId = '', path: IdPath): IdPath | undefined => {
+  const entity = indexById(model.collections).get(entityId);
+  const fields = entity && resolveEntityReferenceDiff({ model, reference: entity })?.properties;
+  const way = findWayToKey({ fields, keyId: path.at(-1) ?? '', model, path });
+  return way.length > 0
+    ? way.reduce<IdPath>((above, { item }) => [...getParentPath(model, above), item.id], [entityId])
+    : undefined;
 };
 
 interface MovedField {

@@ -335,6 +335,13 @@ describe('a definition', () => {
     ['has a list', (_path, shown) => changeTypeOfField({ path: [...shown, 'city'], value: 'array' })],
     ['has the field itself', (_path, shown) => putInto(shown, [...shown, 'city', 'street'])],
     ['leaves the field to its user', (path) => putInto(['customers'], [...path, 'city', 'street'])],
+    [
+      'takes the field from its user',
+      (path) => (dispatch) => {
+        dispatch(putInto(['customers'], [...path, 'city', 'street']));
+        dispatch(putInto(path, ['customers', 'street']));
+      },
+    ],
   ])('that %s from now on keeps what leads to a field in it through references', (_change, edit) => {
     const source = [...city, 'street'];
     const shown: Field = {
