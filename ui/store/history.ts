@@ -14,6 +14,8 @@ interface Step {
   readonly selections: Readonly<Record<'before' | 'after', SelectionState>>;
   /** Turns the state on the present's side of the edit into the one on its other side. */
   readonly patch: Patch | undefined;
+  /** What the edit has cut, as the clipboard has it. */
+  readonly cut?: object | undefined;
 }
 
 /**
@@ -42,14 +44,15 @@ interface Edit {
   readonly name: string;
   readonly before: Moment;
   readonly after: Moment;
+  readonly cut?: Step['cut'];
 }
 
 const history = createSlice('history', emptyHistory, {
-  stepTaken: (state, { name, before, after }: Edit): HistoryState => {
+  stepTaken: (state, { name, before, after, cut }: Edit): HistoryState => {
     const from = toDocument(after);
     const to = toDocument(before);
     const selections = { before: before.selection, after: after.selection };
-    const step: Step = { name, selections, patch: createPatch(from, to) };
+    const step: Step = { name, selections, patch: createPatch(from, to), cut };
     return { undoable: [...rebaseSteps(state, to).undoable.slice(1 - stepLimit), step], redoable: [], present: from };
   },
   /**
@@ -122,20 +125,20 @@ const { stepRedone, stepUndone } = history.actions;
 export const { historyDropped, historyRewritten, stepExtended, stepTaken } = history.actions;
 
 export const undo: Thunk = function undoAction(dispatch, getState) {
-  const { undoable } = getState().history;
-  const document = findStateBefore(getState().history);
+  const { undoable, present } = getState().history;
+  const document = applyLastStep(present, undoable);
   if (document) dispatch(goTo(document, undoable.at(-1)?.selections.before, stepUndone(document)));
 };
-
-/** What the next undo leads to. */
-export const findStateBefore = ({ undoable, present }: HistoryState): Document | undefined =>
-  applyLastStep(present, undoable);
 
 export const redo: Thunk = function redoAction(dispatch, getState) {
   const { redoable, present } = getState().history;
   const document = applyLastStep(present, redoable);
   if (document) dispatch(goTo(document, redoable.at(-1)?.selections.after, stepRedone(document)));
 };
+
+/** What was before the last edit, if that has cut this. */
+export const findStateBeforeCut = ({ undoable, present }: HistoryState, cut: object): Document | undefined =>
+  undoable.at(-1)?.cut === cut ? applyLastStep(present, undoable) : undefined;
 
 const applyLastStep = (present: Document | undefined, steps: readonly Step[]): Document | undefined => {
   const step = steps.at(-1);

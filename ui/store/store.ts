@@ -111,5 +111,6 @@ const recordStep = ({ before, after: edited, action }: Change): WindowState => {
     return after.history.undoable.length > 0 ? reduceWindow(after, stepExtended({ after: momentAfter })) : after;
   }
   const name = typeof action === 'function' ? action.name : action.type;
-  return reduceWindow(after, stepTaken({ name, before: momentBefore, after: momentAfter }));
+  const cut = after.clipboard?.cut === before.clipboard?.cut ? undefined : after.clipboard.cut;
+  return reduceWindow(after, stepTaken({ name, before: momentBefore, after: momentAfter, cut }));
 };

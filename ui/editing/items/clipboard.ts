@@ -21,8 +21,6 @@ export interface CopiedItems {
 }
 
 export interface Cut {
-  /** The model without the cut items. */
-  readonly rest: Model;
   /** The selection at the time of the copy. */
   readonly selection: SelectionState;
   /** The diagram view in front, if there was one. */

@@ -142,13 +142,11 @@ export const cutItem = (afterwards?: Thunk): Thunk =>
       path: [id],
     }));
     const { diagramId } = getShownDiagram(getState());
-    const rememberRest: Thunk = function rememberRestAction() {
+    const rememberCut: Thunk = function rememberCutAction() {
       if (afterwards) dispatch(afterwards);
-      // Pasting needs to know what is left here.
-      const { mainModel: rest, selection } = getState();
-      dispatch(itemsCut({ rest, selection, diagramId }));
+      dispatch(itemsCut({ selection: getState().selection, diagramId }));
     };
-    const removeFromModel = deleteItems([...items, ...members], rememberRest);
+    const removeFromModel = deleteItems([...items, ...members], rememberCut);
     if (diagramId && items.every(hasBox)) {
       const title = getTargetText(getTarget(getState()), 'MAIN_MENU___CUT');
       const cut = { items, diagramId, title, beforehand: copyToClipboard, removeFromModel };

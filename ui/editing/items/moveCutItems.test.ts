@@ -13,6 +13,8 @@ import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
+import { watchModel } from '../../validation/watchModel.ts';
+import type { Host } from '../../host/host.ts';
 import { closeTab, openTab } from '../tabs/tabActions.ts';
 import { addAnnotation } from './addAnnotation.ts';
 import { cutItem } from './deleteItems.ts';
@@ -118,6 +120,18 @@ test.each<[string, readonly Thunk[]]>([
   expect(layout.erd.filter(({ id }) => id === 'customers')).toEqual(
     before.layout.erd.filter(({ id }) => id === 'customers'),
   );
+});
+
+test('a cut column is moved after the model was checked in the background, with all that refers to it', async () => {
+  const { dispatch, getState, select, subscribe } = open();
+  watchModel({ store: { dispatch, getState, subscribe }, host: {} as Host });
+  select(['orders', 'buyer']);
+  dispatch(cutItem());
+  // The index has lost its only column.
+  await expect.poll(() => JSON.stringify(getState().mainModel.collections)).toContain('validationErrors');
+  select(['customers']);
+  dispatch(pasteFromClipboard());
+  expect(getState().mainModel.views![0]!.properties).toMatchObject([{ refIdPath: ['customers', 'buyer'] }]);
 });
 
 test('a nested entity is pasted into another container without its parent', () => {

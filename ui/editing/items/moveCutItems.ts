@@ -9,7 +9,7 @@ import { getParentPath } from '../../../modelling/edits/fieldTree.ts';
 import { canMoveInto } from '../../../modelling/edits/placeRules.ts';
 import { withNested } from '../../../modelling/entities/membership.ts';
 import { isThere } from '../../../modelling/navigation.ts';
-import { findStateBefore } from '../../store/history.ts';
+import { findStateBeforeCut } from '../../store/history.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -43,12 +43,12 @@ interface CutItems {
  * them exist again, and the move updates those. Returns nothing where a copy has to be pasted instead.
  */
 export const findMoveOfCut = (state: WindowState, position?: Point): Thunk | undefined => {
-  const { clipboard, mainModel, history } = state;
-  const { items, model, layout, cut } = clipboard;
+  const { items, cut } = state.clipboard;
   const [first] = items;
-  // Boxes may have moved since, which the model doesn't tell: the last step has to be the cut.
-  const isLastStep = cut?.rest === mainModel && findStateBefore(history)?.model === model;
-  if (!first || !model || !layout || !cut || !isLastStep) return undefined;
+  const before = cut && findStateBeforeCut(state.history, cut);
+  if (!first || !before) return undefined;
+
+  const { model, layout } = before;
 
   const findMove = fieldCategories.has(first.category) ? findMoveOfFields : findMoveOfObjects;
   const move = findMove({ state, items, model, cut, position });
