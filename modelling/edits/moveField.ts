@@ -13,7 +13,7 @@ import { type Renewed, renewIds } from '../items/duplicate.ts';
 import { getNewFieldQuorvelanMeta } from '../items/fieldsInPlace.ts';
 import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
-import { resetEntityKeys } from '../keys/fieldKeys.ts';
+import { resetEntityKeys, resetPrimaryKey } from '../keys/fieldKeys.ts';
 import { findWayToKey } from '../keys/keyFieldNames.ts';
 import { listConstraintKeywords } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
@@ -65,8 +65,9 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const staysInOwner = path[0] === parentPath[0];
   const becomesShared = isInBlock(getStoredPath(model, [...parentPath, ''])) && !isInBlock(path);
   const { item, idMap } = copyForeignField(model, field, path);
-  // What others will share has no marks of its own: the reference that shows it has them.
-  const unlinked = becomesShared ? mapPropertiesWithDefinitions(item, deleteRelationshipLinks) : item;
+  // What others will share has no marks of its own. The reference that shows it has those of relationships and keys that
+  // still lead there.
+  const unlinked = becomesShared ? mapPropertiesWithDefinitions(resetPrimaryKey(item), deleteRelationshipLinks) : item;
   const own =
     staysInOwner && !becomesShared ? item : omit(resetEntityKeys(unlinked), getContainerKeyMarks(target, item));
   const placed = insertFields(taken, place, [fitIntoParent({ ...placing, model: taken }, own, parentPath)]);

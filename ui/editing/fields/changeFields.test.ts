@@ -369,6 +369,13 @@ describe('a definition', () => {
     expect(at(['streets'])).toMatchObject({ properties: [{ ...shown, refIdPath: foreignField }] });
   });
 
+  test('takes a primary key as a usual field, since all that refer to it have keys of their own', () => {
+    const path = ['shop', 'definitions', 'place'];
+    const definitions = { ...shopModel.definitions!, properties: [field('place', 'document', { properties: [] })] };
+    const { at } = run([putInto(path, customerId)], { ...shopModel, definitions });
+    expect(at([...path, 'customerId'])).toEqual({ id: 'customerId', name: 'customerId', type: 'objectId' });
+  });
+
   test('leaves it to the field that it replaces whether that stands for many names', () => {
     const { at } = run([convertToPatternField({ path: buyer }), replaceByDefinition({ path: buyer, ...money })]);
     expect(at(buyer)).toMatchObject({ type: 'reference', isPatternField: true, name: '^buyer$' });
