@@ -67,7 +67,9 @@ const findRelationships = (
   differences: Differences,
   switched: ReadonlySet<Id>,
 ): readonly Id[] => {
-  const isOtherwise = (id = ''): boolean => switched.has(id) || hasOtherKeys(models, differences, id);
+  // Thousands of relationships may begin at one table.
+  const withOtherKeys = new Set([...differences].flatMap(([id, each]) => (hasOtherKeys(models, id, each) ? id : [])));
+  const isOtherwise = (id = ''): boolean => switched.has(id) || withOtherKeys.has(id);
   return (models.new.relationships ?? []).flatMap(
     ({ id, parentField, childField, parentCollection, childCollection }) =>
       isOtherwise(parentCollection) ||
@@ -81,16 +83,13 @@ const findRelationships = (
 };
 
 /** A foreign key needs the key that it refers to, and that may also change by a column which only the key has. */
-const hasOtherKeys = (models: Versions<Model>, differences: Differences, id: Id): boolean => {
-  const difference = differences.get(id);
+const hasOtherKeys = (models: Versions<Model>, id: Id, { keywords }: Difference): boolean => {
   const listKeys = ({ collections }: Model) => {
     const entity = indexById(collections).get(id);
     return entity && listUniqueKeys(entity).map(({ kind, columns }) => [kind, ...columns.map((column) => column.id)]);
   };
   return (
-    difference !== undefined &&
-    (difference.keywords.some((keyword) => keywordsOfKeys.includes(keyword)) ||
-      !isEqual(listKeys(models.old), listKeys(models.new)))
+    keywords.some((keyword) => keywordsOfKeys.includes(keyword)) || !isEqual(listKeys(models.old), listKeys(models.new))
   );
 };
 

@@ -1,3 +1,5 @@
+import { withoutEnclosingBrackets } from '../sql/writing/expressions.ts';
+
 /**
  * The expression as a text that stays the same when a database writes `((price)::integer > 0)` for `price > 0`, or `ANY
  * (ARRAY[…])` for `IN (…)`. Brackets that change its meaning stay.
@@ -35,13 +37,3 @@ const needlessBrackets: readonly RegExp[] = [
   // A comparison before or behind AND and OR.
   /(?<=^|\(|\b(?:and|or) ?)\(((?:(?!\b(?:and|or)\b)(?:[^()]|\([^()]*\)))*)\)(?=$|\)| ?(?:and|or)\b)/g,
 ];
-
-const withoutEnclosingBrackets = (text: string): string => {
-  let depth = 0;
-  const end = [...text].findIndex((sign) => {
-    if (sign === '(') depth += 1;
-    if (sign === ')') depth -= 1;
-    return depth === 0;
-  });
-  return text.length > 1 && end === text.length - 1 ? text.slice(1, -1) : text;
-};

@@ -6,6 +6,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { getProperty, listRows, omit, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
+import { getDefaultIndexName } from '../../../modelling/entities/indexes.ts';
 import { findFieldById } from '../../../modelling/fieldIndex.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
@@ -260,7 +261,7 @@ export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['f
     const { sql: filterExpression, foreign } = translateForModel(job, given);
     const lost = findLostPart(owner, row['indxKey'], findKeys);
     return {
-      name: trimmedText(row['indxName']) || `${getNameInDatabase(owner)}_index_${place + 1}`,
+      name: trimmedText(row['indxName']) || getDefaultIndexName(getNameInDatabase(owner), place),
       lost,
       isActivated:
         isItemActivated(row) &&
