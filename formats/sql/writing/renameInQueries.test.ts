@@ -128,6 +128,12 @@ test('a query follows the table of the schema that it names, and no namesake in 
     'SELECT c.called, o.name FROM crm.people c, past.crm.clients o',
   );
   expect(write([original, { ...copy, ...rename }])).toBe(selectStatement);
+
+  // Without a schema, it would read the one beside it.
+  const views = [{ id: 'v', name: 'v', bucketId: 'old', selectStatement }];
+  expect(renameInQueries({ ...before, views, collections: [clients, copy] }, { ...before, views }).views).toEqual(
+    views,
+  );
 });
 
 test('a query follows no table or column to a name that another one has', () => {

@@ -101,7 +101,7 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
       getSchema: (item) => getSchema(before, item),
     });
     const now = old && findInLists<TreeItem>([model.collections, model.views], old.id);
-    if (!now || others.length > 0 || !hasOwnName(now, listNamesakes(model, now))) return [];
+    if (!now || others.length > 0 || !hasOwnName(now, listNamesakes(model, now, newSchema))) return [];
     const from = getSchemaName(before, old);
     const to = getSchemaName(model, now);
     return { source, old: asOwnItem(before, old), now: asOwnItem(model, now), from, to };
@@ -122,10 +122,13 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
   return written === query ? view : { ...view, selectStatement: written };
 };
 
-const listNamesakes = (model: Model, item: TreeItem): readonly TreeItem[] =>
-  (groupByName(model).get(getNameInDatabase(item).toLowerCase()) ?? []).filter(
-    (each) => getSchemaName(model, each) === getSchemaName(model, item),
-  );
+/** All that a query may find under the name of a table. Outside of any schema, one in the query's own comes first. */
+const listNamesakes = (model: Model, item: TreeItem, querySchema: string): readonly TreeItem[] => {
+  const schema = getSchemaName(model, item);
+  const schemas = new Set([schema, schema || querySchema]);
+  const namesakes = groupByName(model).get(getNameInDatabase(item).toLowerCase()) ?? [];
+  return namesakes.filter((each) => schemas.has(getSchemaName(model, each)));
+};
 
 /** Kept because most renames change no query, and reading all of them again would be slow. */
 const readQuery = memoize((view: View) => {

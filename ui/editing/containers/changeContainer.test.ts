@@ -4,6 +4,7 @@ import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { moveBoxes } from '../diagramViews/moveBoxes.ts';
 import { copyToClipboard, pasteFromClipboard } from '../items/pasteItems.ts';
+import { removeObjects } from '../items/removeObjects.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { changeContainer } from './changeContainer.ts';
 
@@ -45,13 +46,16 @@ test('a view that is dragged into another database is back where it was', () => 
   expect(getState().layout.erd).toEqual(layout.erd);
 });
 
-test('queries follow a view that they read into another schema', () => {
+test.each([
+  ['into another schema', changeContainer({ ids: ['open'], bucketId: 'archive' }), 'archive.open'],
+  ['out of a schema that is deleted', removeObjects(['sales']), 'open'],
+])('queries follow a view that they read %s', (_, change, written) => {
   const { dispatch, getState } = createShopStore();
   const views = [
     { id: 'open', name: 'open', bucketId: 'sales' },
-    { id: 'late', name: 'late', bucketId: 'sales', selectStatement: 'SELECT id FROM sales.open' },
+    { id: 'late', name: 'late', bucketId: 'archive', selectStatement: 'SELECT id FROM sales.open' },
   ];
   dispatch(modelReplaced({ model: { ...shopModel, views } }));
-  dispatch(changeContainer({ ids: ['open'], bucketId: 'archive' }));
-  expect(getState().mainModel.views?.[1]).toMatchObject({ selectStatement: 'SELECT id FROM archive.open' });
+  dispatch(change);
+  expect(getState().mainModel.views?.[1]).toMatchObject({ selectStatement: `SELECT id FROM ${written}` });
 });

@@ -1,4 +1,5 @@
 import { keepContainerColors } from '../../../diagrams/scene/usualColors.ts';
+import { renameInQueries } from '../../../formats/sql/writing/renameInQueries.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
@@ -32,7 +33,9 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
     const target = getTarget(getState());
     const rest = keepContainerColors(withoutObjects(target, mainModel, gone), mainModel);
     const linked = repairLinks({ target, model: rest }, mainModel);
-    dispatch(modelReplaced({ model: checkChangedNames({ target, model: linked }, mainModel) }));
+    // The tables of a removed schema stay, and queries find them without it.
+    const renamed = renameInQueries(linked, mainModel);
+    dispatch(modelReplaced({ model: checkChangedNames({ target, model: renamed }, mainModel) }));
     dispatch(changeLayout((now) => withoutBoxes(now, gone)));
     dispatch(fitContainers());
 
