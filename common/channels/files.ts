@@ -10,6 +10,7 @@ export interface FileChannels {
     readonly isPrivate?: boolean;
     /** The window doesn't show this text: where the file is open, this counts as a change from outside. */
     readonly isOutside?: boolean;
+    readonly below?: ChosenFolder;
   }) => void;
   /** In a temporary folder: nothing there has to outlast a loss of power, so nobody waits for the disk. */
   'files:writeTemporary': (request: { readonly path: string; readonly text: string }) => void;
@@ -18,7 +19,11 @@ export interface FileChannels {
   'files:join': (request: { readonly path: string; readonly pieces: readonly string[] }) => void;
   /** In base 64: see `common/base64.ts`. A large file is read stretch by stretch; behind its end there is nothing. */
   'files:readBytes': (request: { readonly path: string; readonly start?: number; readonly length?: number }) => string;
-  'files:writeBytes': (request: { readonly path: string; readonly bytes: string }) => void;
+  'files:writeBytes': (request: {
+    readonly path: string;
+    readonly bytes: string;
+    readonly below?: ChosenFolder;
+  }) => void;
   /** A new folder that only this user can enter. It goes with the window that asked for it, at the latest. */
   'files:createTemporaryFolder': () => string;
   'files:removeTemporaryFolder': (request: { readonly path: string }) => void;
@@ -32,6 +37,12 @@ export interface FileChannels {
   /** Folders that people start from: home, documents, the disks. */
   'files:listPlaces': () => readonly Place[];
 }
+
+/**
+ * Given for a file that the application names itself, below a folder that a person has chosen. Missing folders are made,
+ * and links aren't followed.
+ */
+type ChosenFolder = string | undefined;
 
 export interface FileDescription {
   /** In the disk's own spelling. */

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -49,6 +49,25 @@ test('writes what is named, with the sections that are asked for', async () => {
     ['Model Definitions', '<svg'],
   ]);
 }, 60_000);
+
+test.skipIf(process.platform === 'win32')(
+  'the pictures beside a document never go through a link that was there',
+  async () => {
+    const write = (name: string) =>
+      gendoc(`--model=shop --doc=${name}.md --entities=sales:[orders] --no-diagram --relationships=false`);
+    mkdirSync(join(home, 'mine'));
+    writeFileSync(join(home, 'mine/image-1.svg'), 'mine');
+    mkdirSync(join(home, 'file pictures'));
+    symlinkSync(join(home, 'mine/image-1.svg'), join(home, 'file pictures/image-1.svg'));
+    symlinkSync(join(home, 'mine'), join(home, 'folder pictures'));
+
+    expect(await write('file')).toMatchObject({ status: 0 });
+    expect(readFileSync(join(home, 'file pictures/image-1.svg'), 'utf8')).toContain('<svg');
+    expect(await write('folder')).toEqual({ status: 1, said: expect.stringContaining('is in the way') });
+    expect(readFileSync(join(home, 'mine/image-1.svg'), 'utf8')).toBe('mine');
+  },
+  60_000,
+);
 
 test.each([
   ['--model=none --doc=a', 'There is no model at'],

@@ -15,6 +15,7 @@ import { readWorkbookTarget } from '../../ui/workbooks/importWorkbook.ts';
 import { validateFile, validateTarget } from './checks.ts';
 import type { ForwengxlsxOptions } from './commands/forwengxlsx.ts';
 import type { RevengxlsxOptions } from './commands/revengxlsx.ts';
+import { prepareOwnPlace } from '../files/ownPlace.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { importOrFail, printImport, summarizeFailures } from './importIntoModel.ts';
 import { parseSelectedObjects } from './notations.ts';
@@ -47,7 +48,11 @@ export const exportByCommand = async (run: CommandRun<ForwengxlsxOptions>): Prom
 };
 
 const getWorkbookPath = (typed: string, { modelName }: Model): string => {
-  if (existsSync(typed) && statSync(typed).isDirectory()) return join(typed, `${toFileName(modelName)}.xlsx`);
+  if (existsSync(typed) && statSync(typed).isDirectory()) {
+    const path = join(typed, `${toFileName(modelName)}.xlsx`);
+    prepareOwnPlace(typed, path);
+    return path;
+  }
   return /\.xlsx$/i.test(typed) ? typed : `${typed}.xlsx`;
 };
 

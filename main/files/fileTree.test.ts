@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -38,6 +47,22 @@ test('files replace their namesakes and leave all others; portions follow each o
     'shop/views': 'folder',
     'shop/views/b.sql': 'b\r\n',
   });
+});
+
+test.skipIf(process.platform === 'win32')('a link is replaced by a file, and never used as a folder', async () => {
+  const [folder, other] = [createFolder(), createFolder()];
+  symlinkSync(join(other, 'shop/a.sql'), join(folder, 'link.sql'));
+  symlinkSync(join(other, 'shop'), join(folder, 'linked'));
+  const write = async (path: string) => {
+    const tree = startFileTree(folder);
+    await tree.add([{ path, text: 'new' }]);
+    await tree.finish();
+  };
+
+  await write('link.sql');
+  await expect(write('linked/a.sql')).rejects.toThrow('is in the way');
+  expect(read(other)).toEqual(asItWas);
+  expect(read(folder)).toMatchObject({ ...asItWas, 'link.sql': 'new' });
 });
 
 test('a tree that is given up leaves nothing, not even the folders that were made for it', async () => {

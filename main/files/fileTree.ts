@@ -4,6 +4,7 @@ import { EOL } from 'node:os';
 import { dirname, join, resolve, sep } from 'node:path';
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
 import { isRunning } from '../processes/isRunning.ts';
+import { createBlockedError, lookAtOwnPlace } from './ownPlace.ts';
 import { refuseToMoveOntoModel } from './refuseToReplaceModel.ts';
 import { retryWhileInUseSync } from './retryWhileInUse.ts';
 
@@ -87,9 +88,6 @@ const removeLeftovers = (folder: string): void => {
 const unfinished = new Set<() => void>();
 process.once('exit', () => unfinished.forEach((remove) => remove()));
 
-const createBlockedError = (path: string): Error =>
-  new Error(`"${path}" is in the way. Move it, or choose another folder.`);
-
 const resolveInside = (folder: string, path: string): string => {
   const whole = resolve(folder, path);
   if (!whole.startsWith(folder + sep)) throw new Error(`The path "${path}" leads out of its folder.`);
@@ -108,17 +106,16 @@ const moveIntoPlace = (written: string, folder: string, keptIn: string): void =>
     for (const entry of readdirSync(source, { withFileTypes: true })) {
       const from = join(source, entry.name);
       const to = join(destination, entry.name);
-      const present = statSync(to, { throwIfNoEntry: false });
-      if (present && (entry.isDirectory() ? !present.isDirectory() : !present.isFile())) {
-        throw createBlockedError(to);
-      }
+      const present = lookAtOwnPlace(to, entry.isDirectory() ? 'folder' : 'file');
       if (present?.isDirectory()) {
         merge(from, to);
         continue;
       }
       if (present) {
-        refuseToMoveOntoModel(from, to);
-        chmodSync(from, present.mode);
+        if (present.isFile()) {
+          refuseToMoveOntoModel(from, to);
+          chmodSync(from, present.mode);
+        }
         move(to, join(keptIn, String(moves.length)));
       }
       move(from, to);

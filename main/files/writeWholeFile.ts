@@ -1,6 +1,7 @@
 import { rmSync, type Stats } from 'node:fs';
 import { access, constants, open, readdir, readlink, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
+import { prepareOwnPlace } from './ownPlace.ts';
 import { refuseToReplaceModel } from './refuseToReplaceModel.ts';
 import { isRunning } from '../processes/isRunning.ts';
 import { retryWhileInUse } from './retryWhileInUse.ts';
@@ -13,16 +14,23 @@ interface Writing {
   readonly path: string;
   readonly content: Content;
   readonly isPrivate: boolean;
+  /** The folder that a person has chosen, if the application has named the file itself. */
+  readonly below?: string | undefined;
 }
 
 /**
  * Writes a file, and resolves when all of it is safely on disk. After a full disk or a killed process, the file has
- * either the old content or the new one. Its owner and permissions are kept, and a link stays a link.
+ * either the old content or the new one. Its owner and permissions are kept. A link stays a link, unless the application
+ * has named the file itself.
  */
-export const writeWholeFile = (path: string, content: Content, { isPrivate = false } = {}): Promise<void> => {
+export const writeWholeFile = (
+  path: string,
+  content: Content,
+  { isPrivate = false, below }: Partial<Pick<Writing, 'isPrivate' | 'below'>> = {},
+): Promise<void> => {
   // Writes to the same file wait for each other, so that the last one is kept.
   const key = resolve(path);
-  const write = () => replaceFile({ path, content, isPrivate });
+  const write = () => replaceFile({ path, content, isPrivate, below });
   const writing = (lastWrites.get(key) ?? Promise.resolve()).then(write, write);
   lastWrites.set(key, writing);
   return writing.finally(() => lastWrites.get(key) === writing && lastWrites.delete(key));
@@ -36,7 +44,8 @@ process.once('exit', () => unfinished.forEach((path) => rmSync(path, { force: tr
 process.on('SIGXFSZ', () => {});
 let draftCount = 0;
 
-const replaceFile = async ({ path: given, content, isPrivate }: Writing): Promise<void> => {
+const replaceFile = async ({ path: given, content, isPrivate, below }: Writing): Promise<void> => {
+  if (below !== undefined) prepareOwnPlace(below, given);
   const found = await stat(given).catch(() => undefined);
   // A device or a pipe can't be replaced, only written to.
   if (found && !found.isFile()) return writeFile(given, content);

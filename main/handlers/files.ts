@@ -15,14 +15,12 @@ import { temporaryTexts } from '../../workers/temporaryTexts.ts';
 
 export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:readText': async ({ path }) => decodeFile(await readFile(path)),
-  'files:writeText': async ({ path, text, ...options }, writer) =>
-    write(await toNameOnDisk(path), text, { writer, ...options }),
+  'files:writeText': ({ path, text, ...options }, writer) => write(path, text, { writer, ...options }),
   'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
-  'files:writeBytes': async ({ path, bytes }, writer) =>
-    write(await toNameOnDisk(path), Buffer.from(bytes, 'base64'), { writer }),
+  'files:writeBytes': ({ path, bytes, below }, writer) => write(path, Buffer.from(bytes, 'base64'), { writer, below }),
   ...temporaryTexts,
-  'files:join': async ({ path, pieces }, writer) => write(await toNameOnDisk(path), readInTurn(pieces), { writer }),
+  'files:join': ({ path, pieces }, writer) => write(path, readInTurn(pieces), { writer }),
   'files:createTemporaryFolder': (_, asking) => createFolderFor(asking),
   'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),
@@ -84,13 +82,19 @@ const ownWrites = new Map<string, OwnWrite>();
 interface Writing extends Pick<OwnWrite, 'writer'> {
   readonly isPrivate?: boolean;
   readonly isOutside?: boolean;
+  readonly below?: string | undefined;
 }
 
-const write = async (path: string, content: Content, { writer, isPrivate, isOutside }: Writing): Promise<void> => {
+const write = async (
+  given: string,
+  content: Content,
+  { writer, isPrivate, isOutside, below }: Writing,
+): Promise<void> => {
+  const path = below === undefined ? await toNameOnDisk(given) : given;
   const before = ownWrites.get(path);
   ownWrites.set(path, { writer });
   try {
-    await writeWholeFile(path, content, { isPrivate });
+    await writeWholeFile(path, content, { isPrivate, below });
     if (isOutside) ownWrites.delete(path);
     else ownWrites.set(path, { writer, changedAt: (await stat(path)).mtimeMs });
   } catch (error) {

@@ -90,12 +90,12 @@ const savePictures = (
   signal: AbortSignal,
 ): Thunk<Promise<void>> =>
   async function savePicturesAction(_dispatch, _getState, { host: { main, start } }) {
-    const folder = path.slice(0, -getFileName(path).length) + getPictureFolder(path);
-    await main.request('files:createFolder', { path: folder });
+    const below = path.slice(0, -getFileName(path).length);
+    const folder = below + getPictureFolder(path);
     const saveNext = async () => {
       for await (const { name, bytes } of pictures) {
         signal.throwIfAborted();
-        await main.request('files:writeBytes', { path: `${folder}${start.pathSeparator}${name}`, bytes });
+        await main.request('files:writeBytes', { path: `${folder}${start.pathSeparator}${name}`, bytes, below });
       }
     };
     // A large model has thousands, and the disk takes its time for each.

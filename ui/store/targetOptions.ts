@@ -58,12 +58,10 @@ export const getNamingOptions = (state: Pick<WindowState, 'targetOptions'>, targ
 
 /** The options hold at once; the promise resolves when their files are written. */
 export const saveTargetOptions = (target: string, changes: TargetOptions): Thunk<Promise<void>> =>
-  async function saveTargetOptionsAction(dispatch, _getState, { host }) {
+  async function saveTargetOptionsAction(dispatch) {
     dispatch(targetOptions.actions.targetOptionsChanged({ target, changes }));
-    for (const [name, options] of Object.entries(changes)) {
-      const path = await dispatch(getOptionsFilePath(target, `${name}.json`));
-      await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
-    }
+    for (const [name, options] of Object.entries(changes))
+      await dispatch(writeOptionsFile(target, { name: `${name}.json`, options }));
     await dispatch(saveSetting(lastChangeKey, { target, changes }));
   };
 
@@ -76,6 +74,18 @@ export const restoreTargetOptions = (settings: Readonly<Record<string, unknown>>
     const { target, changes } = isRecord(settings[lastChangeKey]) ? settings[lastChangeKey] : {};
     if (typeof target !== 'string' || !isRecord(changes)) return;
     dispatch(targetOptions.actions.targetOptionsChanged({ target, changes: readTargetOptions(changes) }));
+  };
+
+export const writeOptionsFile = (
+  target: string,
+  { name, options }: { readonly name: string; readonly options: object },
+): Thunk<Promise<void>> =>
+  async function writeOptionsFileAction(dispatch, getState, { host }) {
+    await host.main.request('files:writeText', {
+      path: await dispatch(getOptionsFilePath(target, name)),
+      text: JSON.stringify(options, null, 4),
+      below: getState().options.paths.customPropertiesPath || undefined,
+    });
   };
 
 export const getOptionsFilePath = (target: string, name: string): Thunk<Promise<string>> =>

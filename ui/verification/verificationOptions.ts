@@ -7,7 +7,7 @@ import type { Rule, RuleOption } from '../../formats/verification/rule.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
 import type { Thunk } from '../store/store.ts';
-import { getOptionsFilePath } from '../store/targetOptions.ts';
+import { getOptionsFilePath, writeOptionsFile } from '../store/targetOptions.ts';
 
 export interface VerificationOptions {
   /** Empty for no file. */
@@ -59,8 +59,7 @@ export const readVerificationOptions: Thunk<Promise<VerificationOptions>> =
 export const saveVerificationOptions = (options: VerificationOptions): Thunk<Promise<void>> =>
   async function saveVerificationOptionsAction(dispatch, getState, { host }) {
     try {
-      const path = await dispatch(getOptionsFilePath(getState().mainModel.appTarget, optionsFile));
-      await host.main.request('files:writeText', { path, text: JSON.stringify(options, null, 4) });
+      await dispatch(writeOptionsFile(getState().mainModel.appTarget, { name: optionsFile, options }));
     } catch (error) {
       host.main.push('log:write', { kind: 'warn', title: 'Keeping the choice of rules', data: toPlainError(error) });
     }

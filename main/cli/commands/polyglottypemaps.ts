@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeCsv } from '../../../common/csv.ts';
 import { cleanFileName } from '../../../common/fileName.ts';
@@ -24,15 +23,15 @@ export const command = defineCommand({
       ...types.map((type, index) => [type, ...columns.map(([, mapped]) => mapped[index] ?? '')]),
     ];
 
-    await mkdir(path, { recursive: true });
+    const write = (name: string, text: string) => writeWholeFile(join(path, name), text, { below: path });
     for (const column of maps) {
       // Plugins name their targets and versions.
       const name = cleanFileName(column[0]);
-      await writeWholeFile(join(path, `${name}.csv`), writeCsv(tabulate([column])));
+      await write(`${name}.csv`, writeCsv(tabulate([column])));
     }
     if (saveAsSingleMap) {
       const lines = tabulate([...maps]).map((row) => row.map((cell) => cell.padEnd(columnWidth)).join(','));
-      await writeWholeFile(join(path, 'VodaravoToTarget.csv'), lines.join('\n'));
+      await write('VodaravoToTarget.csv', lines.join('\n'));
     }
     output.report('Type maps are written.');
   },
