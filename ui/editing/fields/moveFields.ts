@@ -1,4 +1,5 @@
 import type { Field } from '../../../model/field.ts';
+import { withoutChecks } from '../../../formats/deletion/withoutChecks.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
 import { moveField } from '../../../modelling/edits/moveField.ts';
@@ -8,7 +9,6 @@ import type { Thunk } from '../../store/store.ts';
 import { editFields } from './editFields.ts';
 import { changeChildren, getChildren, getParentPath } from '../../../modelling/edits/fieldTree.ts';
 import { selectFields } from './selectFields.ts';
-import { withoutChecks } from './withoutChecks.ts';
 
 export const moveUpField = ({ path }: { readonly path: IdPath }): Thunk => moveAmongSiblings(path, -1);
 export const moveDownField = ({ path }: { readonly path: IdPath }): Thunk => moveAmongSiblings(path, 1);

@@ -1,15 +1,13 @@
-import { atOnce, type Sliced } from '../../../common/breathe.ts';
+import { atOnce } from '../../../common/breathe.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { withoutFieldsAndChecks } from '../../../formats/deletion/withoutItems.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import type { Model } from '../../../model/model.ts';
 import { findChild } from '../../../modelling/edits/fieldTree.ts';
-import { withoutFieldsInSlices } from '../../../modelling/edits/withoutField.ts';
 import { getUsers } from '../../../modelling/external/copies.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { selectWhatIsLeft } from '../items/removeObjects.ts';
-import { editFields, editFieldsInSlices, type FieldEditing } from './editFields.ts';
-import { withoutChecks } from './withoutChecks.ts';
+import { editFields, editFieldsInSlices } from './editFields.ts';
 
 export interface RemovedFields {
   readonly paths: readonly IdPath[];
@@ -21,7 +19,7 @@ export interface RemovedFields {
 export const removeFields = ({ paths, afterwards }: RemovedFields): Thunk =>
   function removeFieldsAction(dispatch, getState) {
     const ownPaths = paths.map((path) => getReferenceRootPath(getState().mainModel, path));
-    dispatch(editFields(listParents(ownPaths), (editing) => atOnce(remove(editing, ownPaths))));
+    dispatch(editFields(listParents(ownPaths), (editing) => atOnce(withoutFieldsAndChecks(editing, ownPaths))));
     dispatch(goOn(afterwards));
   };
 
@@ -40,7 +38,7 @@ export const removeFieldsInSlices = ({ paths, afterwards }: RemovedFields): Thun
       editFieldsInSlices({
         title: getText('MAIN_MENU___DELETE'),
         parentPaths: listParents(ownPaths),
-        edit: (editing) => remove(editing, ownPaths),
+        edit: (editing) => withoutFieldsAndChecks(editing, ownPaths),
         afterwards: goOn(afterwards),
       }),
     );
@@ -51,9 +49,6 @@ const goOn = (afterwards: Thunk | undefined): Thunk =>
     dispatch(selectWhatIsLeft);
     if (afterwards) dispatch(afterwards);
   };
-
-const remove = ({ target, model }: FieldEditing, paths: readonly IdPath[]): Sliced<Model> =>
-  withoutFieldsInSlices({ target, model: withoutChecks(model, paths) }, paths);
 
 /** Replacing more references takes longer than a person notices. */
 const mostAtOnce = 30;

@@ -1,4 +1,5 @@
 import { shortenList } from '../../../common/shortenList.ts';
+import { withoutChecks } from '../../../formats/deletion/withoutChecks.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { objectCategories } from '../../../model/itemKinds.ts';
@@ -17,7 +18,6 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { isInView } from '../fields/addFieldsToView.ts';
 import { removeFieldsInSlices } from '../fields/removeFields.ts';
-import { withoutChecks } from '../fields/withoutChecks.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { resetField } from '../fields/resetField.ts';
 import { removeSubclassRelationships } from '../relationships/subclasses.ts';

@@ -1,4 +1,5 @@
 import type { TargetConfigs } from '../../../config/target.ts';
+import { withoutChecks } from '../../../formats/deletion/withoutChecks.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -8,7 +9,6 @@ import { findUsers } from '../../../modelling/edits/withoutField.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { getKeyLinks } from '../../../modelling/keys/keyLinks.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
-import { withoutChecks } from '../fields/withoutChecks.ts';
 
 /** Says what would go with these fields, a paragraph for each kind of loss. Empty where they alone go. */
 export const getMessageForFieldsDeleteModal = (source: ModelOfTarget, paths: readonly IdPath[]): string => {

@@ -1,12 +1,9 @@
-import { keepContainerColors } from '../../../diagrams/scene/usualColors.ts';
-import { renameInQueries } from '../../../formats/sql/writing/renameInQueries.ts';
+import { listGoingAlong, withoutWholeObjects } from '../../../formats/deletion/withoutItems.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
-import { repairLinks } from '../../../modelling/edits/repairLinks.ts';
-import { withNested, withOrphans } from '../../../modelling/entities/membership.ts';
-import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
+import { withNested } from '../../../modelling/entities/membership.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
@@ -17,7 +14,7 @@ import { changeLayout } from '../../store/layout.ts';
 import { diagramViewReplaced, modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
-import { withoutBoxes, withoutMembers, withoutObjects } from '../../../modelling/edits/withoutObjects.ts';
+import { withoutBoxes, withoutMembers } from '../../../modelling/edits/withoutObjects.ts';
 import { indexById } from '../../../model/indexById.ts';
 
 /** Removes whole objects of the model, with their boxes and all that only made sense with them. */
@@ -25,17 +22,13 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
   function removeObjectsAction(dispatch, getState) {
     const { mainModel, layout } = getState();
     const { relationships = [] } = mainModel;
-    const named = withOrphans(mainModel, ids);
-    const edges = [...named].flatMap((id) => relationshipsOf(mainModel, id)).map(({ id }) => id);
-    const gone = new Set([...named, ...edges, ...findLostAnnotations(mainModel, layout, (id) => named.has(id))]);
+    const named = listGoingAlong(mainModel, ids);
+    const gone = new Set([...named, ...findLostAnnotations(mainModel, layout, (id) => named.has(id))]);
     // The containers keep the places that their last members gave them.
     dispatch(fitContainers());
     const target = getTarget(getState());
-    const rest = keepContainerColors(withoutObjects(target, mainModel, gone), mainModel);
-    const linked = repairLinks({ target, model: rest }, mainModel);
-    // The tables of a removed schema stay, and queries find them without it.
-    const renamed = renameInQueries(linked, mainModel);
-    dispatch(modelReplaced({ model: checkChangedNames({ target, model: renamed }, mainModel) }));
+    const rest = withoutWholeObjects({ target, model: mainModel }, gone);
+    dispatch(modelReplaced({ model: checkChangedNames({ target, model: rest }, mainModel) }));
     dispatch(changeLayout((now) => withoutBoxes(now, gone)));
     dispatch(fitContainers());
 

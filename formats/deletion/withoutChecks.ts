@@ -1,9 +1,9 @@
-import { findNames } from '../../../formats/sql/writing/expressions.ts';
-import type { Entity } from '../../../model/entity.ts';
-import type { IdPath } from '../../../model/ids.ts';
-import { changeByIds, without } from '../../../model/lists.ts';
-import type { Model } from '../../../model/model.ts';
-import { listRows, textOrEmpty } from '../../../model/objects.ts';
+import { findNames } from '../sql/writing/expressions.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { changeByIds, without } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { listRows, textOrEmpty } from '../../model/objects.ts';
 
 /** A check goes with any column that it names, as in databases: the table couldn't be created any more. */
 export const withoutChecks = (model: Model, columns: readonly IdPath[]): Model => {

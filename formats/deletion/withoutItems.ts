@@ -1,0 +1,29 @@
+import type { Sliced } from '../../common/breathe.ts';
+import { keepContainerColors } from '../../diagrams/scene/usualColors.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { repairLinks } from '../../modelling/edits/repairLinks.ts';
+import { withoutFieldsInSlices } from '../../modelling/edits/withoutField.ts';
+import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
+import { withOrphans } from '../../modelling/entities/membership.ts';
+import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
+import { renameInQueries } from '../sql/writing/renameInQueries.ts';
+import { withoutChecks } from './withoutChecks.ts';
+
+/** Removes fields and definitions with all that leads to them, as the first step of an edit that ends in `repairLinks`. */
+export const withoutFieldsAndChecks = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> =>
+  withoutFieldsInSlices({ target, model: withoutChecks(model, paths) }, paths);
+
+/** These objects, the entities that are nested in nothing else, and the relationships of them all. */
+export const listGoingAlong = (model: Model, ids: readonly Id[]): ReadonlySet<Id> => {
+  const named = withOrphans(model, ids);
+  return new Set([...named, ...[...named].flatMap((id) => relationshipsOf(model, id).map((each) => each.id))]);
+};
+
+/** Removes objects of which `listGoingAlong` says that they go together. */
+export const withoutWholeObjects = ({ target, model }: ModelOfTarget, gone: ReadonlySet<Id>): Model => {
+  const rest = keepContainerColors(withoutObjects(target, model, gone), model);
+  // The tables of a removed schema stay, and queries find them without it.
+  return renameInQueries(repairLinks({ target, model: rest }, model), model);
+};
