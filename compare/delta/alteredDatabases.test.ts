@@ -217,11 +217,14 @@ test('a script for Redshift also finds the names that a database keeps as they a
   expect(await database.describe()).toEqual([{ name: 's.Order Line', definition: 'place integer' }]);
 });
 
+const listStatements = (script: string): readonly string[] =>
+  script.split('\n').filter((line) => line && !line.startsWith('-- '));
+
 test('an index stays as it is while the text of any length that it is to gain has not been cut', async () => {
   const write = (type: string, columns: string): Promise<Model> =>
     modelOfDdl(`CREATE TABLE s.t (a int, b varchar(${type})); CREATE INDEX i ON s.t (${columns});`);
   const script = await writeAlter(await write('max', 'a'), await write('90', 'a, b'), { applyDropStatements: false });
-  expect(script.split('\n').filter((line) => line && !line.startsWith('-- '))).toEqual([]);
+  expect(listStatements(script)).toEqual([]);
 });
 
 const read = (columns: string): Promise<Model> =>
@@ -402,5 +405,42 @@ test('Redshift: a text that is too long for its new type stops the script before
   await database.run("UPDATE s.t SET a = 'ok';");
   await database.run(script);
   expect((await database.describe()).map(({ definition }) => definition)).toEqual(['a character varying(2)']);
+  await database.clear();
+});
+
+test('Redshift: the names that a server has made up for keys are no change, and found after a rename', async () => {
+  const write = (table: string, column: string, ...names: readonly string[]): string => {
+    const [primary = '', unique = '', foreign = ''] = names.map((name) => `CONSTRAINT ${name} `);
+    return `CREATE TABLE s.${table} (id int, ${column} varchar(9) NOT NULL, ${primary}PRIMARY KEY (id), ${unique}UNIQUE (${column}));
+      CREATE TABLE s.orders (customer int, ${foreign}FOREIGN KEY (customer) REFERENCES s.${table} (id));`;
+  };
+  const first = write('customers', 'email');
+  const nameless = await modelOfDdl(first);
+  const renamed = JSON.parse(
+    JSON.stringify(nameless).replaceAll('"customers"', '"clients"').replaceAll('"email"', '"mail"'),
+  ) as Model;
+  const madeUp = ['customers_pkey', 'customers_email_key', 'orders_customer_fkey'];
+  const dumped = await modelOfDdl(write('clients', 'mail', ...madeUp), 'postgres');
+  const database = await startDatabase('redshift');
+  await database.run(`CREATE SCHEMA s; ${first}`);
+  await database.run(await writeAlter(nameless, renamed, { format: 'redshift', matching: 'id' }));
+  const names = (await database.describe()).map(({ name }) => name);
+  expect(names).toEqual(expect.arrayContaining(madeUp));
+  for (const versions of [
+    [renamed, dumped],
+    [dumped, renamed],
+  ] as const) {
+    const script = await writeAlter(...versions, { format: 'redshift' });
+    expect(listStatements(script)).toEqual([]);
+  }
+  const others = await modelOfDdl(
+    'CREATE TABLE s.clients (id int, mail varchar(9) NOT NULL PRIMARY KEY); CREATE TABLE s.orders (customer int);',
+  );
+  await database.run(await writeAlter(renamed, others, { format: 'redshift' }));
+  expect((await database.describe()).map(({ definition }) => definition)).toEqual([
+    'id integer, mail character varying(9)',
+    'customer integer',
+    's.clients PRIMARY KEY (mail)',
+  ]);
   await database.clear();
 });

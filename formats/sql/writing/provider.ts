@@ -104,6 +104,11 @@ interface Alteration {
   /** Changes the name, the schema, the description, and other properties that the database can change. */
   readonly alterTable: (tables: Versions<Table>) => readonly Change[];
   readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];
+  /**
+   * Whether the name is of the kind that the server makes up for a constraint without one. It stays when the table or a
+   * column is renamed, and in some databases it differs in each copy.
+   */
+  readonly isGeneratedName: (constraint: Pick<StandingConstraint, 'kind' | 'name'>) => boolean;
   /** Drops a foreign key if the table has one of this name. */
   readonly dropPossibleKey: (name: string, table: SchemaObject) => readonly Change[];
   readonly dropIndex: (index: Index, table: SchemaObject) => readonly Change[];
@@ -238,6 +243,7 @@ export interface StandingConstraint extends Switched {
   readonly kind: Key['keyType'] | 'CHECK' | 'FOREIGN KEY';
   /** Empty if the database generated one. */
   readonly name: string;
+  /** Those that the database has in it: the switched-off ones aren't. */
   readonly columns: readonly string[];
 }
 

@@ -72,7 +72,8 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed 
     const freed = appliesDrops(present)
       ? { table: pair.standing, changes: [] }
       : freeNamesOfTable(present, pair.standing, taken, pair.table.schema);
-    const item = { ...pair, standing: freed.table, table: withStandingNames(pair.renamed, pair.table, isTaken) };
+    const table = withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isTaken);
+    const item = { ...pair, standing: freed.table, table };
     const given = {
       ...item,
       interimName,

@@ -8,7 +8,7 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject, getKeyName } from '../describeTable.ts';
 import { explainUnfinishedKey, writeForeignKey } from '../foreignKeys.ts';
-import { isActive } from '../lists.ts';
+import { isActive, listActiveNames } from '../lists.ts';
 import type { Change, DdlJob, ForeignKey } from '../provider.ts';
 import { freeNameOfKey } from './constraintNames.ts';
 import type { Surroundings } from './foreignKeyEnds.ts';
@@ -39,7 +39,7 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
   );
 
   const drop = ({ name, foreignKey, foreignTable }: ForeignKey): readonly Change[] => {
-    const columns = foreignKey.map((part) => part.name);
+    const columns = listActiveNames(foreignKey);
     return present.provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
   };
   const returning = new Map(

@@ -1,5 +1,6 @@
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { isDefaultRelationshipName } from '../../../../modelling/relationships/relationshipName.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
@@ -31,7 +32,7 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
     // A comment may say why a key lacks an action. In the database, such a key is like one without it.
     const write = (key: ForeignKey) =>
       `${key.isActivated} ${withoutSpelling(jobs.present.provider.createForeignKey(key).statement.replaceAll(/ \/\*.*?\*\//gs, ''))}`;
-    if (!renamed || !next || write(renamed) !== write(next)) return false;
+    if (!renamed || !next || write(renamed) !== write(withStandingName(jobs.present, renamed, next))) return false;
     // Another table may have taken the name.
     return renamed.foreignTable.id === next.foreignTable.id && renamed.primaryTable.id === next.primaryTable.id;
   };
@@ -140,6 +141,14 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
       };
     },
   };
+};
+
+/** The key with the name of the existing one, if a server has made up one of the two names. */
+const withStandingName = ({ provider }: DdlJob, { name }: ForeignKey, key: ForeignKey): ForeignKey => {
+  const names = [name, key.name];
+  const isGenerated = (each: string): boolean => provider.isGeneratedName({ kind: 'FOREIGN KEY', name: each });
+  const isOpen = names.some(isGenerated) && names.every((each) => isGenerated(each) || isDefaultRelationshipName(each));
+  return isOpen ? { ...key, name } : key;
 };
 
 export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {

@@ -30,6 +30,7 @@ export const listHeld = (job: DdlJob, table: Table): readonly Held[] => [
       constraint: job.provider.createKeyConstraint(key, table),
       identity: job.provider.createKeyConstraint(withDefaults(key), table).statement,
       columns,
+      members: keys,
       demand: { kind: 'key', tableId: table.id, name: key.name, columns: keys },
     });
   }),
@@ -57,13 +58,15 @@ interface HeldConstraint {
   /** A more complete text than the statement, where that may leave something out. */
   readonly identity?: string;
   readonly columns: readonly string[];
+  /** Those that the database has in it, if some are switched off. */
+  readonly members?: readonly string[];
   readonly demand: Demand;
 }
 
 const holdConstraint = (
   { provider }: DdlJob,
   table: Table,
-  { kind, constraint, identity = constraint.statement, columns, demand }: HeldConstraint,
+  { kind, constraint, identity = constraint.statement, columns, members = columns, demand }: HeldConstraint,
 ): Held => {
   const { name, isActivated } = constraint;
   const isCheck = kind === 'CHECK';
@@ -76,7 +79,7 @@ const holdConstraint = (
     columns: inSmallLetters(columns),
     named: isCheck ? columns : [],
     twins: isCheck && name === '' ? JSON.stringify(own) : undefined,
-    drop: provider.dropConstraint({ kind, name, columns: isCheck ? own : columns, isActivated }, table),
+    drop: provider.dropConstraint({ kind, name, columns: isCheck ? own : members, isActivated }, table),
     add: {
       statement: provider.addConstraint(constraint, table),
       isActivated: isActivated && table.isActivated,

@@ -85,10 +85,15 @@ export const refuseChanges = (statements: readonly string[]): readonly Change[] 
 
 /**
  * Whether the name is certain. A foreign key without a name gets one when its script is read, and the database may have
- * generated another one.
+ * generated another one. Other constraints are found by their columns.
  */
-export const hasCertainName = ({ kind, name }: StandingConstraint): boolean =>
-  name !== '' && !(kind === 'FOREIGN KEY' && isDefaultRelationshipName(name));
+export const hasCertainName = (
+  constraint: StandingConstraint,
+  isGeneratedName: DdlProvider['isGeneratedName'],
+): boolean => {
+  const { kind, name } = constraint;
+  return name !== '' && !(kind === 'FOREIGN KEY' && isDefaultRelationshipName(name)) && !isGeneratedName(constraint);
+};
 
 interface ColumnSpelling {
   readonly getType: (column: Column) => string;

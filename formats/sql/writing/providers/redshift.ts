@@ -22,12 +22,14 @@ import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.
 import {
   changesOf,
   differ,
+  hasCertainName,
   isSameWithoutCase,
   refuseChanges,
   refuseExpression,
   writeRefusal,
   withoutChecks,
 } from './common.ts';
+import { findRows } from './expectedNames.ts';
 import { redshiftWords } from './reservedWords.ts';
 import { getIdentity, quoteBody, quoteEscapedText, quoteUnlessPlain, type Routine } from './standard.ts';
 import { redshiftTypes } from '../../../../modelling/columnTypes/typeTables.ts';
@@ -36,19 +38,22 @@ import { commentOn, createWarehouseSql } from './warehouse.ts';
 
 const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
 
-const { standard, getType, getDefault, operations } = createWarehouseSql(quote, redshiftTypes, {
+/** A block only runs as a procedure. */
+const runBlock = (block: string, schema: Schema): string => {
+  const name = `${standard.getFullName({ name: 'drop_possible_key', schema })}()`;
+  return joinLines([
+    `CREATE OR REPLACE PROCEDURE ${name} AS ${quoteBody(block)} LANGUAGE PLPGSQL;`,
+    `CALL ${name};`,
+    `DROP PROCEDURE ${name};`,
+  ]);
+};
+
+const { standard, getType, getDefault, catalogue, operations } = createWarehouseSql(quote, redshiftTypes, {
   key: 'redshift',
   wordings: redshiftWordings,
   // The standard's list only has the user's own schemas.
   schemas: ['pg_namespace', 'nspname'],
-  runBlock: (block, schema) => {
-    const name = `${standard.getFullName({ name: 'drop_possible_key', schema })}()`;
-    return joinLines([
-      `CREATE OR REPLACE PROCEDURE ${name} AS ${quoteBody(block)} LANGUAGE PLPGSQL;`,
-      `CALL ${name};`,
-      `DROP PROCEDURE ${name};`,
-    ]);
-  },
+  runBlock,
   jsonReader: (document, keys) =>
     `JSON_EXTRACT_PATH_TEXT(JSON_SERIALIZE(${document}), ${keys.map((key) => `'${key}'`).join(', ')})`,
   fitDefault: (value, type) => {
@@ -254,15 +259,35 @@ const guardScript: DdlProvider['guardScript'] = (statements) => {
   ];
 };
 
-/** If the model has no name for it, this is the name that the server generates. */
+/** The server makes such names of those that the table and its columns have at that time. */
+const isGeneratedName: DdlProvider['isGeneratedName'] = ({ kind, name }) => endings[kind].test(name);
+
+const endings = { 'PRIMARY KEY': /_pkey\d*$/i, UNIQUE: /_key\d*$/i, 'FOREIGN KEY': /_fkey\d*$/i, CHECK: /_check\d*$/i };
+
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
-  const { kind, name, columns } = constraint;
-  const made = [table.name, ...(kind === 'PRIMARY KEY' ? [] : columns), endings[kind]].join('_');
-  const statement = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT ${quote(name || made)};`;
+  const start = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT `;
+  const statement = hasCertainName(constraint, isGeneratedName)
+    ? `${start}${quote(constraint.name)};`
+    : dropNameless(constraint, table, start);
   return changesOf([table, constraint], [statement], { isDrop: true });
 };
 
-const endings = { 'PRIMARY KEY': 'pkey', UNIQUE: 'key', 'FOREIGN KEY': 'fkey', CHECK: 'check' };
+/** Drops a constraint that only the database can name, which is found by its columns. */
+const dropNameless = ({ kind, name, columns }: StandingConstraint, table: SchemaObject, start: string): string => {
+  const { read, write } = catalogue;
+  const names = columns.map((column) => write(column, table)).join(', ');
+  const members =
+    `SELECT SUM(CASE WHEN ${read('COLUMN_NAME')} IN (${names}) THEN 1 ELSE -1 END) FROM INFORMATION_SCHEMA.KEY_COLUMN_USAGE k` +
+    ' WHERE k.TABLE_SCHEMA = c.TABLE_SCHEMA AND k.TABLE_NAME = c.TABLE_NAME AND k.CONSTRAINT_NAME = c.CONSTRAINT_NAME';
+  const block = joinLines([
+    'DECLARE made RECORD; BEGIN FOR made IN',
+    'SELECT c.CONSTRAINT_NAME AS name FROM INFORMATION_SCHEMA.TABLE_CONSTRAINTS c',
+    `WHERE ${findRows(table, catalogue)} AND CONSTRAINT_TYPE = '${kind}'${when(kind !== 'PRIMARY KEY', `\nAND ${columns.length} = (${members})`)}`,
+    `ORDER BY CASE ${read('CONSTRAINT_NAME')} WHEN ${write(name, table)} THEN 0 ELSE 1 END LIMIT 1`,
+    `LOOP EXECUTE ${quoteEscapedText(start)} || QUOTE_IDENT(made.name); END LOOP; END`,
+  ]);
+  return runBlock(block, table.schema);
+};
 
 const describeColumn = ({ name, description }: Column, table: Table): string =>
   description && commentOn(`COLUMN ${standard.getFullName(table)}.${quote(name)}`, description);
@@ -297,6 +322,7 @@ export const redshiftProvider: DdlProvider = {
   alterColumn,
   alterTable,
   dropConstraint,
+  isGeneratedName,
   dropIndex: () => [],
   plainLength: 256,
   canMoveTables: false,

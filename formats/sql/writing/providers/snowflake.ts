@@ -278,10 +278,12 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
   );
 };
 
+const isGeneratedName: DdlProvider['isGeneratedName'] = ({ name }) => /^SYS_CONSTRAINT_[\da-f-]+$/i.test(name);
+
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
   const { kind, name, columns } = constraint;
   const list = when(kind !== 'PRIMARY KEY', ` (${columns.map((column) => getName(column, table)).join(', ')})`);
-  const named = hasCertainName(constraint) ? `CONSTRAINT ${getName(name, table)}` : kind + list;
+  const named = hasCertainName(constraint, isGeneratedName) ? `CONSTRAINT ${getName(name, table)}` : kind + list;
   return changesOf([table, constraint], [`ALTER TABLE ${standard.getFullName(table)} DROP ${named};`], {
     isDrop: true,
   });
@@ -350,6 +352,7 @@ export const snowflakeProvider: DdlProvider = {
   alterColumn,
   alterTable,
   dropConstraint,
+  isGeneratedName,
   dropIndex: (index, table) =>
     changesOf([table, index], [`DROP INDEX IF EXISTS ${standard.getFullName(table)}.${getName(index.name, table)};`], {
       isDrop: true,

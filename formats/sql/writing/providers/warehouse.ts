@@ -178,7 +178,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     holdsColumns: false,
   } satisfies Partial<DdlProvider>;
 
-  return { standard, getType, getDefault, operations };
+  return { standard, getType, getDefault, catalogue, operations };
 };
 
 export const commentOn = (object: string, description: string): string =>

@@ -185,9 +185,12 @@ export const alterTable = ({ old, new: table }: Versions<Table>, write: Rename =
   return [...warnOfLostRights(from !== to, names), ...changesOf([table], inBatches(statements))];
 };
 
+const isGeneratedName: DdlProvider['isGeneratedName'] = ({ name }) =>
+  /^(?:PK|UQ|FK|CK)__.+__(?:[\dA-F]{8}){1,2}$/.test(name);
+
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
   const statement = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT `;
-  const whole = hasCertainName(constraint)
+  const whole = hasCertainName(constraint, isGeneratedName)
     ? statement + quote(constraint.name)
     : dropNameless(constraint, table, statement);
   return changesOf([table, constraint], inBatches([whole]), { isDrop: true });
@@ -303,6 +306,7 @@ export const alterations = {
   dropTable,
   alterTable: (tables) => alterTable(tables),
   dropConstraint,
+  isGeneratedName,
   dropPossibleKey,
   dropIndex,
   dropView,
