@@ -66,10 +66,10 @@ export const isFirstOnLine = (script: string, at: number): boolean => {
 export const nameInSource = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
 
 /**
- * Whether the text has a placeholder that a tool replaces: `${schema}`, `$(schema)` or `{{ schema }}`, maybe within a
- * name.
+ * Whether the text has a placeholder that a tool replaces: `${schema}`, `$(schema)`, `{{ schema }}` or `{$schema}`, maybe
+ * within a name.
  */
-export const hasTemplate = (text: string): boolean => /\{\{|\$[{(]/.test(text);
+export const hasTemplate = (text: string): boolean => /\{[{$]|\$[{(]/.test(text);
 
 export const findTemplates = (script: string): ((at: number) => number) =>
   hasTemplate(script) ? (at) => endOfMatch(nameFromTemplate, script, at) : () => 0;
@@ -78,7 +78,7 @@ export const findTemplates = (script: string): ((at: number) => number) =>
 export const quoteTemplates = (query: string): string =>
   query.replaceAll(quotedOrTemplate, (part, template?: string) => (template ? `"${template}"` : part));
 
-const nameFromTemplate = /(?:\w*(?:\$\{[\w:.-]+\}|\$\(\w+\)|\{\{[^{}\n]+\}\}))+[\w$#]*/y;
+const nameFromTemplate = /(?:\w*(?:\$\{[\w:.-]+\}|\$\(\w+\)|\{\$\w+\}|\{\{[^{}\n]+\}\}))+[\w$#]*/y;
 const quotedOrTemplate = new RegExp(
   String.raw`'[^']*'|"[^"]*"|\x60[^\x60]*\x60|\[[^\][]*\]|(?<!\w)(${nameFromTemplate.source})`,
   'g',
@@ -86,13 +86,23 @@ const quotedOrTemplate = new RegExp(
 
 /**
  * Whether a new statement begins in this line, even if the one before has no end. GRANT may list words that look like
- * one.
+ * one, and columns may be called like a kind of object: `ALTER type SET NOT NULL`.
  */
-export const beginsTableStatement = (script: string, at: number): boolean =>
-  isFirstOnLine(script, at) && endOfMatch(tableStatement, script, at) > 0;
+export const beginsStatement = (script: string, at: number): boolean =>
+  isFirstOnLine(script, at) && endOfMatch(statementHead, script, at) > 0;
 
-const tableStatement =
-  /(?:(?:create|alter)\s{1,99}(?:[a-z]{1,20}\s{1,99}){0,3}?(?:table|index)\s{1,99}(?!to\s)|comment\s{1,99}on\s{1,99}[a-z]+\s{1,99})["\w]/iy;
+const kinds = 'table|view|sequence|schema|database|type|domain|function|procedure|trigger|synonym|role|user';
+const statementHead = new RegExp(
+  `(?:${[
+    String.raw`create\s{1,99}(?:[a-z]{1,20}\s{1,99}){0,3}?(?:${kinds}|index)\s{1,99}(?!to\s)`,
+    String.raw`alter\s{1,99}(?:(?:materialized|foreign|external)\s{1,99})?(?:${kinds})\s{1,99}(?!(?:set|drop|type|add)\s)`,
+    // In an ALTER TABLE, MySQL hides indexes.
+    String.raw`alter\s{1,99}index\s{1,99}(?!\S{1,99}\s{1,99}(?:in)?visible)`,
+    String.raw`drop\s{1,99}(?:table|view|schema|database)\s{1,99}(?!(?:cascade|restrict)\b)`,
+    String.raw`comment\s{1,99}on\s{1,99}[a-z]+\s{1,99}`,
+  ].join('|')})[\\w"\`[]`,
+  'iy',
+);
 
 /** A character that begins no token doesn't fail a script by itself: the parser checks the rest. */
 export const skipCharacter = (script: string, at: number): number => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { isRecord } from '../../model/objects.ts';
+import { sqlDialects } from './dialectNames.ts';
 import { parseDdl } from './parseDdl.ts';
 
 const parse = (typeOfDb: string, ddl: string) => parseDdl({ typeOfDb, ddl });
@@ -287,6 +288,53 @@ test.each([
   const { tableList, warnings } = await parse(dialect, `CREATE TABLE a (a int); ${statement} CREATE TABLE b (b int);`);
   expect(tableList.map(({ tableName }) => tableName)).toEqual(['a', 'b']);
   expect(warnings).toMatchObject([{ message: expect.stringMatching(`^${name}.* is left out`), skipped: 'statement' }]);
+});
+
+test.each(sqlDialects.map(({ key }) => key))(
+  '%s: a statement begins in its line, also behind one without an end',
+  async (dialect) => {
+    const script = [
+      'CREATE TABLE a (id int)',
+      'CREATE TABLE b (id int)',
+      'ALTER TABLE a ADD c int',
+      'ALTER TABLE a ADD d int',
+      'INSERT INTO a VALUES (1)',
+      'CREATE VIEW v AS SELECT id FROM a',
+      'CREATE VIEW w AS SELECT id FROM b',
+      'DROP TABLE b',
+      'CREATE TABLE c (id int);',
+    ].join('\n');
+    const { tableList, views } = await parse(dialect, script);
+    const columns = tableList.map(({ tableName, tableContent: { rows } }) => [tableName, rows.map(({ name }) => name)]);
+    expect(columns).toEqual([
+      ['a', ['id', 'c', 'd']],
+      ['c', ['id']],
+    ]);
+    expect(views.map(({ asSelect }) => asSelect)).toEqual(['SELECT id FROM a', 'SELECT id FROM b']);
+  },
+);
+
+test.each(['postgres', 'redshift'])(
+  '%s: a change of a table that means nothing is named beside others',
+  async (dialect) => {
+    const { warnings } = await parse(
+      dialect,
+      'CREATE TABLE t (a int, b int); ALTER TABLE t ALTER a DROP IDENTITY, ALTER b SET NOT NULL, OWNER TO u;',
+    );
+    expect(warnings).toMatchObject([{ message: 'ALTER TABLE … ALTER is left out.' }]);
+  },
+);
+
+test('what other tools and databases write makes neither a column nor costs a table', async () => {
+  const { tableList, warnings } = await parse(
+    'mysql',
+    'CREATE TABLE {$prefix}log (id int, PROJECTION p (SELECT id ORDER BY id)); CREATE TABLE t (id int);',
+  );
+  expect(tableList.map(({ tableName, tableContent: { rows } }) => [tableName, rows.length])).toEqual([
+    ['{$prefix}log', 1],
+    ['t', 1],
+  ]);
+  expect(warnings).toMatchObject([{ message: "The clause PROJECTION can't be read, and is left out." }]);
 });
 
 test.each(['postgres', 'oracle', 'db2'])('%s: a statement without an end takes no table along', async (dialect) => {

@@ -589,6 +589,28 @@ test('a partition keeps what it says of its columns, and its own keys', async ()
   expect(parts.relationships).toMatchObject([{ childCollection: partition?.id }]);
 });
 
+test('a partition has the keys of its table once, also where a dump creates them for both', async () => {
+  const keys = 'PRIMARY KEY (a, b), UNIQUE (b, a)';
+  const { collections } = await modelOfDdl(
+    `CREATE TABLE m (a int, b int, ${keys}) PARTITION BY RANGE (a); CREATE TABLE n (a int, b int, ${keys});
+     ALTER TABLE m ATTACH PARTITION n FOR VALUES FROM (1) TO (9);`,
+    'postgres',
+  );
+  expect(collections?.map(({ primaryKey, uniqueKey }) => [primaryKey, uniqueKey])).toEqual([
+    [[expect.anything()], [expect.anything()]],
+    [[expect.anything()], [expect.anything()]],
+  ]);
+});
+
+test('a text that refers to a number leaves the key a number', async () => {
+  const { collections } = await modelOfDdl(
+    `CREATE TABLE users (id serial PRIMARY KEY); CREATE TABLE a (u varchar(20) REFERENCES users);
+     CREATE TABLE b (u bigint REFERENCES users);`,
+    'postgres',
+  );
+  expect(collections?.map(({ properties: [field] = [] }) => field?.childType)).toEqual(['bigint', 'varchar', 'bigint']);
+});
+
 test.each(['postgres', 'mysql', 'db2', 'snowflake'])('%s: a schema without tables stays', async (dialect) => {
   const { parts } = await read(exampleTarget, dialect, 'CREATE SCHEMA empty; CREATE TABLE s.t (a int);');
   expect(parts.buckets?.map(({ name }) => name).toSorted()).toEqual(['empty', 's']);

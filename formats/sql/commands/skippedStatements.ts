@@ -1,16 +1,20 @@
 import type { DdlWarning } from '../parsedDdl.ts';
 import type { Place } from '../../reading/readFailure.ts';
 import { createLineCounter } from '../lexemes.ts';
+import type { DdlCommand } from './commands.ts';
 
 /**
  * Called with the start of each statement that means nothing for the model or can't be read, and of each unread clause
- * of a table. Such a clause may stand in a change of the table.
+ * of a table. Such a clause may stand in a change of the table. An "action" is one of several in an ALTER TABLE of which
+ * others were read.
  */
-export type Skip = (offset: number, unread?: 'statement' | 'clause', isInChange?: boolean) => void;
+export type Skip = (offset: number, unread?: Unread, isInChange?: boolean) => void;
+
+type Unread = 'statement' | 'clause' | 'action';
 
 export interface SkippedStatement {
   readonly offset: number;
-  readonly unread?: 'statement' | 'clause' | undefined;
+  readonly unread?: Unread | undefined;
   readonly isInChange?: boolean | undefined;
 }
 
@@ -25,20 +29,41 @@ export interface SkippedKind {
   readonly isChange: boolean;
 }
 
+/** Reads the actions of an ALTER TABLE. If only some of them mean something for the model, the others are reported. */
+export const readActions = <Action>(
+  actions: readonly Action[],
+  { read, getStart, skip }: ActionReader<Action>,
+): readonly DdlCommand[] => {
+  const found = actions.map((action) => ({ action, commands: read(action) }));
+  const commands = found.flatMap((each) => each.commands);
+  if (commands.length > 0) {
+    for (const each of found) if (each.commands.length === 0) skip?.(getStart(each.action), 'action');
+  }
+  return commands;
+};
+
+interface ActionReader<Action> {
+  readonly read: (action: Action) => readonly DdlCommand[];
+  readonly getStart: (action: Action) => number;
+  readonly skip: Skip | undefined;
+}
+
 export const listSkipped = (script: string, all: readonly SkippedStatement[]): readonly SkippedKind[] => {
   const getLine = createLineCounter(script);
-  const getHead = ({ offset }: SkippedStatement): string =>
-    script.slice(offset, offset + headLength).replace(batchEnd, '');
+  const getHead = ({ offset, unread }: SkippedStatement): string => {
+    const head = script.slice(offset, offset + headLength).replace(batchEnd, '');
+    return unread === 'action' ? `alter table t ${head}` : head;
+  };
   const reported = all.filter((each) => each.unread === 'clause' || !isNoLoss(getHead(each)));
   const kinds = Map.groupBy(reported, (each) => {
     if (each.unread === 'clause') return `The clause ${nameClause(getHead(each))} can't be read, and`;
-    return nameStatement(getHead(each)) + (each.unread ? " can't be read, and" : '');
+    return nameStatement(getHead(each)) + (each.unread === 'statement' ? " can't be read, and" : '');
   });
 
   return [...kinds].map(([kind, statements]) => ({
     kind,
     place: { line: getLine(statements[0]?.offset ?? 0) },
-    skipped: statements[0]?.unread ?? 'statement',
+    skipped: statements[0]?.unread === 'clause' ? 'clause' : 'statement',
     count: statements.length,
     isKeyLost: statements.some((each) => addedKey.test(getHead(each))),
     isChange: statements.some((each) => (each.unread === 'clause' ? each.isInChange : tableChange.test(getHead(each)))),
@@ -83,6 +108,8 @@ const noLoss = new RegExp(
     // The scripts of a database name it again when they use it.
     '(?:create|alter|drop)\\s+database\\s',
     'comment\\s+on\\s+extension\\b',
+    // How a change is made.
+    'alter\\s+table\\s+\\S+\\s+(?:algorithm|lock)\\b',
   ].join('|')})`,
   'i',
 );

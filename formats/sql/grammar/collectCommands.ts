@@ -26,7 +26,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   skip,
 }: Collecting<Statement>) => {
   const commands: DdlCommand[] = [];
-  const settings = { currentSchema: request.defaultSchemaName, appTarget: request.appTarget };
+  const settings = { currentSchema: request.defaultSchemaName, appTarget: request.appTarget, skip };
   let hasPath = false;
   const search = (schemaNames: readonly string[]): void => {
     settings.currentSchema = schemaNames[0] ?? request.defaultSchemaName;

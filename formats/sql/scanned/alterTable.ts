@@ -2,6 +2,7 @@ import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import { omit } from '../../../model/objects.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import type { CommandOf } from '../commands/script.ts';
+import { readActions } from '../commands/skippedStatements.ts';
 import { type Clauses, columnDefault, readClause, readLeadingClauses, sets, text } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import { type InTableReading, readColumn, readElement } from './elements.ts';
@@ -17,10 +18,14 @@ export const readAlterTable: StatementReader = (cursor, reading) => {
 
   // In databases with schemas inside, one phrase may apply to a whole list: ADD a int, b int.
   let earlier = '';
-  const commands = cursor.members().flatMap((member) => {
-    const phrase = member.takesOne(phrases) ?? readSecondPhrase(member, earlier) ?? earlier;
-    if (reading.dialect.hasDatabases) earlier = phrase;
-    return (actions[phrase] ?? setOptions)(member, within);
+  const commands = readActions(cursor.members(), {
+    read: (member) => {
+      const phrase = member.takesOne(phrases) ?? readSecondPhrase(member, earlier) ?? earlier;
+      if (reading.dialect.hasDatabases) earlier = phrase;
+      return (actions[phrase] ?? setOptions)(member, within);
+    },
+    getStart: ({ tokens }) => tokens[0]?.start ?? 0,
+    skip: (...part) => reading.skippedParts.push(part),
   });
   // The rest of the list behind a new name still means this table.
   const isRename = ({ type }: DdlCommand) => Number(type === 'renameTable');
@@ -176,6 +181,7 @@ const actions: Readonly<Record<string, Action>> = {
   MODIFY: modifyColumn,
   'CHANGE COLUMN': changeColumn(true),
   CHANGE: changeColumn(true),
+  'OWNER TO': () => [],
   'ALTER INDEX': () => [],
   'ALTER COLUMN': alterColumn,
   ALTER: alterColumn,

@@ -27,6 +27,10 @@ export const readElement = (cursor: Cursor, within: InTableReading): Element => 
     return { period: cursor.list().flatMap((member) => member.name() ?? []), commands: [] };
   }
   if (cursor.takes('PERIOD FOR')) return { commands: [] };
+  if (cursor.word === 'PROJECTION' && cursor.peek(2)?.items?.[0]?.word === 'SELECT') {
+    within.reading.skippedParts.push([cursor.peek()?.start ?? 0, 'clause']);
+    return { commands: [] };
+  }
   const commands = beginsTableConstraint(cursor) && readConstraint(cursor, within);
   return commands ? { commands } : readColumn(cursor, within);
 };

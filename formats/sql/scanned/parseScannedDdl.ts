@@ -31,6 +31,7 @@ export const createScannedParser = (typeOfDb: string): GetCommands => {
         tablesOutside: new Set(),
         schemasOutside: new Set(),
         texts: new Map(),
+        skippedParts: [],
         readQuotedScript: (quoted) => readQuotedScript(quoted, reading),
       };
       const skipped: Parameters<Skip>[] = [];
@@ -59,6 +60,7 @@ const readScript = (script: string, reading: Reading, skip?: Skip): readonly Ddl
     const read = readStatement(new Cursor(script, tokens), reading);
     for (const command of read) commands.push(command);
     if (read.length === 0) skip?.(first.start);
+    for (const part of reading.skippedParts.splice(0)) skip?.(...part);
     if (openBracket === undefined) return;
     const message = 'A bracket is never closed: all up to the end of its statement was taken to stand inside.';
     commands.push({ type: 'warn', data: { message, place: { line: getLine(openBracket) } } });

@@ -3,6 +3,7 @@ import { withStandardQuotes } from '../textLiterals.ts';
 import type { DdlProperties } from '../parsedDdl.ts';
 import type { DdlCommand, InTable } from '../commands/commands.ts';
 import { isSameName, type ObjectName } from '../commands/namedObjects.ts';
+import type { Skip } from '../commands/skippedStatements.ts';
 import type { Cursor } from './cursor.ts';
 import type { DdlDialectConfig } from './dialect.ts';
 
@@ -24,6 +25,8 @@ export interface Reading {
   readonly texts: Map<string, string>;
   /** Reads statements that a script passes to the database as a text. */
   readonly readQuotedScript: (script: string) => readonly DdlCommand[];
+  /** Parts of the current statement that mean nothing for a model, beside others that do. */
+  readonly skippedParts: Parameters<Skip>[];
 }
 
 /** Reads the text behind the kind of object. Returns no commands if the statement means nothing for a model. */

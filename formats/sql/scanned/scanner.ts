@@ -1,5 +1,13 @@
 import { createScanningError } from '../ddlParsingError.ts';
-import { endOfComment, endOfFlatComment, endOfMatch, endOfQuoted, findTemplates, isFirstOnLine } from '../lexemes.ts';
+import {
+  beginsStatement,
+  endOfComment,
+  endOfFlatComment,
+  endOfMatch,
+  endOfQuoted,
+  findTemplates,
+  isFirstOnLine,
+} from '../lexemes.ts';
 import { controlCharacters } from '../textLiterals.ts';
 import type { TextRules } from './dialect.ts';
 import { type Statement, StatementBuilder, type Token } from './statement.ts';
@@ -135,7 +143,9 @@ class Scanner {
 
   #beginsNextStatement(at: number): boolean {
     const { nextStatement, nextStatementOrClause } = this.#rules;
-    if (!nextStatement || !this.#statement.mayEnd) return false;
+    if (!this.#statement.mayEnd) return false;
+    if (beginsStatement(this.#script, at)) return true;
+    if (!nextStatement) return false;
     if (endOfMatch(nextStatement, this.#script, at)) return true;
     if (!nextStatementOrClause) return false;
     const { mayHoldQuery, expectsQuery } = this.#statement;

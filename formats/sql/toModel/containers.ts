@@ -77,7 +77,7 @@ export const convertSchemas = (
 /** Functions that tables or views call, and that the target has no place for. Scripts of the model don't create them. */
 const findLostFunctions = ({ functions, tableList, views }: ParsedDdl, descriptors: Descriptors) => {
   if (functions.length === 0 || findGroupOf('functions', descriptors)) return [];
-  const calls = JSON.stringify([tableList, views]).matchAll(/([\w$]+)[\\"`\]]* ?\(/g);
+  const calls = JSON.stringify([tableList, views]).matchAll(/(?<![\w$])([\w$]+)[\\"`\]]* ?\(/g);
   const called = new Set([...calls].map(([, name = '']) => name.toLowerCase()));
   return functions.filter(({ name }) => called.has(String(name).toLowerCase()));
 };

@@ -7,7 +7,7 @@ import { mapList } from '../../../model/lists.ts';
 import { getProperty, isBlank, listRows, omit, pick, textOf, withChanges } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
-import { holdsLess } from '../writing/alter/narrowing.ts';
+import { getKindOfValues, holdsLess } from '../writing/alter/narrowing.ts';
 import { decorateType, getTypeNames } from '../../../modelling/columnTypes/columnTypes.ts';
 import { mssqlTypes } from '../../../modelling/columnTypes/typeTables.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
@@ -75,9 +75,12 @@ const alignKeys = (conversion: Conversion, { collections, relationships }: Table
       const type = field && !field.ref ? decorateType(getTypeNames(field), field, mssqlTypes) : undefined;
       return type ? { field, type } : [];
     });
-    const widest = paired.find(({ type }) => paired.every((other) => !holdsLess({ old: other.type, new: type })));
-    for (const { field, type } of paired) {
-      if (widest && field && type !== widest.type) aligned.set(field.id, widest.field as Field);
+    // A text that refers to a number doesn't make a text of the key.
+    for (const alike of Map.groupBy(paired, ({ type }) => getKindOfValues(type)).values()) {
+      const widest = alike.find(({ type }) => alike.every((other) => !holdsLess({ old: other.type, new: type })));
+      for (const { field, type } of alike) {
+        if (widest?.field && field && type !== widest.type) aligned.set(field.id, widest.field);
+      }
     }
   }
   if (aligned.size === 0) return collections;

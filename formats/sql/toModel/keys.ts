@@ -1,3 +1,4 @@
+import { isEqual } from '../../../common/records.ts';
 import type { DdlProperties, KeyOptions, ParsedRow, ParsedTable } from '../parsedDdl.ts';
 import type { Field } from '../../../model/field.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
@@ -43,12 +44,17 @@ export const placeKeys = (conversion: Conversion, table: ParsedTable, given: rea
   return { fields, keyIds, primaryKey, uniqueKey, uniqueIndexes };
 };
 
-/** In targets without partitions, each is a table of its own, and needs the keys of the whole one. */
+/**
+ * In targets without partitions, each is a table of its own, and needs the keys of the whole one. Dumps create them for
+ * each partition, too.
+ */
 const getAllKeys = ({ target }: Conversion, table: ParsedTable, kind: Kind): readonly Key[] => {
   const { partitioned } = table;
   const isOwnTable = partitioned && !declares(getDescriptors(target, 'collection'), 'partitionOf');
+  const own = getKeys(table, kind);
   const inherited = isOwnTable ? getKeys(partitioned, kind).map(({ columns }) => ({ columns, options: {} })) : [];
-  return [...getKeys(table, kind), ...inherited];
+  const isOwn = ({ columns }: Key): boolean => own.some((key) => isEqual(key.columns, columns));
+  return [...own, ...(kind === primary && own.length > 0 ? [] : inherited.filter((key) => !isOwn(key)))];
 };
 
 /** The columns of each key. */

@@ -86,6 +86,7 @@ test.each([
       { expression: 'a', alias: 'a' },
     ],
   ],
+  ['SELECT a, b, FROM t', [{ table: 't' }], [{ name: 'a' }, { name: 'b' }]],
 ])('reads %s', (text, from, selectItems) => {
   expect(parse(text)).toEqual({ from, selectItems, errors: [] });
 });

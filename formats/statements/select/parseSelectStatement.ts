@@ -4,7 +4,7 @@ import {
   CommonTokenStream,
   ParseCancellationException,
   PredictionMode,
-  type Token,
+  Token,
 } from 'antlr4ng';
 import { SQLSelectLexer } from '../../../build/parsers/select/SQLSelectLexer.js';
 import { type QueryContext, SQLSelectParser } from '../../../build/parsers/select/SQLSelectParser.js';
@@ -58,6 +58,7 @@ const parse = (text: string): Parse => {
   reportErrorsOf(lexer, (message) => lexicalErrors.push(message));
   const tokens = new CommonTokenStream(lexer);
   nameFromsBehindDots(tokens);
+  hideLastCommas(tokens);
   joinQueries(tokens);
   try {
     return { lexicalErrors, ...parseTokens(tokens) };
@@ -76,6 +77,17 @@ const nameFromsBehindDots = (tokens: CommonTokenStream): void => {
   for (const token of tokens.getTokens()) {
     const touchesDot = previous?.type === SQLSelectLexer.DOT_SYMBOL && previous.stop + 1 === token.start;
     if (touchesDot && token.type === SQLSelectLexer.FROM_SYMBOL) token.type = SQLSelectLexer.IDENTIFIER;
+    previous = token;
+  }
+};
+
+/** `SELECT a, b, FROM t`: some databases allow a comma behind the last column. */
+const hideLastCommas = (tokens: CommonTokenStream): void => {
+  let previous: Token | undefined;
+  for (const token of tokens.getTokens()) {
+    if (token.channel !== Token.DEFAULT_CHANNEL) continue;
+    const isLast = token.type === SQLSelectLexer.FROM_SYMBOL && previous?.type === SQLSelectLexer.COMMA_SYMBOL;
+    if (isLast && previous) previous.channel = Token.HIDDEN_CHANNEL;
     previous = token;
   }
 };

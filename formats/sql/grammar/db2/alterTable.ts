@@ -10,7 +10,7 @@ import type { DdlProperties } from '../../parsedDdl.ts';
 import { readTableClause } from '../oracleAndDb2/alterTable.ts';
 import { readColumnConstraints } from '../oracleAndDb2/constraints.ts';
 import { readColumnName, readObjectName } from '../oracleAndDb2/names.ts';
-import type { ScriptSettings } from '../readNode.ts';
+import { readActionNodes, type ScriptSettings } from '../readNode.ts';
 import { describeSqlType } from '../../sqlTypes.ts';
 import { getOriginalText, getTokenTexts } from '../tokens.ts';
 import { readColumn, readIdentity } from './columns.ts';
@@ -20,7 +20,7 @@ export const readAlterTable = (node: Alter_tableContext, settings: ScriptSetting
   const { schemaName, name: tableName } = readObjectName(node.tableview_name(), settings);
   const table = { schemaName, tableName };
   const clauses = node.table_clause().filter((clause) => !isOtherAddition(getTokenTexts(clause)));
-  return clauses.flatMap((clause) => [
+  const readClause = (clause: Table_clauseContext) => [
     ...readTableClause(clause, table, { readColumn }),
     ...readColumnChanges(clause).map(({ column, data }): DdlCommand => ({
       type: 'modifyColumn',
@@ -28,7 +28,8 @@ export const readAlterTable = (node: Alter_tableContext, settings: ScriptSetting
       columnName: readColumnName(column.column_name()),
       data,
     })),
-  ]);
+  ];
+  return readActionNodes(clauses, readClause, settings);
 };
 
 /** `ADD CLONE other` and `ADD OVERFLOW` look like columns. A column with such a name has a known type. */

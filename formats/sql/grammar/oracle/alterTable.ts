@@ -1,12 +1,13 @@
 import type {
   Alter_tableContext,
   Modify_col_propertiesContext,
+  Table_clauseContext,
 } from '../../../../build/parsers/oracle/OracleParser.js';
 import { type DdlCommand, type InTable, relate } from '../../commands/commands.ts';
 import { readTableClause } from '../oracleAndDb2/alterTable.ts';
 import { readColumnConstraints } from '../oracleAndDb2/constraints.ts';
 import { readColumnName, readObjectName } from '../oracleAndDb2/names.ts';
-import type { ScriptSettings } from '../readNode.ts';
+import { readActionNodes, type ScriptSettings } from '../readNode.ts';
 import { readColumn, readDefault } from './columns.ts';
 import { convertRowTypesToQuorvelanSupported, readDatatype } from './types.ts';
 
@@ -15,12 +16,11 @@ export const readAlterTable = (node: Alter_tableContext, settings: ScriptSetting
   const table = { schemaName, tableName };
   const newName = node.alter_table_properties()?.tableview_name();
   if (newName) return [{ type: 'renameTable', ...table, newName: readObjectName(newName, settings).name }];
-  return node
-    .table_clause()
-    .flatMap((clause) => [
-      ...readTableClause(clause, table, { readColumn }),
-      ...(clause.modify_column_clauses()?.modify_col_properties() ?? []).flatMap((change) => readChange(change, table)),
-    ]);
+  const readClause = (clause: Table_clauseContext) => [
+    ...readTableClause(clause, table, { readColumn }),
+    ...(clause.modify_column_clauses()?.modify_col_properties() ?? []).flatMap((change) => readChange(change, table)),
+  ];
+  return readActionNodes(node.table_clause(), readClause, settings);
 };
 
 /** Only what is written changes: a column that gets another type keeps its default. */

@@ -1,7 +1,7 @@
 import type { Db2Parser } from '../../../../build/parsers/db2/Db2Parser.js';
 import type { OracleParser } from '../../../../build/parsers/oracle/OracleParser.js';
 import {
-  beginsTableStatement,
+  beginsStatement,
   endOfMatch,
   endOfQuoted,
   findTemplates,
@@ -187,7 +187,7 @@ class Tokenizer implements Place {
     const end = endOfType || endOfWord;
     const written = this.script.slice(at, end).toLowerCase();
     const lacksEnd = beginnings.has(written) && this.first !== 0 && !this.tracker.isOpen;
-    if (lacksEnd && beginsTableStatement(this.script, at)) this.#add(P.SEMICOLON, at, at);
+    if (lacksEnd && beginsStatement(this.script, at)) this.#add(P.SEMICOLON, at, at);
     return this.#add(getTypeOfWord(endOfType ? written.replaceAll(/\s+/g, ' ') : written, end, this), at, end);
   }
 
@@ -239,7 +239,7 @@ class Tokenizer implements Place {
 export const blankRestOfLine = /[ \t]*(?=\r?\n|\r?$)/y;
 
 const longestPrefix = 2;
-const beginnings: ReadonlySet<string> = new Set(['create', 'alter', 'comment']);
+const beginnings: ReadonlySet<string> = new Set(['create', 'alter', 'drop', 'comment']);
 const firstWord = /@@?|!|[a-z]+(?![\w$#])/iy;
 const restOfLine = /[^\r\n]*/y;
 /** A hyphen at the end of a line joins the next one. */

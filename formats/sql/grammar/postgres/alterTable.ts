@@ -8,7 +8,7 @@ import type {
 import { relate, type DdlCommand, type InTable, type TableConstraint } from '../../commands/commands.ts';
 import { readDefault, removeQuotes } from '../names.ts';
 import { readDroppedConstraint } from '../plainStatements.ts';
-import type { ScriptSettings } from '../readNode.ts';
+import { readActionNodes, type ScriptSettings } from '../readNode.ts';
 import { getNodeText, getOriginalText, getValueText } from '../tokens.ts';
 import { readColumn } from './columns.ts';
 import { readForeignKey, readTableConstraint } from './constraints.ts';
@@ -28,7 +28,8 @@ export const readAlterTable = (node: Alter_table_stmtContext, settings: ScriptSe
     return [{ type: 'updateTable', schemaName: child.schemaName, tableName: child.name, data }];
   }
   const commands = node.alter_table_commands()?.alter_table_command() ?? [];
-  return commands.flatMap((command) => readTableCommand(command, { table: { schemaName, tableName: name }, settings }));
+  const altered = { table: { schemaName, tableName: name }, settings };
+  return readActionNodes(commands, (command) => readTableCommand(command, altered), settings);
 };
 
 interface Altered {

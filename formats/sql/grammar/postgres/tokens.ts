@@ -1,12 +1,5 @@
 import { PostgresParser as P } from '../../../../build/parsers/postgresql/PostgresParser.js';
-import {
-  beginsTableStatement,
-  endOfComment,
-  endOfMatch,
-  endOfQuoted,
-  findTemplates,
-  skipCharacter,
-} from '../../lexemes.ts';
+import { beginsStatement, endOfComment, endOfMatch, endOfQuoted, findTemplates, skipCharacter } from '../../lexemes.ts';
 import { ScriptTokens, TokenList } from '../tokens.ts';
 import { endOfOperator, endOfString, isOperatorCharacter } from './lexemes.ts';
 import { keywords, symbols } from './vocabulary.ts';
@@ -92,7 +85,7 @@ class Tokenizer {
   #lacksEnd(at: number): boolean {
     const first = this.#tokens.firstOfStatement;
     const isInSchema = this.#tokens.typeAt(first + 1) === P.SCHEMA;
-    return first < this.#tokens.size && !isInSchema && beginsTableStatement(this.#script, at);
+    return first < this.#tokens.size && !isInSchema && beginsStatement(this.#script, at);
   }
 
   #readNumber(at: number): number {
@@ -175,7 +168,7 @@ class Tokenizer {
   }
 }
 
-const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);
+const beginnings = new Set<number>([P.CREATE, P.ALTER, P.DROP, P.COMMENT]);
 
 const word = /[A-Za-z_\u0080-\uffff][\w$\u0080-\uffff]*/y;
 // The dots of 10..1 don't belong to a number.

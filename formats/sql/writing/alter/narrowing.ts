@@ -36,6 +36,9 @@ export const areAlike = (types: Versions<string>): boolean => {
   return old.kind === type.kind;
 };
 
+/** What the values of a type are: texts, numbers, … */
+export const getKindOfValues = (type: string): string => readType(type)?.kind ?? type.replace(/\(.*/, '');
+
 /** Whether SQL Server converts values of the old type to the new one by itself. */
 export const canConvertSilently = (types: Versions<string>): boolean => {
   const old = readType(types.old);
