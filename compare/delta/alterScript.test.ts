@@ -392,6 +392,22 @@ test.each([
   expect(await writeAlter(old, present, { matching: 'id' })).toContain('names that are gone: s.orders, note\n');
 });
 
+test('a renamed column is no name that is gone where the query has the same one of another table', async () => {
+  const old = await modelOfDdl(`${orders} CREATE TABLE s.clients (id int, note varchar(9), kind int);
+    GO
+    CREATE VIEW s.notes AS SELECT o.note, c.note AS remark FROM s.orders o JOIN s.clients c ON c.id = o.id WHERE c.kind > 1`);
+  const [table, clients] = old.collections!;
+  const renamed = JSON.parse(JSON.stringify(table).replaceAll('"note"', '"memo"'));
+  const write = (collections: Model['collections']) =>
+    writeAlter(old, renameInQueries({ ...old, collections }, old), { matching: 'id' });
+  expect(await write([renamed, clients!])).toMatch(/^AS SELECT o.memo, c.note AS remark/m);
+
+  // What only a condition needs is gone all the same, whatever other tables have.
+  const [id, note, kind] = clients!.properties!;
+  const withKind = { ...table!, properties: [...table!.properties!, { ...kind!, id: 'kind' }] };
+  expect(await write([withKind, { ...clients!, properties: [id!, note!] }])).toContain('names that are gone: kind\n');
+});
+
 test('a query that names no schema misses a table that leaves the one of its view', async () => {
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM orders`);
   const buckets = [...old.buckets!, { id: 'crm', name: 'crm' }];

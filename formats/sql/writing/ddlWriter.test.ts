@@ -308,6 +308,24 @@ describe.each([...dialects, 'synapse'])('deactivated items in %s', (format) => {
   });
 });
 
+test('a view goes with a column that its query needs, whatever other tables have, and says so', async () => {
+  const model = await modelOfDdl(`CREATE TABLE t (id int, a int); CREATE TABLE u (id int, a int);
+    GO
+    CREATE VIEW gone AS SELECT u.id FROM t JOIN u ON t.id = u.id WHERE t.a > 0
+    GO
+    CREATE VIEW needy AS SELECT id FROM gone
+    GO
+    CREATE VIEW sound AS SELECT u.a, t.id AS b FROM t JOIN u ON t.id = u.id`);
+  const script = await writeDdl(switchOff(model, model.collections![0]!.properties![1]!.id));
+  expect(script.match(/^.*\bVIEW\b.*|.*leaves out.*/gm)).toEqual([
+    '-- The script leaves out the view gone, since its query needs what is deactivated: a.',
+    '-- CREATE VIEW [dbo].[gone]',
+    '-- The script leaves out the view needy: it needs the view gone.',
+    '-- CREATE VIEW [dbo].[needy]',
+    'CREATE VIEW [dbo].[sound]',
+  ]);
+});
+
 test('a type of rows keeps its primary key, and columns that are unique alone', async () => {
   const model = await modelOfDdl(
     'CREATE TYPE dbo.Pairs AS TABLE (a int, b int NOT NULL, c int, PRIMARY KEY CLUSTERED (a ASC, b), UNIQUE (c)); CREATE TABLE t (a int)',

@@ -15,12 +15,12 @@ import {
   isColumnActivated,
   readKeyList,
 } from './describeTable.ts';
+import { filterUsedColumns } from './columnUses.ts';
 import { translateForModel } from './translateForModel.ts';
 import {
   findAliases,
   findHiddenColumns,
   findShownNames,
-  findUsedColumns,
   getDependentEntityNames,
   type QuerySource,
 } from './queries.ts';
@@ -31,7 +31,8 @@ import { trimmedText } from './values.ts';
 export const describeView = (job: DdlJob, view: View): SqlView => {
   const alone = describeAlone(view, job);
   const missing = findMissingView(job, view);
-  const refusedSource = missing !== alone && missing?.foreign ? missing.name : undefined;
+  const isRefused = missing?.foreign || missing?.switchedOff?.length;
+  const refusedSource = missing !== alone && isRefused ? missing.name : undefined;
   return job.provider.hydrateView({ ...alone, isActivated: !missing, refusedSource });
 };
 
@@ -55,31 +56,42 @@ const describeAlone = memoizeWith((view: View, job: DdlJob) => {
   const described = describeOwnProperties(job, view);
   const sources = findSources(job, described).filter(({ id }) => id !== view.id);
   const sourceViews = sources.filter(isActive).flatMap(({ id }) => indexById(job.model.views).get(id) ?? []);
-  const isActivated = described.isActivated && isStatementSound(described, sources);
-  return { ...described, isActivated, sourceViews };
+  const switchedOff = described.isActivated ? listSwitchedOff(job, described, sources) : [];
+  const isActivated = described.isActivated && switchedOff.length === 0;
+  return { ...described, isActivated, switchedOff, sourceViews };
 });
 
 /**
- * Whether a person's statement can be written, since no part can be removed from it. If several sources have the same
- * name, one active one is enough.
+ * The names in a person's statement of what is switched off. No part can be removed from it. If several sources have the
+ * same name, one active one is enough.
  */
-const isStatementSound = ({ selectStatement }: SqlView, sources: readonly SchemaObject[]): boolean => {
-  if (!selectStatement) return true;
+const listSwitchedOff = (
+  job: DdlJob,
+  { id, schema, selectStatement }: SqlView,
+  sources: readonly SchemaObject[],
+): readonly string[] => {
+  if (!selectStatement) return [];
 
-  const columns = sources.flatMap(({ properties: owner }) =>
-    (owner.properties ?? []).map((field) => ({
-      name: getNameInDatabase(field),
-      isActivated: isColumnActivated(field, owner),
-    })),
-  );
-  const goneColumns = findGoneNames(columns);
-  const used = goneColumns.length > 0 ? findUsedColumns(selectStatement) : undefined;
-  return findGoneNames(sources).length === 0 && !goneColumns.some((name) => used?.has(name));
+  const read = getDependentEntityNames(selectStatement).map((old) => {
+    const objects = findObjectsCalled(job, old, schema).filter((each) => each.id !== id);
+    const columns = objects.flatMap(({ properties: owner }) =>
+      (owner.properties ?? []).map((field) => ({
+        name: getNameInDatabase(field),
+        isActivated: isColumnActivated(field, owner),
+      })),
+    );
+    return { old, columns: joinNamesakes(columns) };
+  });
+  const gone = [...joinNamesakes(sources).values()].filter((source) => !isActive(source));
+  const goneColumns = filterUsedColumns(selectStatement, read, (column) => !isActive(column));
+  return [...gone, ...goneColumns].map(({ name }) => name);
 };
 
-const findGoneNames = (items: readonly KeyPart[]): readonly string[] =>
-  [...Map.groupBy(items, ({ name }) => name.toLowerCase())].flatMap(([name, namesakes]) =>
-    namesakes.some(isActive) ? [] : [name],
+const joinNamesakes = <Item extends KeyPart>(items: readonly Item[]): ReadonlyMap<string, Item> =>
+  new Map(
+    items
+      .toSorted((one, other) => Number(isActive(one)) - Number(isActive(other)))
+      .map((item) => [item.name.toLowerCase(), item]),
   );
 
 /** Describes a view. It is deactivated with the table that it is defined on, and if it has no columns left. */

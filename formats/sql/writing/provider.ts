@@ -388,6 +388,8 @@ export interface SqlView extends SchemaObject {
   readonly selectStatement: string;
   /** Parts that the database doesn't know, for which the view is deactivated. */
   readonly foreign?: string | undefined;
+  /** What its query needs and what a person has deactivated. */
+  readonly switchedOff?: readonly string[];
   /** Another view that is deactivated for such a reason, and that this one needs. */
   readonly refusedSource?: string | undefined;
   readonly columns: readonly ViewColumn[];

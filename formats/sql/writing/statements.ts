@@ -109,13 +109,18 @@ export const createViewDdl = (job: DdlJob, view: SqlView): string => {
         warnOfGuesses(job, view) + provider.createView(view),
         createIndexesDdl(job, view.indexes, (index) => provider.createViewIndex(index, view)),
       ];
-  return warnOfForeign(job, view) + provider.commentIfDeactivated(joinStatements(statements), view);
+  return warnOfMissing(job, view) + provider.commentIfDeactivated(joinStatements(statements), view);
 };
 
 /** If a person has deactivated the view, there is no reason to report. */
-const warnOfForeign = (job: DdlJob, { name: view, foreign, refusedSource: source, properties }: SqlView): string => {
+const warnOfMissing = (
+  job: DdlJob,
+  { name: view, foreign, switchedOff = [], refusedSource: source, properties }: SqlView,
+): string => {
   if (!isItemActivated(properties)) return '';
   if (foreign) return warnOfRefusal(job, getText('SCRIPTS___FOREIGN_IN_VIEW', { view, foreign }));
+  const names = switchedOff.join(', ');
+  if (names) return warnOfRefusal(job, getText('SCRIPTS___SWITCHED_OFF_IN_VIEW', { view, names }));
   return source ? warnOfRefusal(job, getText('SCRIPTS___VIEW_OF_REFUSED', { view, source })) : '';
 };
 

@@ -10,7 +10,8 @@ import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { describeObject } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
-import { describeView, findSources } from '../describeView.ts';
+import { filterUsedColumns } from '../columnUses.ts';
+import { describeView, findObjectsCalled, findSources } from '../describeView.ts';
 import { countColumns, findUsedColumns, getDependentEntityNames } from '../queries.ts';
 import { renameInQueries } from '../renameInQueries.ts';
 import { isActive } from '../lists.ts';
@@ -269,16 +270,26 @@ const findLostNames = (
       (!indexById(now).has(source.id) || hasLeft(source)) &&
       (isChanged(source) || indexById(containers.old).has(String(source.properties.bucketId))),
   );
-  const sources = before.filter(isChanged);
   const present = indexById<TreeItem>([...entities.new, ...views.new]);
-  const listColumns = (items: readonly (TreeItem | undefined)[]) =>
-    items.flatMap((item) => (item?.properties ?? []).map((field) => getNameInDatabase(field)));
-  const columns = new Set(listColumns(sources.map((each) => present.get(each.id))).map((name) => name.toLowerCase()));
-  const used = findUsedColumns(selectStatement);
-  const lostColumns = listColumns(sources.map(({ properties }) => properties)).filter(
-    (name) => used.has(name.toLowerCase()) && !columns.has(name.toLowerCase()),
-  );
-  return [...new Set([...lost.map(nameFully), ...lostColumns])];
+  const listColumns = (item: TreeItem | undefined, isLost: boolean) =>
+    (item?.properties ?? []).map((field) => {
+      const name = getNameInDatabase(field);
+      return [name.toLowerCase(), { name, isLost }] as const;
+    });
+  const read = getDependentEntityNames(selectStatement).map((source) => {
+    // A query that has followed renames has the new names.
+    const [meant] =
+      selectStatement === old.selectStatement
+        ? findObjectsCalled(jobs.old, source, old.schema)
+        : findObjectsCalled(jobs.present, source, view.schema);
+    const former = meant && changed.get(meant.id);
+    const columns = former
+      ? [...listColumns(former, true), ...listColumns(present.get(former.id), false)]
+      : listColumns(meant?.properties, false);
+    return { old: source, columns: new Map(columns) };
+  });
+  const lostColumns = filterUsedColumns(selectStatement, read, ({ isLost }) => isLost);
+  return [...new Set([...lost.map(nameFully), ...lostColumns.map(({ name }) => name)])];
 };
 
 export const nameFully = ({ schema, name }: SchemaObject): string => [schema.name, name].filter(Boolean).join('.');

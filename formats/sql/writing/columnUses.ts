@@ -1,0 +1,84 @@
+import { isEqual } from '../../../common/records.ts';
+import { replaceNames, splitIntoTokens, toName } from './expressions.ts';
+import { findInnerQueries, findSources, type QuerySource, readClauses } from './queries.ts';
+
+/** A table or view that a query reads. */
+export interface KnownSource<Column = unknown> {
+  /** The name in the query. */
+  readonly old: QuerySource;
+  /** What is known of its columns, by their names in small letters. */
+  readonly columns: ReadonlyMap<string, Column>;
+}
+
+/** A name in a query that may be that of a column. */
+export interface ColumnUse<Source> {
+  readonly place: number;
+  readonly name: string;
+  /** In small letters, what stands before the dot: `o` in `o.id`. */
+  readonly owner: string | undefined;
+  /** Where the query may find the column. Nothing stands for a source that isn't known. */
+  readonly meant: readonly (Source | undefined)[];
+}
+
+/** Finds for each name in a query which of its sources may have a column of that name there. */
+export const findColumnUses = <Source extends KnownSource>(query: string, sources: readonly Source[]) => {
+  const tokens = splitIntoTokens(query);
+  const clauses = readClauses(tokens);
+  const isLabel = (place: number): boolean =>
+    clauses[place]?.clause === 'names' || /^as$/i.test(tokens[place - 1] ?? '');
+  const labels = new Set(tokens.filter((_, place) => isLabel(place)).map(toName));
+  const places = findSources(tokens, clauses);
+  const innerQueries = findInnerQueries(tokens, places);
+  const done = new Set(places.flatMap(({ last, alias }) => [last, alias]));
+  const named = places.flatMap(({ source, ...place }) =>
+    source ? { ...place, source, known: sources.find(({ old }) => isEqual(old, source)) } : [],
+  );
+  const tables = named.flatMap(({ first, alias, source, known }) =>
+    [source.name, toName(tokens[alias])].map((name) => ({ name, known, first, select: clauses[first]?.select })),
+  );
+
+  const uses = [...clauses.entries()].flatMap(([place, { clause, select }]): ColumnUse<Source> | readonly [] => {
+    const name = toName(tokens[place]);
+    // SQL Server has methods on columns: `o.notes.value('…')`. But `sales.total(id)` is a function of a schema.
+    const isColumn = tokens[place - 1] === '.' || xmlMethods.has(toName(tokens[place + 2]));
+    const hasMethod = isColumn && tokens[place + 3] === '(' && tables.every((table) => table.name !== name);
+    if (done.has(place) || isLabel(place) || (tokens[place + 1] === '.' && !hasMethod)) return [];
+    const owner = tokens[place - 1] === '.' ? toName(tokens[place - 2]) : undefined;
+    const owners = tables.filter((table) => table.name === owner);
+    const having = owners.length > 0 ? owners : tables.filter(({ known }) => known?.columns.has(name));
+    // `a.b` may be a column of an inner query. Such a column can also be named without its owner.
+    const inner = owner === undefined ? undefined : innerQueries.get(owner);
+    const inside = having.filter(({ first }) => inner && first > inner.first && first < inner.last);
+    const found = inside.length > 0 ? inside : having;
+    const { near = [], far = [] } = Object.groupBy(found, (table) => (table.select === select ? 'near' : 'far'));
+    const meant = near.length > 0 && (owner === undefined || owners.length > 0) ? near : far;
+    if (owners.length === 0 && labels.has(name) && (meant === far || clause === 'order')) return [];
+    return { place, name, owner, meant: meant.map(({ known }) => known) };
+  });
+  return { tokens, named, uses };
+};
+
+const xmlMethods: ReadonlySet<string> = new Set(['exist', 'nodes', 'query', 'value']);
+
+/** The columns that a query uses, and of which something is true wherever the query may find them. */
+export const filterUsedColumns = <Column>(
+  query: string,
+  sources: readonly KnownSource<Column>[],
+  isTrue: (column: Column) => boolean,
+): readonly Column[] => {
+  if (!sources.some(({ columns }) => [...columns.values()].some(isTrue))) return [];
+
+  const found = new Map<number, readonly Column[]>();
+  for (const { place, name, meant } of findColumnUses(query, sources).uses) {
+    const columns = meant.flatMap((source) => source?.columns.get(name) ?? []);
+    if (columns.length === meant.length && columns.every(isTrue)) found.set(place, columns);
+  }
+  const used = new Set<Column>();
+  // Functions and types may have the names of columns.
+  replaceNames(query, (_, place) => {
+    const [column] = found.get(place) ?? [];
+    if (column !== undefined) used.add(column);
+    return undefined;
+  });
+  return [...used];
+};
