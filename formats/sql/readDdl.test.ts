@@ -417,6 +417,12 @@ test.each([
   expect(parts.collections).toHaveLength(2);
 });
 
+test('a table that stands inside of another statement is named', async () => {
+  const script = `CREATE TABLE a (id int)\nGO\nCREATE PROCEDURE p AS SELECT 1\nCREATE TABLE b (id int)\nGO\nCREATE TABLE c (id int)`;
+  const { warnings } = await read(exampleTarget, 'mssql', script);
+  expect(warnings?.[0]).toMatchObject({ message: expect.stringContaining("can't be read: b."), skipped: 'table' });
+});
+
 test('a dialect that less speaks for takes no script over for a single table', async () => {
   const text = `CREATE TABLE a (id bigserial, b jsonb);
 CREATE TABLE b id uuid DEFAULT gen_random_uuid();

@@ -187,7 +187,7 @@ const readScript = async (
 ): Promise<ReadScript> => {
   if (ddl.startsWith('PGDMP')) throw createReadFailure(binaryDump, { title });
   const appTarget = choice.target.target.link;
-  const written = countCreated(ddl);
+  const written = listCreated(ddl).length;
   const isChosen = choice.options.dialect !== undefined;
   const likeliest = getDialect(ddl, choice);
   // Nothing speaks for the dialect of a target without tables. Others may read what seems to be a wrong clause.
@@ -344,28 +344,44 @@ const checkDialect = (ddl: string, { first, best, isChosen }: Choice): readonly 
   if (likely) {
     return [{ message: `The script looks like ${likely.title}, but was read as ${title}. Check the dialect.` }];
   }
-  const written = countCreated(ddl);
+  const created = listCreated(ddl);
+  const written = created.length;
   const read = written - first.lostTables;
-  if (best === first && written <= 2 * read) return [];
+  if (best === first && written <= 2 * read) return nameLostTables(created, first.script);
   const advice = best === first ? 'Check the dialect.' : `Read as ${other}, it has ${written - best.lostTables}.`;
   return [{ message: `The script creates ${written} tables, but read as ${title} it has ${read}. ${advice}` }];
 };
 
+/** Names tables that nothing else tells of: their statements may stand inside of another one. */
+const nameLostTables = (created: readonly string[], script?: ParsedScript): readonly DdlWarning[] => {
+  const getOwnName = (path: string) => (path.split('.').at(-1) ?? '').replaceAll(/["`[\]]/g, '').toLowerCase();
+  const commands = script?.commands ?? [];
+  const known = new Set(commands.flatMap((each) => (each.type === 'addTable' ? getOwnName(each.data.tableName) : [])));
+  const told = commands.flatMap((each) =>
+    each.type === 'warn' && each.data.skipped === 'table' ? each.data.message : [],
+  );
+  const names = created.filter(
+    (name) => !known.has(getOwnName(name)) && !told.some((message) => message.toLowerCase().includes(name)),
+  );
+  if (names.length === 0) return [];
+  const message = `The script also creates tables that can't be read: ${names.join(', ')}. Check how the statements before them end.`;
+  return [{ message, skipped: 'table', count: names.length }];
+};
+
 /**
- * Counts the tables that a script creates, without those that it drops again, or that only exist in a session or a
- * routine.
+ * The tables that a script creates, without those that it drops again, or that only exist in a session or a routine.
  */
-const countCreated = (ddl: string): number => {
+const listCreated = (ddl: string): readonly string[] => {
   const left = new Set<string>();
   const code = withoutTexts(ddl.replaceAll(/\$(\w*)\$[^]*?\$\1\$/g, ''));
   const changes = code.matchAll(
-    /(?:^|; ?)(?:(create) (?:(?!temp)[a-z]+ ){0,3}|drop )table (?:if (?:not )?exists )?([^\s(;#][^\s(;]*)/gim,
+    /(?:^|; ?)(?:(create) (?:(?!temp)[a-z]+ ){0,3}|drop )table (?:if (?:not )?exists )?(?!identifier ?\()([^\s(;,#][^\s(;,]*)/gim,
   );
   for (const [, isCreated, name = ''] of changes) {
     if (isCreated) left.add(name.toLowerCase());
     else left.delete(name.toLowerCase());
   }
-  return left.size;
+  return [...left];
 };
 
 const createParsingFailure = (
