@@ -207,6 +207,18 @@ describe('read again', () => {
   });
 });
 
+test.each([
+  ['v (b, a) AS SELECT x, y', 'v (b, a) AS SELECT x, y'],
+  ['v AS SELECT x, y AS z', 'v AS SELECT x, y AS z'],
+  ['v (b) AS SELECT max(x)', 'v (b) AS SELECT max(x)'],
+  ['v (b, c, d) AS SELECT *', 'v (b, c, d) AS SELECT *'],
+])('the names in %s stand over the same values, wherever their rows are', async (view, written) => {
+  const model = await modelOfDdl(`CREATE TABLE t (x int, y int, z int); CREATE VIEW ${view} FROM t`, 'redshift');
+  const views = model.views!.map((each) => ({ ...each, properties: each.properties!.toReversed() }));
+  const script = await writeDdl({ ...model, views }, { format: 'redshift' });
+  expect(script.replaceAll(/\s+/g, ' ').replaceAll(/(?<=\() | (?=\))/g, '')).toContain(`${written} FROM t`);
+});
+
 test('the columns of a view keep their comments', async () => {
   expect(await writeDdl(shop)).toContain("N'Last time', N'SCHEMA', N'crm', N'VIEW', N'buyers', N'COLUMN', N'placed'");
 });

@@ -8,6 +8,7 @@ import { listRows, textOf, textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
+import { describeColumnsOfQuery } from './columnsOfQuery.ts';
 import {
   describeForeignKeys,
   describeIndexes,
@@ -17,13 +18,7 @@ import {
 } from './describeTable.ts';
 import { filterUsedColumns } from './columnUses.ts';
 import { translateForModel } from './translateForModel.ts';
-import {
-  findAliases,
-  findHiddenColumns,
-  findShownNames,
-  getDependentEntityNames,
-  type QuerySource,
-} from './queries.ts';
+import { getDependentEntityNames, type QuerySource } from './queries.ts';
 import { isActive } from './lists.ts';
 import type { DdlJob, ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
 import { trimmedText } from './values.ts';
@@ -97,8 +92,14 @@ const joinNamesakes = <Item extends KeyPart>(items: readonly Item[]): ReadonlyMa
 /** Describes a view. It is deactivated with the table that it is defined on, and if it has no columns left. */
 const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const own = describeObject(job, view);
-  const { sql: selectStatement, foreign } = translateForModel(job, trimmedText(view.selectStatement).replace(/;$/, ''));
   const columns = (view.properties ?? []).map((field) => describeViewColumn(job, field));
+  const { query, ...ofQuery } = describeColumnsOfQuery({
+    query: trimmedText(view.selectStatement).replace(/;$/, ''),
+    fields: view.properties,
+    columns,
+    findOwners: (source) => findObjectsCalled(job, source, own.schema).map(({ properties }) => properties as TreeItem),
+  });
+  const { sql: selectStatement, foreign } = translateForModel(job, query);
   const base = findObject(job, view.viewOn);
   const partitionedTables = listRows(view.partitioned && view.partitionedTables).flatMap(
     ({ table }) => findObject(job, textOf(table)) ?? [],
@@ -117,8 +118,7 @@ const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
     isActivated: own.isActivated && (base?.isActivated ?? true) && Boolean(hasQuery) && !foreign,
     selectStatement,
     foreign,
-    columns,
-    renamesColumns: renamesColumns(selectStatement, columns),
+    ...ofQuery,
     sources,
     partitionedTables,
     indexes,
@@ -143,21 +143,6 @@ const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
       isItemActivated(field) && (table?.isActivated ?? true) && (!shown || isColumnActivated(shown, table?.properties)),
     source,
   };
-};
-
-const renamesColumns = (selectStatement: string, columns: readonly ViewColumn[]): boolean => {
-  if (!selectStatement) return false;
-
-  const names = findShownNames(selectStatement);
-  const aliases = findAliases(selectStatement);
-  const hidden = findHiddenColumns(selectStatement);
-  const hasStar = /(?:select|[,.])\s{0,200}\*/i.test(selectStatement);
-  return columns.some((column) => {
-    const name = column.name.toLowerCase();
-    const shown = column.source?.name.toLowerCase();
-    if (shown === undefined) return !hasStar && !names.has(name) && !aliases.has(name);
-    return shown === name ? !hasStar && hidden.has(name) : !aliases.has(name);
-  });
 };
 
 /** All tables of the view, each joined to an earlier one by a foreign key, if the model has one. */

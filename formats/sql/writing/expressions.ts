@@ -82,8 +82,22 @@ export const withoutSpelling = (sql: string): string =>
 export const splitIntoTokens = (sql: string): readonly string[] =>
   (sql.match(tokenPattern) ?? []).filter((token) => !isOpaque(token));
 
+export interface PlacedToken {
+  readonly token: string;
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Everything but comments and blanks, with its place in the text. */
+export const locateTokens = (sql: string): readonly PlacedToken[] =>
+  [...sql.matchAll(tokenPattern)].flatMap(({ 0: token, index: start }) =>
+    isComment(token) ? [] : { token, start, end: start + token.length },
+  );
+
 /** A text or a comment. */
-const isOpaque = (token: string): boolean => /^(?:'|--|\/\*)/.test(token);
+const isOpaque = (token: string): boolean => token.startsWith("'") || isComment(token);
+
+const isComment = (token: string): boolean => /^(?:--|\/\*)/.test(token);
 
 export const toName = (token = ''): string => {
   const closing = token[0] === '[' ? ']' : /^["`]/.exec(token)?.[0];

@@ -392,9 +392,10 @@ export interface SqlView extends SchemaObject {
   readonly switchedOff?: readonly string[];
   /** Another view that is deactivated for such a reason, and that this one needs. */
   readonly refusedSource?: string | undefined;
+  /** In the order in which the query has them. */
   readonly columns: readonly ViewColumn[];
-  /** Whether the view's columns have other names than in its statement. */
-  readonly renamesColumns: boolean;
+  /** Whether the statement names the columns: always if they have other names than in the query. */
+  readonly listsColumns: 'always' | 'for notes' | 'never';
   readonly sources: readonly ViewSource[];
   /** Tables whose rows are combined in the view. */
   readonly partitionedTables: readonly SchemaObject[];

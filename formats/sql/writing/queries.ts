@@ -41,21 +41,6 @@ export const countColumns = (query: string): number | undefined => {
   return count;
 };
 
-/** In small letters, what may be the name of a column that a query shows: `a` and `c` in `SELECT a, max(b) AS c`. */
-export const findShownNames = (query: string): ReadonlySet<string> => {
-  const tokens = splitIntoTokens(query);
-  return new Set(tokens.filter((_, place) => /^(?:from|,)$/i.test(tokens[place + 1] ?? ',')).map(toName));
-};
-
-/** In small letters, the columns that a query shows under other names only: `a` in `SELECT a AS b, c`. */
-export const findHiddenColumns = (query: string): ReadonlySet<string> => {
-  const tokens = splitIntoTokens(query);
-  const isShown = (place: number): boolean => /^(?:from|,)$/i.test(tokens[place + 1] ?? '');
-  const shown = new Set(tokens.filter((_, place) => isShown(place)).map(toName));
-  const renamed = tokens.filter((_, place) => /^as$/i.test(tokens[place + 1] ?? '') && isShown(place + 2));
-  return new Set(renamed.map(toName).filter((name) => !shown.has(name)));
-};
-
 /** A table or view that a query reads: its name and that of its schema, in small letters. */
 export interface QuerySource {
   readonly name: string;

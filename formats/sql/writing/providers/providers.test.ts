@@ -539,8 +539,9 @@ test('a view without a statement selects its columns, and joins by the foreign k
 
 test.each([
   ["WITH q AS (SELECT 1, 2) SELECT f(a, b) AS a, 'x, y' b FROM t", "v (\n\ta COMMENT 'first',\n\tb\n)\nAS"],
-  ['SELECT * FROM t', 'v\nAS'],
-  ['SELECT a, b, 1 AS d FROM t', 'v\nAS'],
+  ['SELECT * FROM t', "v (\n\ta COMMENT 'first',\n\tb\n)\nAS"],
+  ['SELECT b, 1 AS d, a FROM t', "v (\n\tb,\n\td,\n\ta COMMENT 'first'\n)\nAS"],
+  ['SELECT * FROM unknown', 'v\nAS'],
 ])('snowflake: of the columns of %s is said what can be', async (selectStatement, written) => {
   const properties = [column('a', 'int', { refDescription: 'first' }), column('b', 'int')];
   const script = await write('snowflake', {}, { views: [{ id: 'v', name: 'v', selectStatement, properties }] });

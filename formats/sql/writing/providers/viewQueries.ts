@@ -1,5 +1,4 @@
 import { endComment } from '../expressions.ts';
-import { countColumns } from '../queries.ts';
 import { commentIfDeactivated, isActive, viewColumnsToString, writeKeyList } from '../lists.ts';
 import type { Quote, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from '../provider.ts';
 import { when } from '../values.ts';
@@ -9,8 +8,9 @@ export const createQueryWriter = (quote: Quote, getFullName: (table: SchemaObjec
   /** The view's name. It includes the names of its columns if its query has others, or if columns have notes. */
   const writeViewName = (view: SqlView, writeNote: (column: ViewColumn) => string = () => ''): string => {
     const names = view.columns.map((column) => quote(column.name, view) + writeNote(column));
-    const hasNotes = view.columns.some(writeNote) && hasColumnsOfQuery(view);
-    return getFullName(view, view.schema) + when(view.renamesColumns || hasNotes, ` (\n\t${names.join(',\n\t')}\n)`);
+    const { listsColumns, columns } = view;
+    const isListed = listsColumns === 'always' || (listsColumns === 'for notes' && columns.some(writeNote));
+    return getFullName(view, view.schema) + when(isListed, ` (\n\t${names.join(',\n\t')}\n)`);
   };
 
   const writeQuery = (view: SqlView): string => {
@@ -53,7 +53,3 @@ export const createQueryWriter = (quote: Quote, getFullName: (table: SchemaObjec
 
   return { writeViewName, writeQuery };
 };
-
-/** Whether the view has as many columns as its query. With a list of another length, it would be refused. */
-const hasColumnsOfQuery = ({ selectStatement, columns }: SqlView): boolean =>
-  columns.every(isActive) && (!selectStatement || countColumns(selectStatement) === columns.length);

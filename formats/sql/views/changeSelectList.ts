@@ -1,0 +1,93 @@
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { toName } from '../writing/expressions.ts';
+import type { ReadColumns } from './queryColumns.ts';
+import type { SelectItem } from './selectList.ts';
+
+/** Why the columns of a query can't be changed one by one. */
+export type Obstacle = 'combined' | 'distinct' | 'places' | 'grouped' | 'needed' | 'last';
+
+/**
+ * Finds out whether a query would still run, and show the same rows, with other items in its select list.
+ * @param wanted as in `arrangeItems`
+ */
+export const findObstacle = (
+  { list, tables }: ReadColumns,
+  wanted: readonly (number | string)[],
+): Obstacle | undefined => {
+  const { items, isCombined, isDistinct, isGrouped, hasPlaces, sortedBy, usedNames } = list;
+  const stays = new Set(wanted);
+  const lost = items.filter((_, place) => !stays.has(place));
+  const isAdded = wanted.some((each) => typeof each === 'string');
+  const keepsPlaces = items.every((_, place) => wanted[place] === place);
+  if (keepsPlaces && !isAdded) return undefined;
+  if (isCombined) return 'combined';
+  if (hasPlaces && !keepsPlaces) return 'places';
+  if (isDistinct && (isAdded || lost.length > 0)) return 'distinct';
+  if (isGrouped && isAdded) return 'grouped';
+  if (wanted.length === 0) return 'last';
+
+  const isOfTable = (name: string): boolean =>
+    tables.some(({ owner }) => owner?.properties?.some((field) => getNameInDatabase(field).toLowerCase() === name));
+  const isNeeded = ({ label, name }: SelectItem): boolean => {
+    const given = label ? toName(name) : '';
+    return given !== '' && (sortedBy.has(given) || (usedNames.has(given) && !isOfTable(given)));
+  };
+  return lost.some(isNeeded) ? 'needed' : undefined;
+};
+
+/** A query in the parts that a change of its select list can move. */
+interface Parts {
+  readonly before: string;
+  readonly items: readonly string[];
+  /** What stands between two items: a comma, blanks, comments. */
+  readonly between: readonly string[];
+  readonly after: string;
+}
+
+/**
+ * Changes which columns a query shows. Everything else stays to the letter.
+ * @param wanted the items in their new order: the places of present ones, and the texts of new ones
+ */
+export const arrangeItems = (
+  query: string,
+  items: readonly SelectItem[],
+  wanted: readonly (number | string)[],
+): string => {
+  const stays = new Set(wanted);
+  let parts: Parts = {
+    before: query.slice(0, items[0]?.start),
+    items: items.map(({ start, end }) => query.slice(start, end)),
+    between: items.slice(1).map(({ start }, place) => query.slice(items[place]?.end, start)),
+    after: query.slice(items.at(-1)?.end),
+  };
+  const texts = parts.items;
+  for (const place of [...texts.keys()].toReversed()) if (!stays.has(place)) parts = removeItem(parts, place);
+
+  const present = wanted.filter((each) => typeof each === 'number');
+  parts = { ...parts, items: present.map((place) => texts[place] ?? '') };
+  for (const [place, each] of wanted.entries()) if (typeof each === 'string') parts = insertItem(parts, place, each);
+  const { before, between, after } = parts;
+  return before + parts.items.map((item, place) => item + (between[place] ?? '')).join('') + after;
+};
+
+/** Comments around the item stay, since they may belong to its neighbours. */
+const removeItem = ({ before, items, between, after }: Parts, place: number): Parts => {
+  const isLast = place === items.length - 1;
+  const left = withoutComma(between[isLast ? place - 1 : place] ?? '');
+  const parts = { before, items: items.toSpliced(place, 1), after };
+  if (isLast) {
+    const comment = left.includes('--') ? `${left.trimEnd()}\n` : left.trimEnd();
+    return { ...parts, between: between.slice(0, -1), after: comment + after };
+  }
+  if (place === 0) return { ...parts, before: before + left.trimStart(), between: between.slice(1) };
+  return { ...parts, between: between.toSpliced(place - 1, 2, (between[place - 1] ?? '') + left.trimStart()) };
+};
+
+const withoutComma = (text: string): string =>
+  text.replaceAll(/--[^\n]*|\/\*[^]*?\*\/|,/g, (part) => (part === ',' ? '' : part));
+
+const insertItem = ({ before, items, between, after }: Parts, place: number, text: string): Parts => {
+  const line = /\n[^\S\n]*$/.exec(before)?.[0];
+  const separator = between.find((each) => /^\s*,\s*$/.test(each)) ?? `,${line ?? ' '}`;
+  return { before, items: items.toSpliced(place, 0, text), between: between.toSpliced(place, 0, separator), after };
+};

@@ -1,0 +1,172 @@
+import { isEqual } from '../../../common/records.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { splitIntoTokens, toName } from '../writing/expressions.ts';
+import { findSources, type QuerySource, readClauses } from '../writing/queries.ts';
+import { readSelectList, type SelectItem, type SelectList } from './selectList.ts';
+
+/** A column that a query shows. */
+export interface QueryColumn {
+  /** The place of its item in the select list. A star is one item for many columns. */
+  readonly item: number;
+  readonly isOfStar: boolean;
+  /** Undefined where only the database knows it. */
+  readonly name: string | undefined;
+  /** Undefined for an expression, and for a column of an inner query or an unknown table. */
+  readonly source?: ColumnSource | undefined;
+  readonly isComputed: boolean;
+}
+
+export interface ColumnSource {
+  readonly owner: TreeItem;
+  readonly field: Field;
+}
+
+/** Finds the tables and views of the model that a name in a query may mean. */
+export type FindOwners = (source: QuerySource) => readonly TreeItem[];
+
+export interface TableOfQuery {
+  /** In small letters, the name by which the query calls it. */
+  readonly alias: string;
+  /** The same as it is written. */
+  readonly written: string;
+  /** Undefined for an inner query, a function and an unknown table. */
+  readonly owner: TreeItem | undefined;
+}
+
+export interface ReadColumns {
+  readonly list: SelectList;
+  /** Undefined if a star stands for columns that aren't known. */
+  readonly columns: readonly QueryColumn[] | undefined;
+  readonly tables: readonly TableOfQuery[];
+}
+
+/** The columns of a query in their order: those that its view has. */
+export const readColumns = (query: string, findOwners: FindOwners): ReadColumns | undefined => {
+  const list = readSelectList(query);
+  if (!list) return undefined;
+  const { tables, isWhole } = readTables(query, list, findOwners);
+  const columns = list.items.map((item, place) => readItem(item, { place, tables, isWhole }));
+  return {
+    list,
+    tables,
+    columns: columns.every((each) => each !== undefined) ? columns.flat() : undefined,
+  };
+};
+
+const readTables = (query: string, { select }: SelectList, findOwners: FindOwners) => {
+  const tokens = splitIntoTokens(query);
+  const clauses = readClauses(tokens);
+  const isOwn = (place: number): boolean => clauses[place]?.select === select && place > select;
+  const tables = findSources(tokens, clauses)
+    .filter(({ first }) => isOwn(first))
+    .map(({ last, alias, source }): TableOfQuery => {
+      const [owner, ...others] = source && tokens[last + 1] !== '(' ? findOwners(source) : [];
+      const written = tokens[isAlias(tokens[alias]) ? alias : last] ?? '';
+      return { alias: toName(written), written, owner: others.length === 0 ? owner : undefined };
+    });
+  // Inner queries have columns of their own, and joins by names show those only once.
+  const isOther = (token: string, place: number): boolean =>
+    isOwn(place) &&
+    clauses[place]?.clause === 'from' &&
+    (token === '(' ? /^(?:select|with|values)$/i.test(tokens[place + 1] ?? '') : otherSources.test(token));
+  return { tables, isWhole: !tokens.some(isOther) };
+};
+
+const otherSources = /^(?:using|natural|pivot|unpivot|lateral|apply)$/i;
+
+const isAlias = (token = ''): boolean => /^[\p{L}_"`[#@]/u.test(token) && !wordsBehindTable.test(token);
+
+const wordsBehindTable =
+  /^(?:on|using|join|inner|left|right|full|cross|natural|outer|where|group|having|order|limit|fetch|offset|window|qualify|union|intersect|except|minus|with|for|tablesample|apply|pivot|unpivot|lateral|straight_join|option|connect|start|sample|final|use|force|ignore|partition)$/i;
+
+interface Surroundings {
+  readonly place: number;
+  readonly tables: readonly TableOfQuery[];
+  /** Whether `tables` are all that the query reads. */
+  readonly isWhole: boolean;
+}
+
+const readItem = (item: SelectItem, { place, tables, isWhole }: Surroundings): readonly QueryColumn[] | undefined => {
+  const { star, column, name } = item;
+  if (!star) {
+    const source = column && findSource(tables, column);
+    return [{ item: place, isOfStar: false, name: name && unquote(name), source, isComputed: !column }];
+  }
+  const meant = star.owner === undefined ? tables : tables.filter(({ alias }) => alias === star.owner);
+  const owners = meant.flatMap(({ owner }) => owner ?? []);
+  const isKnown = star.isWhole && owners.length === meant.length && owners.length > 0;
+  if (!isKnown || (star.owner === undefined && !isWhole)) return undefined;
+  return owners.flatMap((owner) =>
+    (owner.properties ?? []).map((field) => ({
+      item: place,
+      isOfStar: true,
+      name: getNameInDatabase(field),
+      source: { owner, field },
+      isComputed: false,
+    })),
+  );
+};
+
+const findSource = (
+  tables: readonly TableOfQuery[],
+  { owner: alias, name }: NonNullable<SelectItem['column']>,
+): ColumnSource | undefined => {
+  const found = tables.flatMap(({ owner, ...table }) => {
+    const isMeant = owner && (alias === undefined || alias === table.alias);
+    const field = isMeant && owner.properties?.find((each) => getNameInDatabase(each).toLowerCase() === name);
+    return field ? { owner, field } : [];
+  });
+  return found[0];
+};
+
+/** The name without quotes, in its own case. */
+const unquote = (token: string): string => {
+  const closing = token[0] === '[' ? ']' : /^["`]/.exec(token)?.[0];
+  return closing ? token.slice(1, -1).replaceAll(closing + closing, closing) : token;
+};
+
+/**
+ * Finds the view's field for each column of its query. Mostly they are in the same order. After edits of earlier versions
+ * they may not be: then a field belongs to the column that it shows, or that has its name.
+ */
+export const pairFields = (
+  columns: readonly QueryColumn[],
+  fields: readonly Field[] = [],
+): readonly (Field | undefined)[] => {
+  if (fields.length === columns.length && columns.every((column, place) => mayShow(fields[place], column)))
+    return fields;
+
+  const waiting = new Set(fields);
+  const pairs = new Map<QueryColumn, Field>();
+  for (const test of [isWholly, showsSource, hasName]) {
+    for (const column of columns) {
+      const field = pairs.has(column) ? undefined : [...waiting].find((each) => test(each, column));
+      if (!field) continue;
+      pairs.set(column, field);
+      waiting.delete(field);
+    }
+  }
+  return columns.map((column) => pairs.get(column));
+};
+
+const showsSource = ({ refIdPath }: Field, { source }: QueryColumn): boolean => {
+  if (!refIdPath || !source) return false;
+  const { owner, field } = source;
+  // If the target's views can't use other views, they show the sources of these.
+  return (refIdPath[0] === owner.id && refIdPath[1] === field.id) || isEqual(refIdPath, field.refIdPath);
+};
+
+const hasName = (field: Field, { name, source }: QueryColumn): boolean =>
+  (!source || !field.refIdPath) && name?.toLowerCase() === getNameInDatabase(field).toLowerCase();
+
+const isWholly = (field: Field, column: QueryColumn): boolean =>
+  showsSource(field, column) && column.name?.toLowerCase() === getNameInDatabase(field).toLowerCase();
+
+/** Whether nothing speaks against the field at this place. */
+const mayShow = (field: Field | undefined, column: QueryColumn): boolean => {
+  if (!field) return false;
+  const { source, isComputed } = column;
+  if (source && field.refIdPath) return showsSource(field, column);
+  return source ? hasName(field, column) || !source.field.refIdPath : !isComputed || !field.refIdPath;
+};

@@ -1,0 +1,86 @@
+import type { Field } from '../../../model/field.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { commentInline } from '../../writing/comments.ts';
+import { arrangeItems, findObstacle } from '../views/changeSelectList.ts';
+import { type FindOwners, pairFields, type QueryColumn, type ReadColumns, readColumns } from '../views/queryColumns.ts';
+import { readSelectList } from '../views/selectList.ts';
+import { isColumnActivated } from './describeTable.ts';
+import { isActive } from './lists.ts';
+import type { SqlView, ViewColumn } from './provider.ts';
+import { findAliases } from './queries.ts';
+
+interface ViewWithQuery {
+  readonly query: string;
+  readonly fields: readonly Field[] | undefined;
+  /** The fields, described in their order. */
+  readonly columns: readonly ViewColumn[];
+  readonly findOwners: FindOwners;
+}
+
+/** The columns of a view as its query gives them, and the query without those that are switched off. */
+export const describeColumnsOfQuery = ({
+  query,
+  fields = [],
+  columns,
+  findOwners,
+}: ViewWithQuery): Pick<SqlView, 'columns' | 'listsColumns'> & { readonly query: string } => {
+  const read = query ? readColumns(query, findOwners) : undefined;
+  const shown = read?.columns?.filter(({ isOfStar, source }) => {
+    return !isOfStar || !source || isColumnActivated(source.field, source.owner);
+  });
+  const pairs = shown && pairFields(shown, fields);
+  // A delta only has the columns that matter, so a star may stand for others.
+  const isWhole = pairs && (!shown.some(({ isOfStar }) => isOfStar) || fields.every((field) => pairs.includes(field)));
+  if (!read || !isWhole) return { query, columns, listsColumns: findListing(query, columns) };
+
+  const described = shown.map((column, place) => {
+    const shownAs = indexById(columns).get(pairs[place]?.id ?? '');
+    return { ...column, shownAs: shownAs ?? { id: '', name: '', description: '', isActivated: true } };
+  });
+  const left = leaveOut(
+    query,
+    read,
+    described.filter(({ isOfStar, shownAs }) => !isOfStar && !isActive(shownAs)),
+  );
+  const present = described.filter(({ item }) => !left.items.has(item));
+  return {
+    query: left.query,
+    columns: present.map(({ name = '', shownAs }) => ({ ...shownAs, name: shownAs.name || name })),
+    listsColumns: findNeed(present),
+  };
+};
+
+const findNeed = (
+  columns: readonly (Pick<QueryColumn, 'name'> & { readonly shownAs: ViewColumn })[],
+): SqlView['listsColumns'] => {
+  if (columns.some(({ name, shownAs }) => !name && !shownAs.name)) return 'never';
+  const isRenamed = columns.some(
+    ({ name, shownAs }) => shownAs.name && shownAs.name.toLowerCase() !== name?.toLowerCase(),
+  );
+  return isRenamed ? 'always' : 'for notes';
+};
+
+/** The same for a query whose columns aren't known. */
+const findListing = (query: string, columns: readonly ViewColumn[]): SqlView['listsColumns'] => {
+  if (!query) return columns.every(isActive) ? 'for notes' : 'never';
+  const aliases = findAliases(query);
+  const isRenamed = columns.some(({ name, source }) => {
+    return source && source.name.toLowerCase() !== name.toLowerCase() && !aliases.has(name.toLowerCase());
+  });
+  return isRenamed ? 'always' : 'never';
+};
+
+/** Turns columns into a comment behind the others, unless the query needs them. */
+const leaveOut = (query: string, read: ReadColumns, columns: readonly QueryColumn[]) => {
+  const { items } = read.list;
+  const off = new Set(columns.map(({ item }) => item));
+  const wanted = [...items.keys()].filter((place) => !off.has(place));
+  if (off.size === 0 || findObstacle(read, wanted)) return { query, items: new Set<number>() };
+
+  const written = arrangeItems(query, items, wanted);
+  const comment = commentInline(
+    [...off].map((place) => query.slice(items[place]?.start, items[place]?.end)).join(', '),
+  );
+  const { end } = readSelectList(written)?.items.at(-1) ?? { end: 0 };
+  return { query: `${written.slice(0, end)} ${comment}${written.slice(end)}`, items: off };
+};
