@@ -1,7 +1,10 @@
 /** Files of this machine, for windows: a page can't read them itself. */
 export interface FileChannels {
   'files:readText': (request: { readonly path: string }) => string;
-  /** Settles when the text is safely on disk; the file holds the old text or the new one, never half. */
+  /**
+   * Settles when the text is safely on disk; the file holds the old text or the new one, never half. Answers when the
+   * file was changed by that, as `files:describe` would.
+   */
   'files:writeText': (request: {
     readonly path: string;
     /** A long one may come in chunks. */
@@ -11,7 +14,7 @@ export interface FileChannels {
     /** The window doesn't show this text: where the file is open, this counts as a change from outside. */
     readonly isOutside?: boolean;
     readonly below?: ChosenFolder;
-  }) => void;
+  }) => number;
   /** In a temporary folder: nothing there has to outlast a loss of power, so nobody waits for the disk. */
   'files:writeTemporary': (request: { readonly path: string; readonly text: string }) => void;
   'files:readTemporary': (request: { readonly path: string }) => string;

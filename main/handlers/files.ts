@@ -18,9 +18,10 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:writeText': ({ path, text, ...options }, writer) => write(path, text, { writer, ...options }),
   'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
-  'files:writeBytes': ({ path, bytes, below }, writer) => write(path, Buffer.from(bytes, 'base64'), { writer, below }),
+  'files:writeBytes': async ({ path, bytes, below }, writer) =>
+    void (await write(path, Buffer.from(bytes, 'base64'), { writer, below })),
   ...temporaryTexts,
-  'files:join': ({ path, pieces }, writer) => write(path, readInTurn(pieces), { writer }),
+  'files:join': async ({ path, pieces }, writer) => void (await write(path, readInTurn(pieces), { writer })),
   'files:createTemporaryFolder': (_, asking) => createFolderFor(asking),
   'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),
@@ -89,14 +90,16 @@ const write = async (
   given: string,
   content: Content,
   { writer, isPrivate, isOutside, below }: Writing,
-): Promise<void> => {
+): Promise<number> => {
   const path = below === undefined ? await toNameOnDisk(given) : given;
   const before = ownWrites.get(path);
   ownWrites.set(path, { writer });
   try {
     await writeWholeFile(path, content, { isPrivate, below });
+    const { mtimeMs: changedAt } = await stat(path);
     if (isOutside) ownWrites.delete(path);
-    else ownWrites.set(path, { writer, changedAt: (await stat(path)).mtimeMs });
+    else ownWrites.set(path, { writer, changedAt });
+    return changedAt;
   } catch (error) {
     ownWrites.set(path, { writer, changedAt: 0, ...before });
     throw error;

@@ -16,13 +16,25 @@ import { writeLog } from '../log/writeLog.ts';
  * on a full disk, this instance finds the others, but they don't find it.
  */
 export const isAnotherInstanceRunning = async (folder: string): Promise<boolean> => {
-  await announce(folder).catch((error: unknown) =>
-    writeLog({ kind: 'warn', title: 'Announcing this instance', data: toPlainError(error) }),
-  );
+  await announceInstance(folder);
   const others = (await readdir(folder).catch(() => [])).filter((name) => name !== ownName);
   const answers = await Promise.all(others.map((name) => isAnswering(folder, name)));
 
   return answers.includes(true);
+};
+
+/** Returns the name by which the others can find this instance from now on. */
+export const announceInstance = async (folder: string): Promise<string> => {
+  await announce(folder).catch((error: unknown) =>
+    writeLog({ kind: 'warn', title: 'Announcing this instance', data: toPlainError(error) }),
+  );
+  return ownName;
+};
+
+/** Whether another instance of this name uses the folder. */
+export const isInstanceRunning = async (folder: string, name: string): Promise<boolean> => {
+  const names: readonly string[] = await readdir(folder).catch(() => []);
+  return names.includes(name) && name !== ownName && isAnswering(folder, name);
 };
 
 /**

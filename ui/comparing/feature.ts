@@ -1,6 +1,6 @@
 import type { Feature } from '../frame/feature.ts';
 import { addToHook } from '../frame/hook.ts';
-import { unsavedWork, windowStarted } from '../lifecycle/hooks.ts';
+import { unsavedWork, versionsMerged, windowStarted } from '../lifecycle/hooks.ts';
 import { updateShown } from '../lifecycle/linked/reviewUpdate.ts';
 import { comparisonDialog } from './comparisonDialog.ts';
 
@@ -25,6 +25,13 @@ export const comparingFeature: Feature = {
       (update) =>
         async function loadImpactAction(dispatch) {
           return dispatch((await import('./showImpact.ts')).showImpact(update));
+        },
+    ),
+    addToHook(
+      versionsMerged,
+      (versions) =>
+        async function loadVersionsAction(dispatch) {
+          return dispatch((await import('./mergeVersions.ts')).mergeVersions(versions));
         },
     ),
     addToHook(unsavedWork, {

@@ -2,6 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { TextKey } from '../../config/texts/getText.ts';
 import type { ModelSourceMeta } from '../../common/git/modelSource.ts';
 import type { ModelReading } from '../../formats/modelFile/readModelFile.ts';
+import type { Document } from '../../model/document.ts';
 import type { Model } from '../../model/model.ts';
 import type { FileLink } from '../../modelling/external/links.ts';
 import { defineHook } from '../frame/hook.ts';
@@ -32,6 +33,18 @@ export interface UnsavedWork {
 }
 
 export const unsavedWork = defineHook<UnsavedWork>();
+
+/** The open model, and what somebody else has put into its file. */
+export interface OpenVersions {
+  readonly left: Document;
+  readonly right: Document;
+  /** The version from which both come, where it is known. */
+  readonly base?: Document | undefined;
+  readonly path: string;
+}
+
+/** Lets the person make one model of both; nothing comes back when they leave it. */
+export const versionsMerged = defineHook<(versions: OpenVersions) => Thunk<Promise<Document | undefined>>>();
 
 /** The start has opened what it was asked to, and offered a backup. Each entry waits for the one before: they may ask. */
 export const windowStarted = defineHook<Thunk<Promise<unknown>>>();

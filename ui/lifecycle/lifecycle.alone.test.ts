@@ -334,7 +334,7 @@ describe('a save that takes long', () => {
             goOn = (error) => (error ? reject(error) : resolve());
           });
         }
-        await createFileHandlers()['files:writeText'](request, main);
+        return createFileHandlers()['files:writeText'](request, main);
       },
     });
     store.dispatch(showDocument({ document: shop }));

@@ -119,7 +119,7 @@ test('after a kill, the next start offers what no file has', async () => {
   expect(await readBox()).toMatch('closed unexpectedly');
   await person.click('Yes');
   await expect.poll(getName).toBe('Not saved');
-  expect([await page.title(), nameInFile()]).toEqual(['Not saved *', 'Shop']);
+  expect([await page.title(), nameInFile()]).toEqual(['shop.json *', 'Shop']);
 });
 
 test('a shutdown leaves a backup that only its owner can read, and the next start says what it holds', async () => {

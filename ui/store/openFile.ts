@@ -12,14 +12,9 @@ export interface OpenFileState {
   readonly session: Id;
   /** Absent while the model has no file. */
   readonly path?: string | undefined;
-  /**
-   * The file of a model that was restored from a backup. It still holds what was saved last; "Save as" starts there,
-   * and links to other files are relative to it.
-   */
-  readonly formerPath?: string | undefined;
   /** Where a model lives that is not a file on this computer. It has no path then. */
   readonly source?: ModelSourceMeta | undefined;
-  /** How old the file was when it was read. */
+  /** When the file was changed last that the open model continues: as it was read or written here. */
   readonly changedAt?: number | undefined;
   /**
    * The time of a change by somebody else that the person chose not to load. Saving still asks before it replaces that.
@@ -41,6 +36,8 @@ export interface OpenFileState {
   readonly isAutoSaveSuspended?: boolean;
 }
 
+export type SavedFile = Pick<OpenFileState, 'path' | 'changedAt' | 'source' | 'fileId' | 'saved'>;
+
 declare module './state.ts' {
   interface WindowState {
     readonly openFile: OpenFileState;
@@ -52,8 +49,8 @@ const openFile = createSlice(
   { session: getNewGuid() },
   {
     fileOpened: (_, file: Omit<OpenFileState, 'session'>): OpenFileState => ({ session: getNewGuid(), ...file }),
-    documentSaved: (state, file: Pick<OpenFileState, 'path' | 'source' | 'fileId' | 'saved'>): OpenFileState => ({
-      ...omit(state, ['isAutoSaveSuspended', 'isFileLost', 'source', 'formerPath']),
+    documentSaved: (state, file: SavedFile): OpenFileState => ({
+      ...omit(state, ['isAutoSaveSuspended', 'isFileLost', 'source', 'changedAt']),
       ...file,
       saveCount: (state.saveCount ?? 0) + 1,
     }),

@@ -41,6 +41,7 @@ export const modelsTexts = {
   MODAL_WINDOW___NOT_OPENED: 'The system can’t show this. It is here:',
   MODAL_WINDOW___OPEN_WITHOUT_SAVING: 'Open without saving',
   MODAL_WINDOW___RESTORE_BACKUP_DETAILS: 'Model: ${name}\nBackup: ${moment}\n“Cancel” deletes this backup.',
+  MODAL_WINDOW___RESTORE_BACKUP_OF_CHANGED_FILE: 'The file of this model has been changed since this backup. Saving asks before it replaces that, and can merge both:\n${path}',
   MODAL_WINDOW___RESTORE_BACKUP_OTHERS: 'Other unsaved work is kept too. Each next start offers one of these files:',
   MODAL_WINDOW___RESTORE_BACKUP_MODEL: 'It looks like the app was closed unexpectedly and the model was not saved. Do you want to open the last unsaved model?',
   MODAL_WINDOW___SAVE_MODEL: 'Save model',

@@ -47,30 +47,33 @@ const writeBackup = (): Thunk<Promise<void>> =>
     if (!isModelChanged(getState())) return dispatch(removeBackup());
     await printModelAhead(getState().mainModel, getTarget(getState()));
 
+    const folder = await dispatch(getBackupFolder());
+    const instance = await host.main.request('instances:ownName');
     const { openFile } = getState();
-    const { session, backup, fileId } = openFile;
+    const { session, saveCount = 0, backup, fileId, path: filePath, changedAt, source } = openFile;
     const document = getDocument(getState());
-    if (backup && isSameDocument(backup.document, document)) return;
+    // A backup and the state of the file that it continues must never be mixed with those of another save.
+    const path = joinPath(folder, `${session}-${saveCount}.json`, host.start.pathSeparator);
+    if (backup?.path === path && isSameDocument(backup.document, document)) return;
 
     // With the id of its own file, a copy stays another model than its original when it is restored.
     const backedUp = { document, target: getTarget(getState()), applicationVersion: host.start.version, fileId };
     const text = printModelInChunks(backedUp);
-    const folder = await dispatch(getBackupFolder());
-    const path = backup?.path ?? joinPath(folder, `${session}.json`, host.start.pathSeparator);
+    const origin: BackupOrigin = { path: filePath, changedAt, source, instance };
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });
+    await host.main.request('files:writeText', {
+      path: getOriginPath(path),
+      text: JSON.stringify(origin),
+      isPrivate: true,
+    });
     await host.main.request('files:writeText', { path, text, isPrivate: true });
-    const formerPath = openFile.path ?? openFile.formerPath;
-    const origin = openFile.source ?? (formerPath && { formerPath });
-    if (origin) {
-      const request = { path: getSourcePath(path), text: JSON.stringify(origin), isPrivate: true };
-      await host.main.request('files:writeText', request);
-    }
 
-    const isStillNeeded = getState().openFile.session === session && isModelChanged(getState());
+    const now = getState().openFile;
+    const isNewest = isSameFile(now, openFile) || now.backup?.path === backup?.path;
     // The model was saved or given up while the backup was written: nobody must be asked about it at the next start.
-    if (!isStillNeeded) await dispatch(removeBackupFile(path));
-    // After a save, the changes since then are in the next backup, which takes the place of this one.
-    else if (isSameFile(getState().openFile, openFile)) dispatch(backupChanged({ path, document }));
+    if (now.session !== session || !isModelChanged(getState()) || !isNewest) return dispatch(removeBackupFile(path));
+    dispatch(backupChanged({ path, document }));
+    if (backup && backup.path !== path) await dispatch(removeBackupFile(backup.path));
   };
 
 /** Removes the backup of a model that is saved, unchanged, or given up by the person. */
@@ -86,18 +89,23 @@ export const removeBackup = (): Thunk<Promise<void>> =>
 export const removeBackupFile = (path: string): Thunk<Promise<void>> =>
   async function removeBackupFileAction(_dispatch, _getState, { host }) {
     await host.main.request('files:remove', { path });
-    await host.main.request('files:remove', { path: getSourcePath(path) });
+    await host.main.request('files:remove', { path: getOriginPath(path) });
   };
 
-/** Beside the backup lies where the model came from, since a model file has no word for that. */
-const getSourcePath = (path: string): string => path.replace(/json$/, 'source');
+/** What the backup continues, and who wrote it. A model file has no words for that, so it lies beside it. */
+interface BackupOrigin extends Pick<OpenFileState, 'path' | 'changedAt' | 'source'> {
+  readonly instance?: string;
+}
 
-export const readOriginOfBackup = (path: string): Thunk<Promise<Pick<OpenFileState, 'source' | 'formerPath'>>> =>
+const getOriginPath = (path: string): string => path.replace(/json$/, 'source');
+
+export const readOriginOfBackup = (path: string): Thunk<Promise<BackupOrigin>> =>
   async function readOriginOfBackupAction(_dispatch, _getState, { host }) {
-    const text = await host.main.request('files:readText', { path: getSourcePath(path) }).catch(() => undefined);
-    const origin = text && (JSON.parse(text) as ModelSourceMeta | { readonly formerPath: string });
-    if (!origin) return {};
-    return 'formerPath' in origin ? origin : { source: origin };
+    const text = await host.main.request('files:readText', { path: getOriginPath(path) }).catch(() => '{}');
+    const origin = JSON.parse(text) as BackupOrigin | ModelSourceMeta | { readonly formerPath: string };
+    // Earlier versions wrote only the one or the other.
+    if ('formerPath' in origin) return { path: origin.formerPath };
+    return 'type' in origin ? { source: origin } : origin;
   };
 
 /** The newest first. */

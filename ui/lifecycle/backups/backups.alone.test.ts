@@ -1,4 +1,4 @@
-import { copyFileSync, readdirSync, utimesSync } from 'node:fs';
+import { copyFileSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createHandlers as createFileHandlers } from '../../../main/handlers/files.ts';
 import {
@@ -6,12 +6,14 @@ import {
   countBackups,
   nameIn,
   pathOf,
+  printShop,
   rename,
   saveAs,
   shop,
   startWindow,
   store,
 } from '../../../testing/windowRun.ts';
+import { saveDecisions } from '../../comparing/saveDecisions.ts';
 import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
 import { saveBackupToTempDirectory } from './backupFiles.ts';
@@ -20,8 +22,14 @@ import { closeProject } from '../closeModel.ts';
 import { getModelFolders } from '../linked/linkedFiles.ts';
 import { documentSaved, isModelChanged, savedDocumentRewritten } from '../../store/openFile.ts';
 import { showDocument } from '../opening/showDocument.ts';
-import { autoSaveModel } from '../saving/autoSave.ts';
-import { saveProject } from '../saving/saveModel.ts';
+import { openProject } from '../opening/openModel.ts';
+import { autoSaveModel, toggleAutoSave } from '../saving/autoSave.ts';
+import { saveProject, saveProjectAs } from '../saving/saveModel.ts';
+
+/** This process has written the backups, and would know them again. */
+const makeForeign = () => {
+  for (const name of readdirSync(pathOf('own/backups'))) utimesSync(pathOf(`own/backups/${name}`), 1000, 1000);
+};
 
 test.each([
   ['marks arrive', () => savedDocumentRewritten({ ...shop }), 1],
@@ -68,7 +76,7 @@ describe('after a crash', () => {
     await startWindow();
   });
 
-  test('the next start offers what was not saved; saving asks where to, and ends the matter', async () => {
+  test('the next start offers what was not saved; saving puts it into its own file, and ends the matter', async () => {
     const checked = store.dispatch(handleBackupModelOnStartup());
     expect(await answer('yes')).toMatch('the app was closed unexpectedly');
     await checked;
@@ -76,13 +84,90 @@ describe('after a crash', () => {
     expect(isModelChanged(store.getState())).toBe(true);
     expect(store.dispatch(getModelFolders).currentModelPath).toMatch(/shop\.json$/);
 
-    const saved = store.dispatch(saveProject());
-    // Under another name there would be two of the model, and the old one where others look for it.
-    await expect.poll(() => store.getState().dialogs.at(-1)?.request).toMatchObject({ fileName: 'shop.json' });
-    await answer([pathOf('models/restored.json')]);
-    expect([await saved, nameIn(pathOf('models/restored.json')), countBackups()]).toEqual([true, 'Not saved', 0]);
-    // The file of before is still there, and two with one id would count as one model.
-    expect(store.getState().openFile.fileId).toBeDefined();
+    const saved = await store.dispatch(saveProject());
+    expect([saved, nameIn(pathOf('models/shop.json')), countBackups()]).toEqual([true, 'Not saved', 0]);
+  });
+
+  describe('a file that has got something since', () => {
+    const path = () => pathOf('models/shop.json');
+    beforeEach(async () => {
+      writeFileSync(path(), printShop('Newer'));
+      const checked = store.dispatch(handleBackupModelOnStartup());
+      expect(await answer('yes')).toContain('changed since this backup');
+      await checked;
+    });
+
+    test.each([
+      ['saving', () => ({ saved: store.dispatch(saveProject()) })],
+      [
+        'saving under the same name',
+        async () => {
+          const saved = store.dispatch(saveProjectAs());
+          await answer([path()]);
+          return { saved };
+        },
+      ],
+      [
+        'saving while closing',
+        async () => {
+          const saved = store.dispatch(closeProject());
+          await answer('save');
+          return { saved };
+        },
+      ],
+      [
+        'saving after another crash',
+        async () => {
+          await store.dispatch(saveBackupToTempDirectory());
+          await startWindow();
+          const checked = store.dispatch(handleBackupModelOnStartup());
+          await answer('yes');
+          await checked;
+          return { saved: store.dispatch(saveProject()) };
+        },
+      ],
+    ])('%s asks before it replaces that', async (_, save) => {
+      const { saved } = await save();
+      expect(await answer()).toContain('Saving would replace');
+      expect([await saved, nameIn(path()), countBackups()]).toEqual([false, 'Newer', 1]);
+    });
+
+    test('auto-save leaves it alone', async () => {
+      store.dispatch(toggleAutoSave);
+      rename('Edited after that');
+      await store.dispatch(autoSaveModel());
+      expect([nameIn(path()), countBackups()]).toEqual(['Newer', 1]);
+    });
+
+    test('both can be merged', async () => {
+      const saved = store.dispatch(saveProject());
+      await answer('merge');
+      await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
+      // The right side is the file's, and what a merged model begins with.
+      expect(await store.dispatch(saveDecisions)).toBe(true);
+      await answer();
+      expect([await saved, nameIn(path()), countBackups()]).toEqual([true, 'Newer', 0]);
+    });
+  });
+
+  test('who opens the file is offered it, too; who declines it sees the file', async () => {
+    const openShop = async (choice?: string) => {
+      const opened = store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+      expect(await answer(choice)).toContain('Not saved');
+      await opened;
+      return store.getState().mainModel.modelName;
+    };
+    expect([await openShop(), countBackups()]).toEqual(['Shop', 1]);
+    expect([await openShop('yes'), isModelChanged(store.getState())]).toEqual(['Not saved', true]);
+    await startWindow();
+    expect([await openShop('cancel'), countBackups()]).toEqual(['Shop', 0]);
+  });
+
+  test('but not the backup of another instance that still runs', async () => {
+    await startWindow({ 'instances:isRunning': () => true });
+    makeForeign();
+    await store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+    expect([store.getState().mainModel.modelName, countBackups()]).toEqual(['Shop', 1]);
   });
 
   test('of two, the newest is offered, and the message says where the other one is', async () => {
@@ -109,8 +194,7 @@ describe('after a crash', () => {
 
   test('nothing is offered while another instance runs: the backup may be its own', async () => {
     await startWindow({ 'instances:isAnotherRunning': () => true });
-    // This process has written it, and would know it again.
-    for (const name of readdirSync(pathOf('own/backups'))) utimesSync(pathOf(`own/backups/${name}`), 1000, 1000);
+    makeForeign();
     await store.dispatch(handleBackupModelOnStartup());
     expect([store.getState().dialogs, countBackups()]).toEqual([[], 1]);
   });

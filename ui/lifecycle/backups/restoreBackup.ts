@@ -7,7 +7,7 @@ import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { readModel } from '../opening/readModel.ts';
 import { showDocument } from '../opening/showDocument.ts';
-import { listBackupFiles, readOriginOfBackup, removeBackupFile } from './backupFiles.ts';
+import { listBackupFiles, readOriginOfBackup, removeBackupFile, saveBackupToTempDirectory } from './backupFiles.ts';
 
 /**
  * Offers the work of a run that ended without saving. While another instance runs, the backup may be its own; and a
@@ -19,32 +19,68 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
     const isAnotherRunning = await host.main.request('instances:isAnotherRunning');
     // A backup that this very run wrote is from a page that crashed, or from one that is still at work.
     const isOpenTwice = await host.main.request('window:isOpenTwice');
-    const [backup, ...others] = (await dispatch(listBackupFiles())).filter(({ writer }) =>
+    const backups = (await dispatch(listBackupFiles())).filter(({ writer }) =>
       writer ? !isOpenTwice : !isAnotherRunning,
     );
-    const details = backup && (await dispatch(describeBackup(backup)));
-    const waiting = others.map(({ path }) => path).join('\n');
-    const more = waiting && `\n\n${getText('MODAL_WINDOW___RESTORE_BACKUP_OTHERS')}\n${waiting}`;
     host.main.push('window:started');
-    if (!backup || getState().mainModel.id !== '') return;
+    if (getState().mainModel.id !== '') return;
+    const show = await dispatch(offerNewest(backups));
+    // A model that was opened meanwhile stays; the backup is offered again at the next start.
+    if (show && getState().mainModel.id === '') dispatch(show);
+  };
 
+/** The same for a file that is being opened: whoever goes on from there would do again what its backup has already. */
+export const offerBackupOf = (path: string): Thunk<Promise<Thunk | undefined>> =>
+  async function offerBackupOfAction(dispatch, getState, { host }) {
+    const isOpenTwice = await host.main.request('window:isOpenTwice');
+    const backups: FileDescription[] = [];
+    for (const backup of await dispatch(listBackupFiles())) {
+      const { path: filePath, instance = '' } = await dispatch(readOriginOfBackup(backup.path));
+      const isOfFile = filePath && (await host.main.request('files:isAmong', { path, others: [filePath] }));
+      const isOwn = backup.writer === 'thisWindow' || backup.path === getState().openFile.backup?.path;
+      const isInUse =
+        isOwn || (backup.writer ? isOpenTwice : await host.main.request('instances:isRunning', { name: instance }));
+      if (isOfFile && !isInUse) backups.push(backup);
+    }
+    return dispatch(offerNewest(backups));
+  };
+
+/** What comes back shows the model of the first backup, if the person wants it. */
+const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Promise<Thunk | undefined>> =>
+  async function offerNewestAction(dispatch, _getState, { host }) {
+    if (!backup) return undefined;
+    const { path, changedAt, source } = await dispatch(readOriginOfBackup(backup.path));
+    const file = path === undefined ? undefined : await host.main.request('files:describe', { path });
+    const isFileNewer = file !== undefined && file.changedAt !== changedAt;
+    const waiting = others.map((other) => other.path).join('\n');
     const choice = await dispatch(
       showMessageBox({
         type: 'info',
         title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
-        message: `${getText('MODAL_WINDOW___RESTORE_BACKUP_MODEL')}\n\n${details}${more}`,
+        message: [
+          getText('MODAL_WINDOW___RESTORE_BACKUP_MODEL'),
+          isFileNewer && getText('MODAL_WINDOW___RESTORE_BACKUP_OF_CHANGED_FILE', { path: file.path }),
+          await dispatch(describeBackup(backup)),
+          waiting && `${getText('MODAL_WINDOW___RESTORE_BACKUP_OTHERS')}\n${waiting}`,
+        ]
+          .filter(Boolean)
+          .join('\n\n'),
         buttons: { yes: getText('MODAL_WINDOW___YES'), cancel: getText('MODAL_WINDOW___CANCEL') },
       }),
     );
     if (choice === 'cancel') await dispatch(removeBackupFile(backup.path));
-    if (choice !== 'yes') return;
-
-    const { document } = (await dispatch(readModel(backup.path))) ?? {};
-    const origin = await dispatch(readOriginOfBackup(backup.path));
-    // A model that was opened meanwhile stays; the backup is offered again at the next start.
-    if (!document || getState().mainModel.id !== '') return;
-    // No file holds it yet, so it counts as changed, and saving asks where to.
-    dispatch(showDocument({ document, file: { ...origin, backup: { path: backup.path, document } } }));
+    const { document } = (choice === 'yes' && (await dispatch(readModel(backup.path)))) || {};
+    return (
+      document &&
+      function showBackupAction(show) {
+        // Saving still asks before it replaces what the file has got since.
+        const ignoredChange = isFileNewer ? file.changedAt : undefined;
+        const restored = { path, changedAt, source, ignoredChange, backup: { path: backup.path, document } };
+        show(showDocument({ document, file: restored }));
+        // From now on, it is a backup of this run.
+        void show(saveBackupToTempDirectory({ isSilent: true }));
+      }
+    );
   };
 
 const describeBackup = ({ path, changedAt }: FileDescription): Thunk<Promise<string>> =>

@@ -21,7 +21,7 @@ const { hostsAgreed } = createSlice('agreedHosts', [], {
 /** The folders at which relative links of the open model begin. */
 export const getModelFolders: Thunk<ModelFolders> = function getModelFoldersAction(_dispatch, getState, { host }) {
   const { openFile, options } = getState();
-  const currentModelPath = openFile.path ?? openFile.formerPath ?? '';
+  const currentModelPath = openFile.path ?? '';
   return { currentModelPath, defaultModelPath: options.paths.models || host.start.homeFolder };
 };
 

@@ -5,6 +5,7 @@ import type { Document } from '../../../model/document.ts';
 import type { Model } from '../../../model/model.ts';
 import { chooseFileToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
 import type { Thunk } from '../../store/store.ts';
+import { offerBackupOf } from '../backups/restoreBackup.ts';
 import { askToUpdateDefinitions } from '../linked/askToUpdate.ts';
 import { withoutOldDecisions } from '../linked/decidedFiles.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
@@ -40,10 +41,13 @@ export const openProject = (wanted: ModelToOpen = {}): Thunk<Promise<boolean>> =
         prepare: async () => {
           const chosen = path ?? (await dispatch(choose));
           if (chosen === undefined) return undefined;
+          const isFile = typeof chosen === 'string';
+          const backup = isFile && !isReadOnly ? await dispatch(offerBackupOf(chosen)) : undefined;
+          if (backup) return backup;
           const prepared = await dispatch(prepareToShow(chosen, isReadOnly));
           if (!prepared) return undefined;
           // Beside a model from elsewhere lie no files of this computer.
-          const isFollowing = !isReadOnly && typeof chosen === 'string';
+          const isFollowing = !isReadOnly && isFile;
           const { show, ...opened } = prepared;
           updates = isFollowing
             ? await dispatch(askToUpdateDefinitions({ ...opened, path: chosen, updateReferences }))

@@ -17,7 +17,7 @@ export const choosePathToSave = (
     const { openFile, mainModel, options } = getState();
     const { takesExisting = false } = given;
     const suffix = getModelExtension(options);
-    const ownPath = openFile.path ?? openFile.formerPath;
+    const { path: ownPath } = openFile;
     const neighbour = given.beside ?? ownPath;
     const startFolder = neighbour && getParentFolder(neighbour, host.start.pathSeparator);
     let fileName = given.fileName ?? (ownPath ? getFileName(ownPath) : `${toFileName(mainModel.modelName)}.${suffix}`);

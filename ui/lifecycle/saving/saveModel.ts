@@ -11,9 +11,10 @@ import { getDocument } from '../../store/document.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
-import { documentSaved, type OpenFileState } from '../../store/openFile.ts';
+import { documentSaved, type SavedFile } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
 import { isFileInConflict, showConflicts } from '../conflictsInFile.ts';
+import { mergeOutsideChange } from '../mergeOutsideChange.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { saveUiSettings } from '../uiSettings/uiSettingsFile.ts';
@@ -43,8 +44,7 @@ export const saveProjectAs = (): Thunk<Promise<boolean>> =>
     if (isOpenFile) return dispatch(saveProject());
 
     // Two files with the same id would count as one model: for what is open in them, and for models that refer to them.
-    const { path: ownPath, formerPath, fileId, session, source } = getState().openFile;
-    const before = ownPath ?? formerPath;
+    const { path: before, fileId, session, source } = getState().openFile;
     const isCopy = source !== undefined || (before !== undefined && before !== path);
     if (before === undefined) dispatch(inLastStep(nameAfterFile(path)));
     const isSaved = await dispatch(saveToFile({ path, fileId: isCopy ? getNewGuid() : fileId }));
@@ -90,6 +90,7 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
     const document = getDocument(getState());
     const choice = await dispatch(askToOverwrite(destination.path, { isSameFile: destination.path === path }));
     if (choice === 'saveAs') return dispatch(saveProjectAs());
+    if (choice === 'merge') return (await dispatch(mergeOutsideChange)) && dispatch(saveProject());
     // Meanwhile another model may have been opened, and that one doesn't belong into this file.
     if (choice !== 'overwrite' || getState().openFile.session !== session) return false;
 
@@ -136,6 +137,7 @@ const askToOverwrite = (
         title: getText('MODAL_WINDOW___SAVE_MODEL'),
         message: getText('MODAL_WINDOW___FILE_CHANGED_OUTSIDE'),
         buttons: {
+          merge: getText('WELCOME_PAGE___COMPARE_AND_MERGE_MODELS'),
           ...saveAs,
           overwrite: getText('MODAL_WINDOW___OVERWRITE'),
           cancel: getText('MODAL_WINDOW___CANCEL'),
@@ -155,8 +157,8 @@ export const writeModel = ({ path, fileId, document }: Destination): Thunk<Promi
     const write = async () => {
       await printModelAhead(saved.model, target);
       const text = dispatch(printToSave({ document: saved, fileId, target }));
-      await host.main.request('files:writeText', { path, text });
-      return { path, fileId, saved };
+      const changedAt = await host.main.request('files:writeText', { path, text });
+      return { path, changedAt, fileId, saved };
     };
     await dispatch(saveModelWith(write));
   };
@@ -165,9 +167,7 @@ export const writeModel = ({ path, fileId, document }: Destination): Thunk<Promi
  * Saves the open model with `write`, which returns where it put the model. From then on the window works on the model
  * there.
  */
-export const saveModelWith = (
-  write: () => Promise<Pick<OpenFileState, 'path' | 'source' | 'fileId' | 'saved'>>,
-): Thunk<Promise<void>> =>
+export const saveModelWith = (write: () => Promise<SavedFile>): Thunk<Promise<void>> =>
   async function saveModelWithAction(dispatch, getState) {
     const before = getState().openFile;
     const written = await write();

@@ -7,14 +7,10 @@ import { mergeUndisputed } from '../../comparing/mergeUndisputed.ts';
 import { openComparison } from '../../comparing/runComparison.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { runLong } from '../../frame/longRun/longRun.ts';
-import { showLostItems } from '../../lifecycle/opening/showLostItems.ts';
+import { showMerged as showMergedVersion } from '../../lifecycle/mergeOutsideChange.ts';
 import { areSavedAlike } from '../../lifecycle/saving/printToSave.ts';
 import { getDocument } from '../../store/document.ts';
-import { historyDropped } from '../../store/history.ts';
-import { layoutChanged } from '../../store/layout.ts';
-import { modelReplaced } from '../../store/mainModel.ts';
 import { documentSaved, isModelChanged } from '../../store/openFile.ts';
-import { selectionReset } from '../../store/selection.ts';
 import type { Thunk } from '../../store/store.ts';
 import { nameRepository } from '../describeSharedModel.ts';
 import { readRemoteFile } from '../remoteFiles.ts';
@@ -73,17 +69,7 @@ export const markSavedIfEqual = ({ source, document }: RemoteVersion): Thunk<boo
 
 /** Puts what was made of both versions into the window. Nothing is committed yet. */
 export const showMerged = (merged: Document, { source, document, lost }: RemoteVersion): Thunk =>
-  function mergeRemoteChangesAction(dispatch) {
-    dispatch(modelReplaced({ model: merged.model }));
-    dispatch(layoutChanged({ layout: merged.layout }));
-    dispatch(selectionReset());
-    // An undo to before the merge, and a save after that, would take out of the repository what somebody else has done.
-    dispatch(historyDropped());
-    dispatch(
-      documentSaved({ source, saved: dispatch(areSavedAlike({ document: merged }, { document })) ? merged : document }),
-    );
-    void dispatch(showLostItems({ lost, file: source.filePath }));
-  };
+  showMergedVersion({ merged, document, lost, name: source.filePath, file: { source } });
 
 const showNoDifference = showMessageBox({
   type: 'info',
