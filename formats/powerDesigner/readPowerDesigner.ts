@@ -37,7 +37,7 @@ export const readPowerDesigner: Reader = async (request) => {
   const hasIndexes = isPolyglotTarget(target) || (database !== undefined && isForDatabase(target, database));
   const tables = readTables(reading, { hasIndexes });
   const hasUnknownTypes = warnings.length > 0;
-  const dialect = { key: 'powerDesigner', title: 'PowerDesigner', antlr: true };
+  const dialect = { key: 'powerDesigner', title: 'PowerDesigner', reader: 'grammar', sizes: {} } as const;
   const converted = await convertTableDataToModel({ parsed: tables, dialect, target, model, earlier: [] });
 
   const placed = placeInContainers(reading, nameItems(reading, converted.parts));

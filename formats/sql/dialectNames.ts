@@ -1,30 +1,14 @@
 import type { TargetConfigs } from '../../config/target.ts';
+import { type DialectRecord, dialectRecords } from './dialects.ts';
 
-export interface SqlDialect {
+export interface SqlDialect extends DialectRecord {
   readonly key: string;
-  readonly title: string;
-  /** Whether its scripts are read by a grammar. All others are read by the dialect table. */
-  readonly antlr?: boolean;
-  /** The schema of objects that are named without one. */
-  readonly defaultSchemaName?: string;
-  /** Other names that targets and people use. */
-  readonly otherNames?: readonly string[];
 }
 
-/** The dialects whose scripts can be read. This list doesn't load any parser. */
-export const sqlDialects: readonly SqlDialect[] = [
-  { key: 'db2', title: 'Db2', antlr: true },
-  { key: 'hive', title: 'Hive' },
-  { key: 'mariadb', title: 'MariaDB' },
-  { key: 'mysql', title: 'MySQL' },
-  { key: 'oracle', title: 'Oracle', antlr: true },
-  { key: 'postgres', title: 'PostgreSQL', antlr: true, defaultSchemaName: 'public' },
-  { key: 'redshift', title: 'Redshift', defaultSchemaName: 'public' },
-  { key: 'snowflake', title: 'Snowflake', defaultSchemaName: 'PUBLIC' },
-  { key: 'mssql', title: 'SQL Server', defaultSchemaName: 'dbo', otherNames: ['mssqlserver', 'synapse'] },
-  { key: 'teradata', title: 'Teradata' },
-  { key: 'yugabytedb-ysql', title: 'YugabyteDB', antlr: true, defaultSchemaName: 'public' },
-];
+/** The dialects whose scripts can be read, by their titles. This list doesn't load any parser. */
+export const sqlDialects: readonly SqlDialect[] = Object.entries(dialectRecords)
+  .map(([key, record]) => ({ key, ...record }))
+  .toSorted((left, right) => left.title.localeCompare(right.title));
 
 /** Finds a dialect by its key or title, in any spelling: "SQLServer", "postgresql". */
 export const findDialect = (name: string): SqlDialect | undefined =>

@@ -7,12 +7,12 @@ test('dialects are told apart exactly', async () => {
   expect(await loadParser('yugabytedb-ysql')).toBe(await loadParser('postgres'));
 });
 
-test.each(sqlDialects)('$title is read by a grammar, or else by the dialect table', async ({ key, antlr }) => {
+test.each(sqlDialects)('$title is read by a grammar, or else by the dialect table', async ({ key, reader }) => {
   const getCommands = await loadParser(key);
   const read = (ddl: string) => getCommands({ ddl, typeOfDb: key }).map(({ type }) => type);
   const withNonsense = () => read('CREATE TABLE t (a int); CREATE NONSENSE;');
 
   expect(read('CREATE TABLE t (a int);')).toEqual(['addTable']);
-  if (antlr) expect(withNonsense).toThrow('Line 1');
+  if (reader === 'grammar') expect(withNonsense).toThrow('Line 1');
   else expect(withNonsense()).toEqual(['addTable']);
 });

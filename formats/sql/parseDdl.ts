@@ -22,7 +22,7 @@ export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
 export const parseScript = async (request: DdlRequest): Promise<ParsedScript> => {
   const script = withoutUndoingSection(request.ddl.replace(/^\uFEFF/, ''));
   const ended = request.typeOfDb === 'oracle' ? script.replaceAll(commentedEnd, '  /') : script;
-  const ddl = findDialect(request.typeOfDb)?.antlr ? endLastStatement(ended) : script;
+  const ddl = findDialect(request.typeOfDb)?.reader === 'grammar' ? endLastStatement(ended) : script;
   const getCommands = await loadParser(request.typeOfDb);
   const skipped: SkippedStatement[] = [];
   const commands = getCommands({ ...request, ddl }, (offset, unread, isInChange) =>

@@ -12,7 +12,8 @@ import { findDialect, findDialectOf, getDefaultDialect, type SqlDialect, sqlDial
 import { arrangeScripts, findFolder } from './arrangeScripts.ts';
 import { type ParsedScript, parseScript } from './parseDdl.ts';
 import { getTypeOrigin, listColumns } from './knownTypes.ts';
-import { countSigns, recognizeDialect, withoutTexts } from './recognizeDialect.ts';
+import { countSigns, recognizeDialect } from './recognizeDialect.ts';
+import { withoutTexts } from './signs.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';

@@ -13,7 +13,7 @@ import type { SqlDialect } from '../dialectNames.ts';
 
 export interface ConversionRequest {
   readonly parsed: ParsedDdl;
-  readonly dialect: SqlDialect;
+  readonly dialect: Pick<SqlDialect, 'key' | 'title' | 'defaultSchemaName' | 'reader' | 'sizes'>;
   readonly target: TargetConfigs;
   /** The model and the earlier parts, which foreign keys, views and types may refer to. */
   readonly model: Model;

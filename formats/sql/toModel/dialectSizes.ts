@@ -1,6 +1,6 @@
 import { isBlank, omit, textOf } from '../../../model/objects.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
-import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
+import type { ParsedRow } from '../parsedDdl.ts';
 import type { Conversion } from './conversion.ts';
 
 /**
@@ -14,7 +14,7 @@ export const inWrittenDialect = ({ dialect, target }: Conversion, row: ParsedRow
   const isSigned = /^(?:tinyint|byteint)$/.test(row.type) && row['signed'] !== false;
   if (isSigned && written === 'mssql') return { ...withoutName(row), type: 'smallint' };
 
-  const sizes = sizesByDialect[dialect.key] ?? {};
+  const { sizes } = dialect;
   const own = sizes[textOf(row['synonym']) ?? ''] ?? sizes[row.type];
   const isSized = !isBlank(row['precision']) || !isBlank(row['length']);
   if (!own || (isSized && row.type !== 'decfloat')) return row;
@@ -22,21 +22,3 @@ export const inWrittenDialect = ({ dialect, target }: Conversion, row: ParsedRow
 };
 
 const withoutName = (row: ParsedRow): ParsedRow => omit(row, ['synonym', 'quorvelanTypeData']);
-
-const decimals = (precision: number): Readonly<Record<string, DdlProperties>> => ({
-  decimal: { precision, scale: 0 },
-  numeric: { precision, scale: 0 },
-});
-const bytes = { type: 'varbinary', hasMaxLength: true };
-
-/** Where this says nothing of a decimal, it has a fraction of any length. */
-const sizesByDialect: Readonly<Record<string, Readonly<Record<string, DdlProperties>>>> = {
-  db2: { ...decimals(5), number: {}, decfloat: { precision: undefined, length: undefined } },
-  hive: { ...decimals(10), binary: bytes },
-  mariadb: decimals(10),
-  mssql: decimals(18),
-  mysql: decimals(10),
-  redshift: decimals(18),
-  snowflake: { ...decimals(38), number: { precision: 38, scale: 0 }, binary: bytes },
-  teradata: decimals(5),
-};

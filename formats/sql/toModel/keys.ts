@@ -144,7 +144,8 @@ const markUnique = (placing: Placing, field: Field, key: Key): Field => {
   const { conversion } = placing;
   const descriptors = getFieldDescriptors(conversion.target, field);
   if (declares(descriptors, 'unique')) return { ...field, unique: true };
-  const mayBeKey = !conversion.dialect.antlr && !placing.fields.some((other) => other.primaryKey && other !== field);
+  const mayBeKey =
+    conversion.dialect.reader === 'clauses' && !placing.fields.some((other) => other.primaryKey && other !== field);
   if (mayBeKey && declares(descriptors, 'primaryKey')) return { ...field, primaryKey: true };
   addAsIndex(placing, key);
   return field;

@@ -54,7 +54,7 @@ export const reverseView = async ({ target, model, viewData, bucketId, known }: 
   const conversion = beginConversion(
     {
       parsed: { ...foldCommands([]), views },
-      dialect: findDialect(viewData.ddl?.type ?? '') ?? { key: '', title: '' },
+      dialect: findDialect(viewData.ddl?.type ?? '') ?? { key: '', title: '', reader: 'clauses', sizes: {} },
       target,
       model: { ...model, views: model.views?.filter((view) => view.id !== id) },
       earlier: [],
