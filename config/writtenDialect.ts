@@ -1,4 +1,4 @@
-import { textOf } from '../model/objects.ts';
+import { listRows, textOf } from '../model/objects.ts';
 import type { TargetConfigs } from './target.ts';
 
 /**
@@ -9,3 +9,11 @@ export const getWrittenDialect = ({
   forwardEngineeringConfig,
 }: Pick<TargetConfigs, 'forwardEngineeringConfig'>): string | undefined =>
   textOf(forwardEngineeringConfig?.['ddlType'])?.toLowerCase() || undefined;
+
+/** All dialects in which the application writes scripts of the target: a person may choose another one than its own. */
+export const listWrittenDialects = ({
+  forwardEngineeringConfig,
+}: Pick<TargetConfigs, 'forwardEngineeringConfig'>): readonly string[] => {
+  const formats = [forwardEngineeringConfig, ...listRows(forwardEngineeringConfig?.['options'])];
+  return [...new Set(formats.flatMap((format) => textOf(format?.['ddlType'])?.toLowerCase() || []))];
+};

@@ -184,11 +184,15 @@ export interface ModelProperties {
 export interface RelationshipProperties {
   readonly lineSize?: unknown;
   readonly refusedActions?: unknown;
-  /** In a delta: why it is no foreign key. */
+  /** In a delta: why it is no foreign key, by the dialect of a script. */
+  readonly keyFaults?: unknown;
+  /** In a delta: the dialects in which the old version is still a foreign key, and the new one isn't. */
+  readonly standsIn?: unknown;
+  /** In an update script: why it is no foreign key. */
   readonly keyFault?: unknown;
   /** In a delta: whether the database may still have the foreign key that this was before it was half-finished. */
   readonly mayStand?: unknown;
-  /** In a delta: why the foreign key stays as it was. */
+  /** In an update script: why the foreign key stays as it was. */
   readonly unfinished?: unknown;
 }
 

@@ -158,14 +158,14 @@ test.each(listSeeds(6))(
 
       const broken = old.relationships!.filter(
         (each) =>
-          !isMarked(old, 'mssql', each) && isMarked(model, 'mssql', indexById(model.relationships).get(each.id)),
+          !isMarked(old, 'redshift', each) && isMarked(model, 'redshift', indexById(model.relationships).get(each.id)),
       );
       // The same key may stand under another name, if a person has drawn it again.
       expect([...after.values()]).toEqual(expect.arrayContaining(broken.map((each) => before.get(getKeyName(each)))));
       // This database doesn't change the types of its columns.
       const late = script.split('\n\n').filter((statement) => statement.includes('Once both ends have the same'));
       const isThere = (name: string) => after.has(name) || late.some((each) => each.includes(` ${name} `));
-      expect(listUnmarked(model, 'mssql').filter((name) => !isThere(name))).toEqual([]);
+      expect(listUnmarked(model, 'redshift').filter((name) => !isThere(name))).toEqual([]);
       isUpToDate = !script.includes('ALTER COLUMN');
     }
   },
@@ -177,12 +177,10 @@ const withOwnNames = (model: Model): Model => ({
   relationships: model.relationships!.map((each) => ({ ...each, name: toName(each.id) })),
 });
 
-/** Only SQL Server has indexes, and Snowflake doesn't compare the types of keys, as the stand-in does. */
-const strangeEdits = {
-  mssql: [] as readonly string[],
-  redshift: ['replace the unique index of a table'],
-  snowflake: ['replace the unique index of a table', 'change a type'],
-};
+/** Snowflake doesn't compare the types of keys, as the stand-in does. */
+const strangeEdits = { mssql: [], redshift: [], snowflake: ['change a type'] } as const satisfies Readonly<
+  Record<string, readonly string[]>
+>;
 
 test.each(
   (['mssql', 'redshift', 'snowflake'] as const).flatMap((format) =>
@@ -190,16 +188,14 @@ test.each(
   ),
 )('%s: an update without deletions takes no key away that a person hasn’t deleted (seed %i)', async (format, seed) => {
   const database = await startDatabase(format);
-  const names = Object.keys(edits).filter((name) => !strangeEdits[format].includes(name));
+  const names = Object.keys(edits).filter((name) => !strangeEdits[format].some((each) => each === name));
   const versions = editInRounds(seed, names).map(withOwnNames);
   for (const [round, old] of versions.slice(0, -1).entries()) {
     const model = versions[round + 1]!;
     await database.clear();
-    // The comparison judges by the target's own dialect.
-    const relationships = old.relationships!.filter((each) => !isMarked(old, 'mssql', each));
     // PostgreSQL makes one of two equal keys that it finds in a table's statement.
     const choices = { primaryKeys: 'separate', uniqueKeys: 'separate' } as const;
-    await database.run(await writeDdl({ ...old, relationships }, { format, choices }));
+    await database.run(await writeDdl(old, { format, choices }));
     const before = await listKeys(database);
     const script = await writeAlter(old, model, { matching: 'id', format, applyDropStatements: false });
     await database.run(script);

@@ -1068,11 +1068,11 @@ test.each([
   const old = await modelOfDdl(
     'CREATE TABLE orders (id int PRIMARY KEY); CREATE TABLE lines (o int REFERENCES orders (id));',
   );
-  const retype = (field: Field): Field => (field.name === column ? { ...field, childType: 'bigint' } : field);
+  const retype = (field: Field): Field => (field.name === column ? { ...field, childType: 'date' } : field);
   const collections = old.collections!.map((each) => ({ ...each, properties: each.properties!.map(retype) }));
   const script = await writeAlter(old, { ...old, collections }, { matching: 'id', format: 'redshift' });
   expect(script.split('\n').filter((line) => line && !line.startsWith('--'))).toEqual([]);
-  expect(script).toContain(`${table} ALTER COLUMN ${column} TYPE BIGINT`);
+  expect(script).toContain(`${table} ALTER COLUMN ${column} TYPE DATE`);
   expect(script).toMatch(/^-- The foreign key \S+ stays as it is/m);
 });
 

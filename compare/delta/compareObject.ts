@@ -6,7 +6,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -68,19 +68,21 @@ const listKeywords = (
   { old, new: present }: Versions<TreeItem>,
 ): readonly string[] => {
   const own = compareProperties({ ...comparing, category, left: old, right: present }).map(({ keyword }) => keyword);
-  // These say where an object lies, what a field refers to, and which actions a key can't have beside others.
-  const others = ['bucketId', 'refIdPath', 'refusedActions'].filter(
+  // These say where an object lies, what a field refers to, and which actions a key can't have beside others, and where
+  // its old version stays.
+  const others = ['bucketId', 'refIdPath', 'refusedActions', 'standsIn'].filter(
     (keyword) =>
       !own.includes(keyword) &&
       describePlace(getProperty(old, keyword)) !== describePlace(getProperty(present, keyword)),
   );
   // The reason why a relationship is no key may only have other names in it. Alone, that is no difference.
-  for (const keyword of ['keyFault', 'unfinished']) {
-    const [before, now] = [old, present].map((item) => getProperty(item, keyword));
-    if (before !== now && (own.length > 0 || !before || !now)) others.push(keyword);
-  }
+  const [before, now] = [old, present].map((item) => recordOrEmpty(getProperty(item, 'keyFaults'))) as [Marks, Marks];
+  const isOtherFault = own.length > 0 ? !isEqual(before, now) : Object.keys(before).join() !== Object.keys(now).join();
+  if (isOtherFault) others.push('keyFaults');
   return others.length > 0 ? [...own, ...others] : own;
 };
+
+type Marks = Readonly<Record<string, unknown>>;
 
 const describePlace = (value: unknown): string => (Array.isArray(value) ? value.join() : textOrEmpty(value));
 

@@ -1,6 +1,6 @@
 import { deltaGroups, type DeltaGroups, listObjects } from '../../formats/delta/delta.ts';
 import type { DeltaToWrite, Difference } from '../../formats/delta/nodes.ts';
-import { getWrittenDialect } from '../../config/writtenDialect.ts';
+import { listWrittenDialects } from '../../config/writtenDialect.ts';
 import { markRefused } from '../../formats/sql/writing/providers/mssql/cascades.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -78,7 +78,7 @@ const withOwnItems = (target: TargetConfigs, model: Model): Model => {
   const own = <Item extends TreeItem>(item: Item): Item =>
     isDerived ? mapFieldsBelow(asOwnItem(model, item), replace) : asOwnItem(model, item);
   const mark = (list: readonly RelationshipRecord[]): readonly RelationshipRecord[] =>
-    getWrittenDialect(target) === 'mssql' ? markRefused(list) : list;
+    listWrittenDialects(target).includes('mssql') ? markRefused(list) : list;
   return withChanges(model, {
     ...(buckets && { buckets: mapList(buckets, own) }),
     ...(collections && { collections: mapList(collections, own) }),

@@ -1,5 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
-import { getWrittenDialect } from '../../config/writtenDialect.ts';
+import { listWrittenDialects } from '../../config/writtenDialect.ts';
 import type { Versions } from '../../formats/delta/delta.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -10,36 +10,40 @@ import { findKeyFault } from '../../modelling/relationships/keyFault.ts';
 import type { Comparison } from '../visual/comparison.ts';
 
 /**
- * Marks the relationships that are no foreign keys, with the reason: a delta lacks much of the tables by which that is
- * judged. If a key was changed into something that isn't one, the old one stays until the new one is finished, since
- * the database has it.
+ * Marks the relationships that are no foreign keys, with the reason in each dialect: a delta lacks much of the tables by
+ * which that is judged, and a person only chooses the dialect of its script later. `alter/judgedKeys.ts` reads the marks.
  */
 export const markKeyFaults = ({ target, left, right }: Comparison, models: Versions<Model>): Versions<Model> => {
-  if (!getWrittenDialect(target)) return models;
+  const dialects = listWrittenDialects(target);
+  if (dialects.length === 0) return models;
 
-  const find = (model: Model, relationship: RelationshipRecord | undefined): string | undefined =>
-    relationship && findKeyFault({ target, model }, relationship)?.reason;
+  const find = (model: Model, relationship: RelationshipRecord): Readonly<Record<string, string>> =>
+    Object.fromEntries(
+      dialects.flatMap((dialect) => {
+        const fault = findKeyFault({ target, model, dialect }, relationship);
+        return fault ? [[dialect, fault.reason]] : [];
+      }),
+    );
   const mark = (model: Model, change: (item: RelationshipRecord) => RelationshipRecord): Model =>
     model.relationships ? { ...model, relationships: mapList(model.relationships, change) } : model;
   const [before, now] = [left, right].map(({ model }) => indexById(model.relationships));
 
   const old = mark(models.old, (relationship) => {
-    const keyFault = find(left.model, before?.get(relationship.id));
-    if (!keyFault) return relationship;
+    const keyFaults = find(left.model, before?.get(relationship.id) ?? relationship);
+    if (Object.keys(keyFaults).length === 0) return relationship;
 
     // A key of this name may also be that of another relationship.
     const mayStand = relationship.isActivated !== false && !hasNamesake(left.model, relationship);
-    return { ...relationship, keyFault, ...(mayStand && { mayStand }) };
+    return { ...relationship, keyFaults, ...(mayStand && { mayStand }) };
   });
   const present = mark(models.new, (relationship) => {
-    const keyFault = find(right.model, now?.get(relationship.id));
-    if (!keyFault) return relationship;
+    const keyFaults = find(right.model, now?.get(relationship.id) ?? relationship);
+    if (Object.keys(keyFaults).length === 0) return relationship;
 
-    const standing = indexById(old.relationships).get(relationship.id);
-    const isThere = standing && !standing.keyFault && relationship.isActivated !== false;
-    return isThere && !find(right.model, before?.get(relationship.id))
-      ? { ...standing, unfinished: keyFault }
-      : { ...relationship, keyFault };
+    const standing = before?.get(relationship.id);
+    const faultsOfOld = standing && find(right.model, standing);
+    const standsIn = Object.keys(keyFaults).filter((dialect) => faultsOfOld && !faultsOfOld[dialect]);
+    return { ...relationship, keyFaults, ...(standsIn.length > 0 && { standsIn }) };
   });
   return { old, new: present };
 };

@@ -47,6 +47,8 @@ export const readContainer = (id: Id, { keyspaceName = '', bucketProperties }: C
 export interface RelationshipEnds {
   readonly parent?: Neighbour | undefined;
   readonly child?: Neighbour | undefined;
+  /** Those of the old version, if it stays until the new one is a foreign key. */
+  readonly standing?: RelationshipEnds;
 }
 
 export const describeEnds = (

@@ -201,8 +201,12 @@ const surroundings: Readonly<Record<keyof DeltaGroups, Describe>> = {
     ...describeContainer(target, delta[side], item),
     ...describeSources(target, delta[side], item as View),
   }),
-  relationships: ({ target, delta }, side, item) =>
-    describeEnds(target, delta[side], item as TreeItem as RelationshipRecord),
+  relationships: ({ target, delta }, side, item) => {
+    const relationship = item as TreeItem as RelationshipRecord;
+    const old = relationship.standsIn ? indexById(delta.old.relationships).get(item.id) : undefined;
+    const ends = describeEnds(target, delta[side], relationship);
+    return old ? { ...ends, standing: describeEnds(target, delta[side], old) } : ends;
+  },
   definitions: ({ target, delta }, side, item) => describeUsers(target, delta[side], item.id),
 };
 

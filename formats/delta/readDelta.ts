@@ -112,7 +112,12 @@ const buildSide = (delta: Model, seen: ReadonlyMap<string, SeenObjects>, side: S
   const { views, relationships } = { views: list('views'), relationships: list('relationships') };
   const neighbours = [
     ...relationships.flatMap(({ marks }) =>
-      [marks as RelationshipEnds].flatMap(({ parent, child }) => [parent, child]),
+      [marks as RelationshipEnds].flatMap(({ parent, child, standing }) => [
+        parent,
+        child,
+        standing?.parent,
+        standing?.child,
+      ]),
     ),
     ...views.flatMap(({ marks }) => (marks as Partial<Sources>).relatedEntities ?? []),
     ...list('definitions').flatMap(({ marks }) =>

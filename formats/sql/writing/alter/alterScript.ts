@@ -14,6 +14,7 @@ import { replaceUserTypes, refuseRows, sortTables, type TablesInChange } from '.
 import { freeConstraintNames } from './constraintNames.ts';
 import { expecting, refuseOtherDatabases } from './expected.ts';
 import { renameDefaults } from './heldDefaults.ts';
+import { judgeKeys } from './judgedKeys.ts';
 import { createJobs, describeOne, findEntity } from './jobs.ts';
 import { changeTablesAndKeys } from './keepForeignKeys.ts';
 import { refuseMisfits } from './misfits.ts';
@@ -26,8 +27,9 @@ import { changeTypes } from './typeChanges.ts';
 import { changeViews } from './viewChanges.ts';
 
 /** Writes the script that changes a database with the old model into one with the new model. */
-export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
+export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string => {
   const job = withProvider(given);
+  const delta = judgeKeys(unjudged, job.dialect);
   const standing = job.provider.canMoveTables ? { delta, note: '' } : keepTablesInPlace(delta);
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
   const { checks, steps } = listSteps(job, deleteReplaced(spelled));
