@@ -228,6 +228,14 @@ test.each([
   ['SELECT id, lost AS place, NULL, 1 FROM sales.orders', ['lost']],
   ['SELECT g.id, o.lost FROM crm.gone g JOIN sales.orders o ON o.id = g.id', ['crm.gone', 'lost']],
   ["SELECT id, date '2020-01-01' AS day, 'new' state, lost FROM sales.orders ORDER BY lost", ['lost']],
+  [
+    'SELECT id FROM crm.people WHERE gone = 1 AND NOT spent OR lower(lost) IN (SELECT note FROM crm.orders)',
+    ['gone', 'spent', 'lost'],
+  ],
+  [
+    "SELECT id, count(*) n FROM sales.orders WHERE placed > date '2020-01-01' AND datediff(day, placed, f(days => 1)) > 9 ORDER BY n",
+    [],
+  ],
   ['SELECT orders.amount FROM (SELECT count(*) AS amount FROM sales.orders) orders', []],
   ['SELECT t.id, d.depth FROM sys.tables t, other.crm.gone g, dual, pg_class, (VALUES (1), (2)) d (depth)', []],
   ['WITH tree (id, depth) AS (SELECT id, 0 FROM crm.people) SELECT tree.depth FROM tree', []],

@@ -31,7 +31,21 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
 
   // `(SELECT id AS client FROM orders) orders` has columns of its own.
   const innerQueries = findInnerQueries(tokens, places);
-  const isNested = tokens.filter((token) => /^(?:select|apply|pivot|unpivot)$/i.test(token)).length > 1;
+  const hasOtherColumns = tokens.some((token, place) => {
+    if (!/^(?:select|with)$/i.test(token)) return /^(?:apply|pivot|unpivot)$/i.test(token);
+    const before = tokens[place - 1] === '(' ? (tokens[place - 2] ?? '') : '';
+    return before === ',' ? clauses[place - 1]?.clause === 'from' : innerQueryStart.test(before);
+  });
+  // `a AS b`, `a b`, and SQL Server's `b = a`.
+  const isLabel = (place: number): boolean => {
+    const [before = '', after = ''] = [tokens[place - 1], tokens[place + 1]];
+    if (clauses[place]?.clause !== 'select') return clauses[place]?.clause === 'names';
+    return /^(?:select|distinct|,)$/i.test(before) ? after === '=' : before !== '.' && /^(?:from|,)$/i.test(after);
+  };
+  const ownNames = new Set([
+    ...sources.flatMap(({ names }) => names),
+    ...tokens.filter((_, place) => isLabel(place)).map(toName),
+  ]);
   const findOwners = (token: string, place: number): typeof sources => {
     const [before = '', after = ''] = [tokens[place - 1], tokens[place + 1]];
     const isSource = sources.some(({ last }) => last === place);
@@ -41,9 +55,12 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
       return innerQueries.has(owner) ? [] : sources.filter(({ names }) => names.includes(owner));
     }
     // In other places, the word may belong to the database, or name a column of an inner query.
-    const isAlone = /^(?:select|distinct|,)$/i.test(before) && /^(?:as|from|,)$/i.test(after);
-    const mayBeLost = isAlone && !isNested && !systemColumns.test(token);
-    return mayBeLost && clauses[place]?.clause === 'select' ? sources : [];
+    if (hasOtherColumns || systemColumns.test(token)) return [];
+    const isShown = /^(?:select|distinct|,)$/i.test(before) && /^(?:as|from|,)$/i.test(after);
+    const mayBeLost = isShown
+      ? clauses[place]?.clause === 'select'
+      : !ownNames.has(toName(token)) && isInCondition(tokens, place);
+    return mayBeLost ? sources : [];
   };
   const columns = tokens.filter((token, place) => {
     const owners = findOwners(token, place);
@@ -74,6 +91,24 @@ export const findBusinessNames = ({ checks, columns, properties: { properties = 
   }
   return unknown.filter((name) => used.has(name.toLowerCase()));
 };
+
+/** What stands before a query that others read like a table. One in a condition gives no names. */
+const innerQueryStart = /^(?:\(|as|materialized|from|join|lateral)$/i;
+
+/** Whether a name is compared, calculated, sorted by or given to a function alone: `a > 1`, `NOT a`, `lower(a)`. */
+const isInCondition = (tokens: readonly string[], place: number): boolean => {
+  const [before = '', after = ''] = [tokens[place - 1], tokens[place + 1]];
+  // In `f(day => 1)`, the function has the name.
+  if (!conditionEnd.test(after) || (after === '=' && tokens[place + 2] === '>')) return false;
+  if (before === '(' && after === ')') return !notFunction.test(tokens[place - 2] ?? '');
+  return conditionStart.test(before) || (operandStart.test(before) && (operator.test(before) || operator.test(after)));
+};
+
+const conditionStart = /^(?:where|having|on|by|and|or|not|case|when)$/i;
+const conditionEnd =
+  /^(?:|[),;<>=!+*/-]|i?like|is|in|between|not|and|or|when|then|end|asc|desc|nulls|group|having|order|qualify|window|limit|offset|fetch|union|except|intersect|minus|where|join|left|right|inner|full|cross|natural)$/i;
+/** What has other things than columns in brackets: `WITH (nolock)`, `varchar(max)`. */
+const notFunction = /^(?:|\W+|with|over|option|in|\w*(?:binary|char|text))$/i;
 
 const operator = /^(?:[<>=!+*/-]|is|in|like|between)$/i;
 /** The place before an operand. It isn't behind a number or a name: `INTERVAL 1 DAY > …`. */
