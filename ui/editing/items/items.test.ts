@@ -179,12 +179,17 @@ test('deleting fields asks about those with which more would go, and about no ot
   expect(ask()).toMatch(/address$/);
 });
 
-test('a column that is deleted, cut or dragged away takes along the checks that name it, and a cut one finds them again', async () => {
+test('a column that is deleted, cut or dragged away takes along the checks and filtered indexes that name it, and a cut one finds them again', async () => {
   const { dispatch, getState } = createShopStore();
   const chkConstr = ['buyer > 0', "state <> 'buyer'"].map((constrExpression, id) => ({ id, constrExpression }));
-  dispatch(entityReplaced({ ...shopModel.collections![1]!, chkConstr }));
+  const Indxs = ['buyer IS NULL', 'state IS NULL'].map((indxFilterExpression, id) => ({ id, indxFilterExpression }));
+  dispatch(entityReplaced({ ...shopModel.collections![1]!, chkConstr, Indxs }));
   const select = setSelectedObject({ category: 'field', path: ['orders', 'buyer'] });
-  const readChecks = () => getItem(getState().mainModel, orders)?.chkConstr;
+  const readChecks = () => {
+    const item = getItem(getState().mainModel, orders);
+    expect(item?.Indxs).toHaveLength((item?.chkConstr as readonly unknown[]).length);
+    return item?.chkConstr;
+  };
 
   dispatch(select);
   dispatch(cutItem());
