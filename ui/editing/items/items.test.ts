@@ -4,6 +4,7 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { undo } from '../../store/history.ts';
 import { changeLayout } from '../../store/layout.ts';
+import { listRows } from '../../../model/objects.ts';
 import { entityReplaced } from '../../store/mainModel.ts';
 import { getChangeAction } from '../changeActions.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
@@ -187,7 +188,7 @@ test('a column that is deleted, cut or dragged away takes along the checks and f
   const select = setSelectedObject({ category: 'field', path: ['orders', 'buyer'] });
   const readChecks = () => {
     const item = getItem(getState().mainModel, orders);
-    expect(item?.Indxs).toHaveLength((item?.chkConstr as readonly unknown[]).length);
+    expect(listRows(item?.Indxs)).toHaveLength(listRows(item?.chkConstr).length);
     return item?.chkConstr;
   };
 
