@@ -10,7 +10,7 @@ export interface TableNames {
   readonly findLongForms: (words: readonly string[]) => readonly string[];
 }
 
-export const collectTableNames = (tables: readonly Table[]): TableNames => {
+export const collectTableNames = (tables: readonly Pick<Table, 'name' | 'words'>[]): TableNames => {
   const distinct = [...new Map(tables.map((table) => [table.name, table])).values()];
   const byInitials = Map.groupBy(distinct, ({ words }) => getAbbreviation(words));
   const byBeginning = Map.groupBy(distinct, ({ name }) => name.slice(0, 3));

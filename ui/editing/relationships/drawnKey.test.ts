@@ -72,6 +72,27 @@ test.each<[string, readonly string[], readonly string[], readonly string[]]>([
     ['city (country_code) > country (code)'],
   ],
   [
+    'what its rows are called is no reference',
+    ['specialty: name char', 'surgeon: id int | name char, specialty_name char', 'nurse: id int'],
+    ['specialty.name > surgeon', 'specialty > nurse'],
+    ['surgeon (specialty_name) > specialty (name)', 'nurse (specialty_name) > specialty (name)'],
+  ],
+  [
+    'a column refers by any name that says so',
+    [
+      'departments: id int',
+      'orders: order_no int',
+      'emp: id int | order_no int, dept_id int',
+      'types: id int | dept int',
+    ],
+    ['departments > emp', 'orders > emp', 'departments > types'],
+    [
+      'emp (dept_id) > departments (id)',
+      'emp (order_no) > orders (order_no)',
+      'types (departments_id) > departments (id)',
+    ],
+  ],
+  [
     'the column that is pointed at has the type that every new one gets',
     ['company: id int', 'contact: id int | employer'],
     ['company.id > contact.employer'],

@@ -1,10 +1,12 @@
 import { checkStrictlyFeatureByPath } from '../../../config/features/features.ts';
+import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { hasUntouchedType, takeType } from '../../../modelling/columnTypes/takeType.ts';
+import { isCalledLikeMany, refersByName } from '../../../modelling/discovery/refersByName.ts';
 import { resolveReference } from '../../../modelling/convert/references.ts';
 import { changeField, getParent, getParentPath, insertFields } from '../../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
@@ -58,7 +60,7 @@ export const completeKey = (editing: FieldEditing, line: DrawnLine): DrawnKey =>
   for (const [place, column] of columns.entries()) {
     const partner = partners[place];
     const like = resolveReference(editing, column);
-    if (!partner) added.push(createColumn(editing, child, like, nameColumn({ parent, child, column, added })));
+    if (!partner) added.push(createColumn(editing, child, like, nameColumn(editing, { parent, child, column, added })));
     else if (isUntouched(editing, child, partner))
       model = changeField(model, [...child.path, partner.id], (field) => takeType(editing.target, field, like));
     childField.push([...child.path, partner?.id ?? added.at(-1)?.id ?? '']);
@@ -118,21 +120,34 @@ const findPartners = (
   { parent, child, columns }: Tables & { readonly columns: readonly Field[] },
 ): readonly (Field | undefined)[] => {
   const { properties = [] } = child.item;
+  const keys = listUniqueKeys(child.item);
   const primary = findPrimaryKey(child.item);
   const taken = new Set(child.drawn ? [child.drawn] : []);
   // With its own key, a table would have at most one row for each of the parent's.
   const isOnlyKey = (field: Field): boolean =>
-    primary.includes(field) && primary.every((part) => part === field || taken.has(part));
+    keys.some(({ columns: own }) => own.includes(field) && own.every((part) => part === field || taken.has(part)));
   const find = (column: Field): Field | undefined => {
     const type = resolveReference(editing, column);
+    const isNamesake = ({ name }: Field): boolean => name === column.name && !plainId.test(name ?? '');
+    const refers = (field: Field): boolean =>
+      nameForeignKey(parent, column).at(-1) === field.name ||
+      refersByName({
+        model: editing.model,
+        parent: parent.owner,
+        key: column,
+        column: field,
+        isInParent: parent.item === child.item,
+      }) ||
+      // Tables whose rows belong to the same tenant have that in their keys. Where no database checks what is drawn, a
+      // namesake does no harm.
+      (isNamesake(field) && (!getWrittenDialect(editing.target) || (columns.length > 1 && primary.includes(field))));
     const isMeant = (field: Field): boolean =>
       !taken.has(field) &&
       !field.parentRelationship &&
       !isOnlyKey(field) &&
       (isUntouched(editing, child, field) || hasTypeToJoin(editing.target, resolveReference(editing, field), type));
-    return nameForeignKey(parent, column)
-      .flatMap((name) => properties.filter((field) => field.name === name))
-      .find(isMeant);
+    const partners = properties.filter((field) => isMeant(field) && refers(field));
+    return partners.find(isNamesake) ?? partners[0];
   };
 
   const drawnPlace = child.drawn ? findPlaceOf(editing, { parent, columns, field: child.drawn }) : -1;
@@ -173,14 +188,13 @@ const plainId = /^_?id$/i;
 type Named = Pick<Field, 'name' | 'code'>;
 
 /** The first of these names that is free, or one made from the last. */
-const nameColumn = ({
-  parent,
-  child,
-  column,
-  added,
-}: Tables & { readonly column: Field; readonly added: readonly Field[] }): Named => {
+const nameColumn = (
+  { target }: FieldEditing,
+  { parent, child, column, added }: Tables & { readonly column: Field; readonly added: readonly Field[] },
+): Named => {
   const siblings = [...(child.item.properties ?? []), ...added];
-  const names = nameForeignKey(parent, column);
+  const isUnclear = getWrittenDialect(target) && isCalledLikeMany(column);
+  const names = nameForeignKey(parent, column).slice(isUnclear ? -1 : 0);
   const name = names.find((each) => !siblings.some((field) => field.name === each)) ?? names.at(-1) ?? '';
   const code = nameForeignKey(parent, column, 'technical').at(names.indexOf(name) - names.length);
   return createNamer('name', siblings)({ name, ...((column.code || parent.owner.code) && code && { code }) });
