@@ -26,7 +26,7 @@ import {
 
 /** Why a relationship is no foreign key that the target's database takes. */
 export interface KeyFault {
-  readonly kind: 'end' | 'pairs' | 'key' | 'types' | 'name' | 'twin' | 'action';
+  readonly kind: 'end' | 'column' | 'pairs' | 'key' | 'types' | 'name' | 'twin' | 'action';
   /** The reason, to follow a name or a colon: "an end is missing". */
   readonly reason: string;
 }
@@ -99,10 +99,7 @@ const judgeEnds = memoizeWith(
       parent: describeEnd(model, parent, relationship.parentField),
       child: describeEnd(model, child, relationship.childField),
     };
-    // What documents in a column refer to is no matter of the database.
-    if ([joined.parent, joined.child].some(({ columns }) => columns.includes(undefined))) return undefined;
-
-    for (const find of [findUnpaired, findLackOfKey, findOtherType, findUselessAction]) {
+    for (const find of [findPartOfColumn, findUnpaired, findLackOfKey, findOtherType, findUselessAction]) {
       const fault = find(joined);
       if (fault) return fault;
     }
@@ -169,6 +166,22 @@ const findUnlikeFields = (
       'types',
       getText('RELATIONSHIP___OTHER_TYPE', { child: childName, childType, parent: parentName, parentType }),
     );
+  }
+  return undefined;
+};
+
+/** No database checks what the documents in a column refer to. */
+const findPartOfColumn = ({ judging: { model }, relationship, parent, child }: Joined): KeyFault | undefined => {
+  for (const [{ columns, name }, end] of [
+    [child, relationship.childField],
+    [parent, relationship.parentField],
+  ] as const) {
+    const path = getFieldPaths(end)[columns.indexOf(undefined)];
+    if (!path) continue;
+    const [field = '', column] = [path, path.slice(0, 2)].map((each) =>
+      getNameInDatabase(getItemByPath(model, each) ?? {}),
+    );
+    return describe('column', getText('RELATIONSHIP___NO_COLUMN', { field, column: `${name}.${column}` }));
   }
   return undefined;
 };

@@ -10,6 +10,7 @@ import { getField } from '../../../modelling/items/newFields.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
+import { writeDdl } from '../../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { entity, field, modelOf, referTo } from '../../../testing/documentModels.ts';
 import { createPicker } from '../../../testing/edits/chance.ts';
@@ -138,6 +139,27 @@ test.each<[string, readonly string[], readonly string[], readonly string[]]>([
   const { mainModel, dialogs } = draw(tables, lines);
   expect(describeKeys(mainModel)).toEqual(keys);
   expect(dialogs).toEqual([]);
+});
+
+test('a field inside of a JSON column keeps its type, and says that no database checks it', async () => {
+  const part = getField({ target, id: 'part', type: 'jsonString', data: { name: 'payer' } });
+  const json = getField({ target, id: 'note.data', type: 'json', data: { name: 'data', properties: [part] } });
+  const note = readTable('note: id int');
+  const { dispatch, getState } = startWith([
+    readTable('firm: id int'),
+    { ...note, properties: [...note.properties!, json] },
+  ]);
+  dispatch(
+    connectFields({ fromPath: ['firm', 'firm.id'], toPath: ['note', 'note.data', 'part'], isAlternative: false }),
+  );
+
+  const { mainModel } = getState();
+  expect(deleteRelationshipLinks(getItemByPath(mainModel, ['note', 'note.data', 'part']) as Field)).toEqual(part);
+  const reason = 'payer is a part of note.data, and no column itself';
+  expect(findKeyFault({ target, model: mainModel }, mainModel.relationships![0]!)?.reason).toBe(reason);
+  expect(await writeDdl(mainModel)).toContain(
+    `-- The script leaves out the foreign key note.fk_firm_id_to_note_data.payer: ${reason}`,
+  );
 });
 
 test('a new column has the type of the key, and nothing else of it', () => {

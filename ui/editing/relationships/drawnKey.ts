@@ -11,6 +11,7 @@ import { resolveReference } from '../../../modelling/convert/references.ts';
 import { changeField, getParent, getParentPath, insertFields } from '../../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isAllowedByParent, parentOf } from '../../../modelling/fieldTypes/nesting.ts';
 import { getNewField } from '../../../modelling/items/fieldsInPlace.ts';
 import { findPrimaryKey, listUniqueKeys } from '../../../modelling/keys/uniqueKeys.ts';
 import { getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
@@ -61,7 +62,7 @@ export const completeKey = (editing: FieldEditing, line: DrawnLine): DrawnKey =>
     const partner = partners[place];
     const like = resolveReference(editing, column);
     if (!partner) added.push(createColumn(editing, child, like, nameColumn(editing, { parent, child, column, added })));
-    else if (isUntouched(editing, child, partner))
+    else if (isUntouched(editing, child, partner) && isTypeFor(editing, child.item, like))
       model = changeField(model, [...child.path, partner.id], (field) => takeType(editing.target, field, like));
     childField.push([...child.path, partner?.id ?? added.at(-1)?.id ?? '']);
   }
@@ -201,12 +202,17 @@ const nameColumn = (
 };
 
 /** A new column has the type of the one that it belongs to, and nothing else of it: a default would invent a parent. */
-const createColumn = (editing: FieldEditing, { path }: Table, like: Field, { name, code }: Named): Field => {
+const createColumn = (editing: FieldEditing, { path, item }: Table, like: Field, { name, code }: Named): Field => {
   const id = getNewGuid();
   const data = { name, ...(code && { code }) };
-  const created = createField({ ...editing, parentPath: path, id }, { kind: 'field', type: typeOf(like), data });
-  return takeType(editing.target, created, like);
+  const type = isTypeFor(editing, item, like) ? typeOf(like) : undefined;
+  const created = createField({ ...editing, parentPath: path, id }, { kind: 'field', type, data });
+  return type ? takeType(editing.target, created, like) : created;
 };
+
+/** A part of a JSON column can't have the type of a column. */
+const isTypeFor = ({ target }: ModelOfTarget, item: TreeItem, like: Field): boolean =>
+  isAllowedByParent(target, { ...parentOf(item), nestedType: typeOf(like) });
 
 const isUntouched = ({ target }: ModelOfTarget, { item }: Pick<Table, 'item'>, field: Field): boolean =>
   hasUntouchedType(field, getNewField({ target, parentField: item }));
