@@ -81,6 +81,8 @@ export interface DiagramActions {
   readonly onConnect: (connection: NewConnection) => void;
   /** Returns the new names of the ends while a relationship is being drawn: "Primary key", "Foreign key". */
   readonly nameEnds: (isAlternative: boolean) => readonly [from: string, to: string];
+  /** Whether a line from this field to its own table joins two rows of that. */
+  readonly canReferToOwnTable: (path: IdPath, isAlternative: boolean) => boolean;
   /** Whether a field, and others that are selected with it, can be moved to this place. */
   readonly canDropField: (drop: Omit<FieldDrop, 'isCopy'>) => boolean;
   readonly onDropField: (drop: FieldDrop) => void;

@@ -115,6 +115,7 @@ const Trial = () => {
       },
       onConnect: record('onConnect'),
       nameEnds: () => ['Primary key', 'Foreign key'],
+      canReferToOwnTable: () => false,
       canDropField: ({ path, targetPath, position }) =>
         !path.every((id, place) => targetPath[place] === id) && (position !== 'inside' || targetPath.length === 1),
       onDropField: record('onDropField'),

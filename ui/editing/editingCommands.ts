@@ -22,7 +22,7 @@ import { addViewFromUi } from './entities/addView.ts';
 import { addAnnotation } from './items/addAnnotation.ts';
 import { canBeCut } from './items/deleteItems.ts';
 import { canBeCopied, copyToClipboard, duplicateSelected, pasteLatestCopy } from './items/pasteItems.ts';
-import { addRelationship } from './relationships/addRelationship.ts';
+import { addRelationshipFromUi } from './relationships/addRelationshipFromUi.ts';
 import { selectAllBoxes } from './selection/selectAll.ts';
 import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from './selection/selectObjects.ts';
 import { openSelectedTabs } from './tabs/tabActions.ts';
@@ -106,7 +106,7 @@ const commands = {
     offeredWhen: ({ target }) => checkFeature(target, 'views.enabled'),
     run: addViewFromUi(),
   },
-  addRelationship: { text: 'MAIN_MENU___ADD_RELATIONSHIP', run: addRelationship() },
+  addRelationship: { text: 'MAIN_MENU___ADD_RELATIONSHIP', run: addRelationshipFromUi },
   addDiagramView: { text: 'TOOLBAR___CREATE_DIAGRAM_VIEW', run: createArrangedDiagramView },
   addAnnotation: {
     text: 'DIAGRAM_OBJECTS_SECTION__ADD_ANNOTATION',

@@ -50,8 +50,16 @@ const Script = ({ page, panel }: { readonly page: ScriptPage; readonly panel: Pa
             />
           )}
           {canValidate && <Toggle text="CENTRAL_PANE___VALIDATE" isOn={isValidating} onChange={setValidating} />}
-          <ApplyButton panel={panel} isDisabled={isWriting || !parts[0]?.script} />
-          <ScriptButtons panel={panel} text={isWriting ? undefined : part?.script} />
+          {/* Leaving a field begins a new script. The click that did so must still count. */}
+          <ApplyButton panel={panel} isDisabled={!parts[0]?.script} />
+          <ScriptButtons
+            panel={panel}
+            isDisabled={!part?.script}
+            getScript={async () => {
+              const { parts: written = [] } = await script.waitForScript();
+              return (written[partIndex] ?? written[0])?.script;
+            }}
+          />
         </div>
       </div>
       {parts.length > 1 && (
@@ -85,13 +93,27 @@ const Toggle = ({ text, isOn, onChange }: ToggleProps) => (
   </button>
 );
 
-const ScriptButtons = ({ panel, text }: { readonly panel: Panel; readonly text: string | undefined }) => {
+interface ScriptButtonsProps {
+  readonly panel: Panel;
+  readonly isDisabled: boolean;
+  /** Resolves with nothing if the newest script couldn't be written, which the panel shows. */
+  readonly getScript: () => Promise<string | undefined>;
+}
+
+const ScriptButtons = ({ panel, isDisabled, getScript }: ScriptButtonsProps) => {
   const { kindKey } = panel;
   const dispatch = useWindowDispatch();
   const target = useWindowState(getTarget);
   const copy = async () => {
-    await navigator.clipboard.writeText(text ?? '');
+    const text = await getScript();
+    if (!text) return;
+    await navigator.clipboard.writeText(text);
     dispatch(showToast(getTargetText(target, 'SCRIPTS___COPIED')));
+  };
+
+  const save = async () => {
+    const text = await getScript();
+    if (text) await dispatch(savePanelScript(panel, text));
   };
 
   return (
@@ -106,14 +128,14 @@ const ScriptButtons = ({ panel, text }: { readonly panel: Panel; readonly text: 
       <ToolButton
         icon="copy"
         text={getTargetText(target, 'MODAL_WINDOW___COPY_TO_CLIPBOARD')}
-        isDisabled={!text}
+        isDisabled={isDisabled}
         onPress={copy}
       />
       <ToolButton
         icon="save"
         text={getTargetText(target, 'CENTRAL_PANE___SCRIPT_FE_TOOLTIP')}
-        isDisabled={!text}
-        onPress={() => void dispatch(savePanelScript(panel, text ?? ''))}
+        isDisabled={isDisabled}
+        onPress={save}
       />
     </>
   );

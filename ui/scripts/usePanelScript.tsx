@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { createCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { isEqual } from '../../common/records.ts';
@@ -14,6 +14,8 @@ interface Outcome extends Partial<PanelScript> {
 export interface ShownScript extends Outcome {
   /** Whether a newer script is being written. */
   readonly isWriting: boolean;
+  /** Resolves with the script of the model as it is now, once that is written. */
+  readonly waitForScript: () => Promise<Outcome>;
   readonly retry: () => void;
 }
 
@@ -57,5 +59,14 @@ export const usePanelScript = (panel: Panel): ShownScript => {
     };
   }, [dispatch, written, key, known, pause]);
 
-  return { ...(known ?? before), isWriting: !known, retry: () => setAttempt(attempt + 1) };
+  const latest = useRef(known);
+  const waiting = useRef<((script: Outcome) => void)[]>([]);
+  useEffect(() => {
+    latest.current = known;
+    if (known) for (const resolve of waiting.current.splice(0)) resolve(known);
+  }, [known]);
+  const waitForScript = () =>
+    new Promise<Outcome>((resolve) => void (latest.current ? resolve(latest.current) : waiting.current.push(resolve)));
+
+  return { ...(known ?? before), isWriting: !known, waitForScript, retry: () => setAttempt(attempt + 1) };
 };

@@ -125,7 +125,13 @@ export const createKeyboard = (stage: KeyboardStage): Keyboard => {
     const direction = directions[event.key];
     if (event.key === 'Escape') return selectNothing(stage);
     if (direction && !event.altKey) return focused ? goOn(event, focused, direction) : enterBoxes(stage, event);
-    if (!item || item.kind === 'box') return false;
+    if (!item) return false;
+    // After a frame around several boxes, none of them has the focus.
+    if (item.kind === 'box')
+      return (
+        (direction !== undefined || event.key === 'F2') &&
+        pressKey(event, item, findSelectedRow(item, stage.getSelection()))
+      );
 
     if (direction) return changeItem(stage, item, direction, event.shiftKey);
     if (event.key === 'F2') stage.editName(item.id);

@@ -46,7 +46,7 @@ export const startConnection = (
     ];
     return { newLine, endNames };
   };
-  const findGoal = ({ point }: Pointer): ConnectionGoal | undefined => {
+  const findGoal = ({ point, isAdditive }: Pointer): ConnectionGoal | undefined => {
     const hit = stage.getHit(point);
     if (hit.kind !== 'box' || !canBeJoined(hit.item)) return undefined;
     if (hit.item.id !== item.id) return getConnectionGoal(hit, point);
@@ -54,6 +54,8 @@ export const startConnection = (
     // A copy of a field beside itself would make no sense: in its own entity it is joined with another one.
     const index = getDropRow(hit, point);
     const toPath = index === undefined ? undefined : item.list.rows[index]?.path;
+    if (index === undefined && stage.getActions().canReferToOwnTable(from.path, isAdditive))
+      return { toPath: [item.id], mark: { dropArea: item } };
     const isOther = index !== undefined && toPath && !isSamePath(toPath, from.path);
     return isOther ? { toPath, mark: markRow(item, index) } : undefined;
   };
@@ -64,7 +66,7 @@ export const startConnection = (
     move: (pointer) => {
       const hit = stage.getHit(pointer.point);
       const goal = findGoal(pointer);
-      // On a view, or the header of its own table, a line would promise a relationship that isn't made.
+      // On a view, or mostly on the header of its own table, a line would promise a relationship that isn't made.
       const isFutile = !goal && hit.kind === 'box';
       stage.setOverlay({ ...(!isFutile && getMarks(pointer)), ...goal?.mark });
     },

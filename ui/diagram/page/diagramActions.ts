@@ -7,7 +7,7 @@ import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { reshapeLines } from '../../editing/diagramViews/lineShapes.ts';
 import { moveBoxes, resizeBox } from '../../editing/diagramViews/moveBoxes.ts';
 import { viewRested } from '../../editing/diagramViews/sight.ts';
-import { connectFields } from '../../editing/relationships/connectFields.ts';
+import { canReferToOwnTable, connectFields } from '../../editing/relationships/connectFields.ts';
 import { nameDrawnEnds } from '../../editing/relationships/drawnEnds.ts';
 import {
   getSelectedItems,
@@ -60,6 +60,7 @@ export const createDiagramActions = ({ getState, diagramId, onPickColor, ...page
     onReshapeLine: (shape) => dispatch(reshapeLines([shape], diagramId)),
     onConnect: (connection) => !isOnlyShown(getState()) && dispatch(connectFields(connection)),
     nameEnds: (isAlternative) => nameDrawnEnds(getState(), isAlternative),
+    canReferToOwnTable: (path, isAlternative) => canReferToOwnTable(getState(), path, isAlternative),
     canDropField: ({ path, ...place }) =>
       !isOnlyShown(getState()) &&
       findDroppedFields(getState(), getDraggedFields(getState(), path), place) !== undefined,

@@ -1,9 +1,16 @@
 import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
 import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { WindowState } from '../../store/state.ts';
 
 /** The container that a person is working in: the selected one, or that of the selected object or field. */
 export const findSelectedContainer = ({ mainModel, selection }: WindowState): Id | undefined => {
   const { category, path } = selection.selectedObject;
-  return category === 'bucket' ? path[0] : createContainerFinder(mainModel)(path[0] ?? '');
+  if (category === 'bucket') return path[0];
+  const find = createContainerFinder(mainModel);
+  if (category !== 'relationship') return find(path[0] ?? '');
+
+  // A relationship is where its ends are.
+  const { parentCollection = '', childCollection = '' } = indexById(mainModel.relationships).get(path[0] ?? '') ?? {};
+  return find(childCollection) ?? find(parentCollection);
 };

@@ -68,7 +68,10 @@ const findPlaceOfData = (state: WindowState, request: NewRelationship): NewRelat
   ].map((id = '') => indexById(state.mainModel.collections).get(id));
   const shared = parent?.bucketId === child?.bucketId ? parent?.bucketId : undefined;
 
-  return { bucketId: parent ? shared : findSelectedContainer(state), diagramId: getShownDiagram(state).diagramId };
+  return {
+    bucketId: parent && child ? shared : findSelectedContainer(state),
+    diagramId: getShownDiagram(state).diagramId,
+  };
 };
 
 const getLevel = (

@@ -7,6 +7,7 @@ import { isThere } from '../../../modelling/navigation.ts';
 import { getParent } from '../../../modelling/edits/fieldTree.ts';
 import { getCompositeRelationshipConstraints } from '../../../modelling/relationships/rules.ts';
 import type { NewConnection } from '../../../diagrams/actions.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { editFields } from '../fields/editFields.ts';
@@ -36,8 +37,8 @@ export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnec
     const [view] = [from, to].flatMap(({ path }) => indexById(model.views).get(path[0] ?? '') ?? []);
     if (view) return dispatch(warnOfViewAsEnd(view));
     if (![from, to].every(({ path }) => isThere(model, path)) || isSamePath(from.path, to.path)) return;
-    // A copy of a field beside itself would make no sense.
-    if (from.isField && !to.isField && ends.fromPath[0] === ends.toPath[0]) return;
+    const isOwnTable = from.isField && !to.isField && ends.fromPath[0] === ends.toPath[0];
+    if (isOwnTable && !canReferToOwnTable(getState(), from.path, isAlternative)) return;
 
     const isFromParent = isDrawnFromParent(getState(), isAlternative);
     const [parent, child] = isFromParent ? [from, to] : [to, from];
@@ -64,6 +65,20 @@ export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnec
     if (!childField.every((path) => isThere(getState().mainModel, path))) return;
     dispatch(addRelationshipViaDragAndDrop({ relationship: { ...boxes, parentField, childField } }));
   };
+
+/**
+ * Whether a line from a field to its own table joins two rows of that: from its key, or to the key from any other column.
+ * A copy of another field beside itself would make no sense.
+ */
+export const canReferToOwnTable = (state: WindowState, path: IdPath, isAlternative: boolean): boolean => {
+  const key = findPrimaryKey(getParent(state.mainModel, path.slice(0, -1)) ?? { id: '' });
+  const isKey = key.some(({ id }) => id === path.at(-1));
+  return (
+    getCompositeRelationshipConstraints(getTarget(state)).length > 0 &&
+    key.length > 0 &&
+    isKey === isDrawnFromParent(state, isAlternative)
+  );
+};
 
 const joinEntities = (
   [parentCollection = '']: IdPath,

@@ -130,6 +130,16 @@ test.each<[string, readonly string[], readonly string[], readonly string[]]>([
     ['employee (tenant, manager_no) > employee (tenant, no)'],
   ],
   [
+    'a key that is drawn to its own table gets a column for another row',
+    ['employee: tenant int, no int', 'staff: tenant int, no int | boss int', 'task: id int | parent_id int, note int'],
+    ['employee.no > employee', 'staff.boss ctrl> staff', 'task.id > task', 'task.note > task'],
+    [
+      'employee (tenant, parent_no) > employee (tenant, no)',
+      'staff (tenant, boss) > staff (tenant, no)',
+      'task (parent_id) > task (id)',
+    ],
+  ],
+  [
     'two tables are joined by the key of the first',
     ['company: id int', 'contact: id int'],
     ['company > contact'],

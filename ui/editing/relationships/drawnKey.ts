@@ -167,7 +167,8 @@ const findPlaceOf = (
   const places = [
     columns.findIndex((column) => column === parent.drawn),
     columns.findIndex((column) => nameForeignKey(parent, column).includes(field.name ?? '')),
-    columns.findIndex((column) =>
+    // The last column of a key tells apart what the others have in common.
+    columns.findLastIndex((column) =>
       hasTypeToJoin(editing.target, resolveReference(editing, field), resolveReference(editing, column)),
     ),
   ];
@@ -195,9 +196,14 @@ const nameColumn = (
 ): Named => {
   const siblings = [...(child.item.properties ?? []), ...added];
   const isUnclear = getWrittenDialect(target) && isCalledLikeMany(column);
-  const names = nameForeignKey(parent, column).slice(isUnclear ? -1 : 0);
+  const isInParent = parent.item === child.item;
+  const toNames = (kind?: NameKind): readonly string[] =>
+    isInParent
+      ? [`parent_${getObjectName(column, kind).replace(/^_/, '')}`]
+      : nameForeignKey(parent, column, kind).slice(isUnclear ? -1 : 0);
+  const names = toNames();
   const name = names.find((each) => !siblings.some((field) => field.name === each)) ?? names.at(-1) ?? '';
-  const code = nameForeignKey(parent, column, 'technical').at(names.indexOf(name) - names.length);
+  const code = toNames('technical').at(names.indexOf(name) - names.length);
   return createNamer('name', siblings)({ name, ...((column.code || parent.owner.code) && code && { code }) });
 };
 

@@ -13,7 +13,7 @@ import { changeItemAt } from '../../../modelling/edits/changeItemAt.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { optionsChanged } from '../../store/options.ts';
 import { targetsChanged } from '../../store/targets.ts';
-import { addEntity } from '../entities/addEntity.ts';
+import { addEntity, addEntityFromUi } from '../entities/addEntity.ts';
 import { createShopStore, shopLayout, shopModel } from '../../../testing/exampleShop.ts';
 import { addField } from '../fields/addFields.ts';
 import { entity, field, modelOf } from '../../../testing/documentModels.ts';
@@ -24,6 +24,7 @@ import { duplicateSelected } from '../items/pasteItems.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { selectBoxes } from '../selection/selectObjects.ts';
 import { addRelationship, addRelationshipViaDragAndDrop } from './addRelationship.ts';
+import { addRelationshipFromUi } from './addRelationshipFromUi.ts';
 import { connectFields } from './connectFields.ts';
 import {
   addCompositeChildFields,
@@ -103,6 +104,23 @@ test('one that a person fills in afterwards gets a name of its own', () => {
     'New Relationship',
     'New Relationship_1',
   ]);
+});
+
+test.each([
+  [['orders'], { parentCollection: 'orders' }],
+  [['customers', 'orders'], { parentCollection: 'customers', childCollection: 'orders' }],
+  [['customers', 'orders', 'openOrders'], {}],
+])('a relationship that is added while %j is selected has these ends: %j', (ids, ends) => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectBoxes(ids));
+  dispatch(addRelationshipFromUi);
+  const { parentCollection, childCollection } = getState().mainModel.relationships!.at(-1)!;
+  expect({ parentCollection, childCollection }).toEqual(ends);
+
+  // What is added next is in the same container.
+  dispatch(addEntityFromUi());
+  const { collections } = getState().mainModel;
+  expect(Boolean(collections!.at(-1)!.bucketId)).toBe('parentCollection' in ends);
 });
 
 test('each child field refers to the parent field at its place, whatever is added, moved, replaced or removed', () => {

@@ -24,7 +24,7 @@ interface ShownTab {
  */
 export const openTab = ({ id, page, keepsSelection = false }: ShownTab): Thunk =>
   function openTabAction(dispatch, getState) {
-    const { mainModel, centralPane } = getState();
+    const { mainModel, centralPane, selection } = getState();
     const object = findObject(mainModel, id);
     if (!object) return;
 
@@ -32,8 +32,10 @@ export const openTab = ({ id, page, keepsSelection = false }: ShownTab): Thunk =
     const firstPage = object.type === 'diagramView' ? diagramPage : 'schema';
     const shownPage = page ?? centralPane.bottomTabs.objects[id] ?? firstPage;
     dispatch(topTabShown({ id, page: shownPage }));
-    // On these pages one works with parts of the object, which stay selected.
-    if (keepsSelection || pagesOfParts.has(shownPage)) return;
+    // On these pages one works with parts of the object, which stay selected. If something else were, keys and panes
+    // would change that.
+    const isInside = getSelectedItems(selection).some(({ path }) => path.includes(id));
+    if (keepsSelection || (isInside && pagesOfParts.has(shownPage))) return;
 
     const category = object.type === 'graphConnection' ? 'relationship' : object.type;
     dispatch(setSelectedObject({ category, path: [id] }));

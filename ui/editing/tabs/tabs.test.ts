@@ -5,6 +5,7 @@ import { removeObjects } from '../items/removeObjects.ts';
 import { renameItem } from '../names/renameItem.ts';
 import { undo } from '../../store/history.ts';
 import { getOpenTabs, getShownDiagram } from '../../store/openTabs.ts';
+import { setSelectedObject } from '../selection/selectObjects.ts';
 import { closeTab, openTab } from './tabActions.ts';
 import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabTexts.ts';
 
@@ -36,6 +37,16 @@ test('an object opens on the page where it was last; closing its tab shows the m
   dispatch(openTab({ id: 'customers' }));
   dispatch(closeTab('orders'));
   expect(getOpenTabs(getState()).shown).toBeUndefined();
+});
+
+test('what is opened is selected, unless a part of it is', () => {
+  const { dispatch, getState } = createShopStore();
+  const customerId = { category: 'field', path: ['customers', 'customerId'] } as const;
+  dispatch(setSelectedObject(customerId));
+  dispatch(openTab({ id: 'customers' }));
+  expect(getState().selection.selectedObject).toEqual(customerId);
+  dispatch(openTab({ id: 'orders' }));
+  expect(getState().selection.selectedObject).toEqual({ category: 'collection', path: ['orders'] });
 });
 
 test('a diagram view in front is what commands work on', () => {
