@@ -33,6 +33,7 @@ const lines = [
   { from: 'ward.id', to: 'bed', key: 'bed FOREIGN KEY (ward_id) REFERENCES ward(id)' },
   { from: 'staff.id', to: 'ward.head', key: 'ward FOREIGN KEY (head) REFERENCES staff(id)' },
   { from: 'staff.id', to: 'staff.manager', key: 'staff FOREIGN KEY (manager) REFERENCES staff(id)' },
+  { from: 'staff.id', to: 'staff', key: 'staff FOREIGN KEY (parent_id) REFERENCES staff(id)' },
   { from: 'staff.id', to: 'doctor.id', key: 'doctor FOREIGN KEY (id) REFERENCES staff(id)' },
   { from: 'patient.id', to: 'stay.patient_id', key: 'stay FOREIGN KEY (patient_id) REFERENCES patient(id)' },
   { from: 'bed.bed_no', to: 'stay', key: 'stay FOREIGN KEY (ward_id, bed_no) REFERENCES bed(ward_id, bed_no)' },
@@ -88,4 +89,14 @@ test('the lines of a hospital become the foreign keys that were meant', { timeou
     `SELECT conrelid::regclass || ' ' || pg_get_constraintdef(oid) AS key FROM pg_constraint WHERE contype = 'f'`,
   );
   expect(rows.map(({ key }) => key).toSorted()).toEqual(lines.map(({ key }) => key).toSorted());
+
+  // Leaving the field begins a new script, and the same click copies that.
+  await person.click('Target Script');
+  await person.see('Copy to clipboard');
+  await (await page.waitForSelector('.object-tree .tree-row[title="licence"]'))!.click();
+  await person.click('Name');
+  await person.press('Control+a');
+  await person.type('permit');
+  await person.click('Copy to clipboard');
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain('[permit]');
 });

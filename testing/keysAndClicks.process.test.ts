@@ -182,6 +182,13 @@ test(
     expect(await countFields()).toBe(2);
     await press('Control+w');
 
+    // What is typed then is for the one that was opened.
+    await clickBox('customers');
+    await pressHeader(8);
+    await page.waitForSelector('.top-tabs .tab[title=orders]');
+    await page.waitForSelector('.object-tree [aria-selected=true][title=orders]');
+    await press('Control+w');
+
     await clickBox('customers');
     await clickBox('orders');
     await pressHeader(52);
@@ -193,6 +200,17 @@ test(
     expect(await countFields()).toBe(3);
   },
 );
+
+test('what a frame was drawn around is moved by keys', { timeout: 120_000 }, async () => {
+  const { page, press, drag, findBox, getDocument } = await sitDown();
+  const [from, to] = [await findBox('customers'), await findBox('orders')];
+  await page.keyboard.down('Shift');
+  await drag({ x: from.x - 10, y: from.y + 2 }, { x: to.x + 20, y: to.y + to.height + 10 });
+  await page.keyboard.up('Shift');
+  await press('Alt+ArrowRight');
+  const { layout } = await getDocument();
+  expect(layout.erd.map(({ x }, place) => x - shopLayout.erd[place]!.x)).toEqual([10, 10, 0]);
+});
 
 test(
   'a name is what can be seen of it, and only a note may do without one, wherever it is typed',
