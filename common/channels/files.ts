@@ -19,7 +19,11 @@ export interface FileChannels {
   'files:writeTemporary': (request: { readonly path: string; readonly text: string }) => void;
   'files:readTemporary': (request: { readonly path: string }) => string;
   /** Puts the content of other files there, one after the other: of a text that is too long for memory. */
-  'files:join': (request: { readonly path: string; readonly pieces: readonly string[] }) => void;
+  'files:join': (request: {
+    readonly path: string;
+    readonly pieces: readonly string[];
+    readonly isPrivate?: boolean;
+  }) => void;
   /** In base 64: see `common/base64.ts`. A large file is read stretch by stretch; behind its end there is nothing. */
   'files:readBytes': (request: { readonly path: string; readonly start?: number; readonly length?: number }) => string;
   'files:writeBytes': (request: {

@@ -21,7 +21,8 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:writeBytes': async ({ path, bytes, below }, writer) =>
     void (await write(path, Buffer.from(bytes, 'base64'), { writer, below })),
   ...temporaryTexts,
-  'files:join': async ({ path, pieces }, writer) => void (await write(path, readInTurn(pieces), { writer })),
+  'files:join': async ({ path, pieces, isPrivate }, writer) =>
+    void (await write(path, readInTurn(pieces), { writer, isPrivate })),
   'files:createTemporaryFolder': (_, asking) => createFolderFor(asking),
   'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),

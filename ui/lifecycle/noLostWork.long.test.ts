@@ -107,10 +107,10 @@ test('after a kill, the next start offers what no file has', async () => {
     const now = performance.now.bind(performance);
     performance.now = () => now() + 60_000;
   });
-  // Beside the backup lies where the model came from.
+  // Beside the backup lies where the model came from, and what was there.
   await expect
     .poll(() => existsSync(pathOf('settings/backups')) && readdirSync(pathOf('settings/backups')))
-    .toHaveLength(2);
+    .toHaveLength(3);
   const isGone = new Promise<void>((resolve) => application.browser!.onExit(resolve));
   process.kill(application.browser!.processId!, 'SIGKILL');
   await isGone;
@@ -126,8 +126,9 @@ test('a shutdown leaves a backup that only its owner can read, and the next star
   await openShop();
   await rename('Just typed');
   await closeWithBackup(application);
-  const [backup = ''] = readdirSync(pathOf('settings/backups'));
-  expect(statSync(pathOf(`settings/backups/${backup}`)).mode & 0o077).toBe(0);
+  for (const backup of readdirSync(pathOf('settings/backups'))) {
+    expect(statSync(pathOf(`settings/backups/${backup}`)).mode & 0o077).toBe(0);
+  }
 
   await start();
   expect(await readBox()).toMatch(/Model: Just typed\nBackup: Today, .*\n“Cancel” deletes/);
@@ -138,7 +139,7 @@ test('a shutdown keeps what somebody is still typing', async () => {
   await person.click('Technical name');
   await person.type('half a wor');
   await closeWithBackup(application);
-  const [backup = ''] = readdirSync(pathOf('settings/backups'));
+  const backup = readdirSync(pathOf('settings/backups')).find((name) => name.endsWith('.json'));
   expect(readFileSync(pathOf(`settings/backups/${backup}`), 'utf8')).toContain('half a wor');
 });
 

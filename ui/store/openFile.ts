@@ -22,7 +22,7 @@ export interface OpenFileState {
   readonly ignoredChange?: number;
   /** The id that the model has in the file, where it is a copy of another file. */
   readonly fileId?: Id | undefined;
-  /** What the file holds; absent where nothing holds it, as after a restored backup. */
+  /** What the file holds; absent where nothing holds it, as after an import. */
   readonly saved?: Document | undefined;
   /** Another program has removed the file, or its disk is gone: only this window has the model. */
   readonly isFileLost?: boolean;

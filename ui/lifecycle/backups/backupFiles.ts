@@ -2,16 +2,18 @@ import type { FileDescription } from '../../../common/channels/files.ts';
 import type { ModelSourceMeta } from '../../../common/git/modelSource.ts';
 import type {} from '../../../common/channels/instances.ts';
 import type {} from '../../../common/channels/log.ts';
+import { succeeds } from '../../../common/succeeds.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { explainSystemErrors } from '../../../common/systemErrors.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import { getDocument, isSameDocument } from '../../store/document.ts';
+import type { Host } from '../../host/host.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { printModelInChunks, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
-import { backupChanged, backupMissed, isModelChanged, isSameFile, type OpenFileState } from '../../store/openFile.ts';
+import { backupChanged, backupMissed, isModelChanged, type OpenFileState } from '../../store/openFile.ts';
 
 /**
  * Writes the open model to where the next start looks for it, unless it is there already or has no changes. Where that
@@ -19,8 +21,14 @@ import { backupChanged, backupMissed, isModelChanged, isSameFile, type OpenFileS
  */
 export const saveBackupToTempDirectory = ({ isSilent = false } = {}): Thunk<Promise<boolean>> =>
   async function saveBackupToTempDirectoryAction(dispatch, getState, { host }) {
+    // One after the other: each takes the place of the one before.
+    const writing = (lastWrites.get(host) ?? Promise.resolve()).then(() => dispatch(writeBackup()));
+    lastWrites.set(
+      host,
+      writing.catch(() => {}),
+    );
     try {
-      await dispatch(writeBackup());
+      await writing;
       return true;
     } catch (error) {
       const plain = toPlainError(error);
@@ -32,6 +40,8 @@ export const saveBackupToTempDirectory = ({ isSilent = false } = {}): Thunk<Prom
       return false;
     }
   };
+
+const lastWrites = new WeakMap<Host, Promise<void>>();
 
 const showMissedBackup = (reason: string) =>
   showMessageBox({
@@ -59,8 +69,9 @@ const writeBackup = (): Thunk<Promise<void>> =>
     // With the id of its own file, a copy stays another model than its original when it is restored.
     const backedUp = { document, target: getTarget(getState()), applicationVersion: host.start.version, fileId };
     const text = printModelInChunks(backedUp);
-    const origin: BackupOrigin = { path: filePath, changedAt, source, instance };
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });
+    if (filePath !== undefined && backup?.path !== path) await dispatch(keepBase(path));
+    const origin: BackupOrigin = { path: filePath, changedAt, source, instance };
     await host.main.request('files:writeText', {
       path: getOriginPath(path),
       text: JSON.stringify(origin),
@@ -68,12 +79,30 @@ const writeBackup = (): Thunk<Promise<void>> =>
     });
     await host.main.request('files:writeText', { path, text, isPrivate: true });
 
-    const now = getState().openFile;
-    const isNewest = isSameFile(now, openFile) || now.backup?.path === backup?.path;
     // The model was saved or given up while the backup was written: nobody must be asked about it at the next start.
-    if (now.session !== session || !isModelChanged(getState()) || !isNewest) return dispatch(removeBackupFile(path));
+    const isStillNeeded = getState().openFile.session === session && isModelChanged(getState());
+    if (!isStillNeeded) return dispatch(removeBackupFile(path));
     dispatch(backupChanged({ path, document }));
     if (backup && backup.path !== path) await dispatch(removeBackupFile(backup.path));
+  };
+
+/**
+ * Copies what the open model was made of beside its next backup: should others change the file, that tells who has
+ * changed what.
+ */
+const keepBase = (backupPath: string): Thunk<Promise<void>> =>
+  async function keepBaseAction(_dispatch, getState, { host }) {
+    const { path = '', changedAt, backup, saveCount } = getState().openFile;
+    const base = getBasePath(backupPath);
+    const copy = (piece: string) =>
+      succeeds(host.main.request('files:join', { path: base, pieces: [piece], isPrivate: true }));
+    const isUnchanged = async () =>
+      (await host.main.request('files:describe', { path }).catch(() => undefined))?.changedAt === changedAt;
+
+    if ((await isUnchanged()) && (await copy(path)) && (await isUnchanged())) return;
+    // The file has got something since. A restored model that wasn't saved yet goes on from what its backup did.
+    const isCopied = saveCount === undefined && backup !== undefined && (await copy(getBasePath(backup.path)));
+    if (!isCopied) await host.main.request('files:remove', { path: base });
   };
 
 /** Removes the backup of a model that is saved, unchanged, or given up by the person. */
@@ -88,8 +117,9 @@ export const removeBackup = (): Thunk<Promise<void>> =>
 
 export const removeBackupFile = (path: string): Thunk<Promise<void>> =>
   async function removeBackupFileAction(_dispatch, _getState, { host }) {
-    await host.main.request('files:remove', { path });
-    await host.main.request('files:remove', { path: getOriginPath(path) });
+    for (const each of [path, getOriginPath(path), getBasePath(path)]) {
+      await host.main.request('files:remove', { path: each });
+    }
   };
 
 /** What the backup continues, and who wrote it. A model file has no words for that, so it lies beside it. */
@@ -98,6 +128,8 @@ interface BackupOrigin extends Pick<OpenFileState, 'path' | 'changedAt' | 'sourc
 }
 
 const getOriginPath = (path: string): string => path.replace(/json$/, 'source');
+
+export const getBasePath = (path: string): string => path.replace(/json$/, 'base');
 
 export const readOriginOfBackup = (path: string): Thunk<Promise<BackupOrigin>> =>
   async function readOriginOfBackupAction(_dispatch, _getState, { host }) {

@@ -1,4 +1,4 @@
-import { copyFileSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createHandlers as createFileHandlers } from '../../../main/handlers/files.ts';
 import {
@@ -139,14 +139,20 @@ describe('after a crash', () => {
       expect([nameIn(path()), countBackups()]).toEqual(['Newer', 1]);
     });
 
-    test('both can be merged', async () => {
+    test('both can be merged, also after another crash', async () => {
+      writeFileSync(path(), printShop('Shop', { author: 'A colleague' }));
+      await store.dispatch(saveBackupToTempDirectory());
+      await startWindow();
+      const checked = store.dispatch(handleBackupModelOnStartup());
+      await answer('yes');
+      await checked;
       const saved = store.dispatch(saveProject());
       await answer('merge');
       await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
-      // The right side is the file's, and what a merged model begins with.
       expect(await store.dispatch(saveDecisions)).toBe(true);
       await answer();
-      expect([await saved, nameIn(path()), countBackups()]).toEqual([true, 'Newer', 0]);
+      expect([await saved, countBackups()]).toEqual([true, 0]);
+      expect(JSON.parse(readFileSync(path(), 'utf8'))).toMatchObject({ modelName: 'Not saved', author: 'A colleague' });
     });
   });
 
@@ -159,6 +165,7 @@ describe('after a crash', () => {
     };
     expect([await openShop(), countBackups()]).toEqual(['Shop', 1]);
     expect([await openShop('yes'), isModelChanged(store.getState())]).toEqual(['Not saved', true]);
+    await store.dispatch(saveBackupToTempDirectory());
     await startWindow();
     expect([await openShop('cancel'), countBackups()]).toEqual(['Shop', 0]);
   });

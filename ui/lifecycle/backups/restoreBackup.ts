@@ -1,13 +1,20 @@
 import { fromBase64 } from '../../../common/base64.ts';
 import type { FileDescription } from '../../../common/channels/files.ts';
 import { findModelName } from '../../../formats/modelFile/modelKinds.ts';
+import type { Document } from '../../../model/document.ts';
 import { formatMoment } from '../../look/formatMoment.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
-import { readModel } from '../opening/readModel.ts';
+import { readModel, tryToRead } from '../opening/readModel.ts';
 import { showDocument } from '../opening/showDocument.ts';
-import { listBackupFiles, readOriginOfBackup, removeBackupFile, saveBackupToTempDirectory } from './backupFiles.ts';
+import {
+  getBasePath,
+  listBackupFiles,
+  readOriginOfBackup,
+  removeBackupFile,
+  saveBackupToTempDirectory,
+} from './backupFiles.ts';
 
 /**
  * Offers the work of a run that ended without saving. While another instance runs, the backup may be its own; and a
@@ -70,17 +77,26 @@ const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Pro
     );
     if (choice === 'cancel') await dispatch(removeBackupFile(backup.path));
     const { document } = (choice === 'yes' && (await dispatch(readModel(backup.path)))) || {};
+    const saved = document && (await dispatch(readBase(backup.path)));
     return (
       document &&
       function showBackupAction(show) {
         // Saving still asks before it replaces what the file has got since.
         const ignoredChange = isFileNewer ? file.changedAt : undefined;
-        const restored = { path, changedAt, source, ignoredChange, backup: { path: backup.path, document } };
+        const restored = { path, changedAt, source, ignoredChange, saved, backup: { path: backup.path, document } };
         show(showDocument({ document, file: restored }));
         // From now on, it is a backup of this run.
         void show(saveBackupToTempDirectory({ isSilent: true }));
       }
     );
+  };
+
+const readBase = (backupPath: string): Thunk<Promise<Document | undefined>> =>
+  async function readBaseAction(dispatch, _getState, { host }) {
+    const path = getBasePath(backupPath);
+    const text = await host.main.request('files:readText', { path }).catch(() => undefined);
+    const base = text === undefined ? undefined : await dispatch(tryToRead({ name: path, text }));
+    return base?.kind === 'document' ? base.document : undefined;
   };
 
 const describeBackup = ({ path, changedAt }: FileDescription): Thunk<Promise<string>> =>

@@ -18,7 +18,7 @@ import { changeNamingConventionTarget } from '../../editing/names/namingConventi
 
 export interface ShownDocument {
   readonly document: Document;
-  readonly file?: Pick<OpenFileState, 'path' | 'changedAt' | 'source' | 'ignoredChange' | 'backup'>;
+  readonly file?: Pick<OpenFileState, 'path' | 'changedAt' | 'source' | 'ignoredChange' | 'saved' | 'backup'>;
   /** What the person had open in it when they last worked on it. */
   readonly uiSettings?: unknown;
   readonly isReadOnly?: boolean;
