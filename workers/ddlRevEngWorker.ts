@@ -1,16 +1,24 @@
 import type { Peer } from '../common/messages/peer.ts';
+import { toPlainError } from '../common/messages/plainError.ts';
 import { deserializeTarget } from '../config/registry/serializeTarget.ts';
 import { getShownContent, addDefinitionsToPaths } from '../formats/importing/derivedEntities.ts';
 import { findSyntaxError } from '../formats/sql/toModel/selectColumns.ts';
-import type { ViewStatement, ViewStatementChannels } from '../formats/sql/views/channels.ts';
+import type { ParsedStatement, ViewStatement, ViewStatements } from '../formats/sql/views/channels.ts';
 import { reverseView } from '../formats/sql/views/reverseView.ts';
 import type { Entity } from '../model/entity.ts';
 import { describeView } from './plugins/describeView.ts';
 import { serveWorker } from './serveWorker.ts';
 
-type Parsed = ReturnType<ViewStatementChannels['ddl:parseViewStatement']>;
+const parseViewStatements = async ({ statements, ...request }: ViewStatements, application: Peer) => {
+  const parsed: ParsedStatement[] = [];
+  for (const statement of statements) {
+    const reading = parseViewStatement({ ...request, ...statement }, application);
+    parsed.push(await reading.catch((error: unknown) => ({ error: toPlainError(error) })));
+  }
+  return parsed;
+};
 
-const parseViewStatement = async (request: ViewStatement, application: Peer): Promise<Parsed> => {
+const parseViewStatement = async (request: ViewStatement, application: Peer): Promise<ParsedStatement> => {
   const { model, viewId } = request;
   const viewData = { ...(await describeView(request, application)), id: viewId };
   const bucketId = model.views?.find(({ id }) => id === viewId)?.bucketId;
@@ -24,11 +32,9 @@ const parseViewStatement = async (request: ViewStatement, application: Peer): Pr
   });
   if (!view.properties?.length)
     throw new Error('No column was found in the statement. The view keeps those that it has.');
-  return {
-    view: addDefinitionsToPaths(model, view),
-    // What a plugin has read is right in its own dialect.
-    syntaxError: viewData.query === undefined ? undefined : await findSyntaxError(viewData.query),
-  };
+  // What a plugin has read is right in its own dialect.
+  const message = viewData.query === undefined ? undefined : await findSyntaxError(viewData.query);
+  return { view: addDefinitionsToPaths(model, view), error: message === undefined ? undefined : { message } };
 };
 
-serveWorker({ 'ddl:parseViewStatement': parseViewStatement });
+serveWorker({ 'ddl:parseViewStatements': parseViewStatements });

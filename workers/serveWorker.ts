@@ -7,7 +7,7 @@ import { createProcessPort } from './processPort.ts';
  * Makes this process a worker that answers the process that started it. A worker's file calls this once, and contains
  * little else:
  *
- *     serveWorker({ 'ddl:parseViewStatement': parseViewStatement });
+ *     serveWorker({ 'ddl:parseViewStatements': parseViewStatements });
  *
  * A handler gets the calling process as its second argument, and may push its progress there, or request what only that
  * process has: `startWorker` lists what it answers.

@@ -4,8 +4,8 @@ import { withWorker } from '../processes/startWorker.ts';
 
 /** In a worker, since a plugin's code may do the parsing. */
 export const createHandlers = (): Handlers<keyof ViewStatementChannels> => ({
-  'ddl:parseViewStatement': (request) =>
+  'ddl:parseViewStatements': (request) =>
     withWorker({ name: 'ddlRevEngWorker', runsForeignCode: true }, (worker) =>
-      worker.request('ddl:parseViewStatement', request),
+      worker.request('ddl:parseViewStatements', request),
     ),
 });

@@ -11,7 +11,7 @@ import { changeBoxSetting } from './diagramViews/boxSettings.ts';
 import { changeEntityProperty, changeTypeOfEntity } from './entities/changeEntity.ts';
 import { changeEntityChildren, changeEntityParents, changeMainParent } from './entities/changeNesting.ts';
 import { changePipeline, changeViewEntity } from './entities/changeViewSource.ts';
-import { changeViewStatement } from './entities/changeViewStatement.ts';
+import { changeViewStatement, changeViewStatements } from './entities/changeViewStatement.ts';
 import { changeIndexType, changeTableKey, type TableKey } from './entities/tableKeys.ts';
 import { setDualityViewJoinSubqueryChildTable } from './fields/addJoins.ts';
 import { replaceByDefinition } from './fields/addReferences.ts';
@@ -64,19 +64,29 @@ interface DescribedChange extends ChangeRequest {
   readonly descriptor: PropertyDescriptor;
 }
 
-/** Changes what a person can type, of many items. Most properties are just set, and that takes one pass for all. */
-export const changeDescribedProperties = (changes: readonly DescribedChange[]): Thunk =>
+/**
+ * Changes what a person can type, of many items, in one step. Most properties are just set, and that takes one pass for
+ * all. Queries have to be read first.
+ *
+ * @param afterwards belongs to that step
+ */
+export const changeDescribedProperties = (changes: readonly DescribedChange[], afterwards: Thunk): Thunk =>
   function changeDescribedPropertiesAction(dispatch) {
-    const { plain = [], special = [] } = Object.groupBy(changes, ({ descriptor }) =>
-      isOnlySet(descriptor) ? 'plain' : 'special',
-    );
-    dispatch(changeItemProperties(plain));
-    for (const { descriptor, ...request } of special) dispatch(getChangeAction(descriptor.changeAction ?? '')(request));
+    const { plain = [], queries = [], special = [] } = Object.groupBy(changes, ({ descriptor }) => getKind(descriptor));
+    const changeOthers: Thunk = function changeOthersAction() {
+      dispatch(changeItemProperties(plain));
+      for (const { descriptor, ...request } of special)
+        dispatch(getChangeAction(descriptor.changeAction ?? '')(request));
+      dispatch(afterwards);
+    };
+    if (queries.length > 0) void dispatch(changeViewStatements(queries, changeOthers));
+    else dispatch(changeOthers);
   };
 
-const isOnlySet = ({ changeAction = '', snippetDependency }: PropertyDescriptor): boolean => {
+const getKind = ({ changeAction = '', snippetDependency }: PropertyDescriptor): 'plain' | 'queries' | 'special' => {
   const action = getChangeAction(changeAction);
-  return action === changeItemProperty || (action === changeEntityProperty && !snippetDependency);
+  if (action === changeViewStatement) return 'queries';
+  return action === changeItemProperty || (action === changeEntityProperty && !snippetDependency) ? 'plain' : 'special';
 };
 
 const reportedNames = new Set<string>();

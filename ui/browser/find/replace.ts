@@ -31,13 +31,16 @@ export const replaceItemValue = (replacement: string): Thunk =>
 
     const count = findProperties(getState(), row).length;
     const { names, properties } = getReplacements(getState(), row, { replacement, most: 1 });
-    dispatch(names.length > 0 ? renameRows(names) : changeDescribedProperties(properties));
-    dispatch(replacementUsed(replacement));
-    const left = getMatch(getState(), index);
-    // The new text may match, too. Then the row is done when it has as many matching properties as before.
-    const isDone = left?.key === row.key && findProperties(getState(), left).length >= count;
-    dispatch(matchShown(isDone ? index + 1 : index));
-    dispatch(showMatch(getCurrentMatch(getState())));
+    const showNext: Thunk = function showNextAction() {
+      dispatch(replacementUsed(replacement));
+      const left = getMatch(getState(), index);
+      // The new text may match, too. Then the row is done when it has as many matching properties as before.
+      const isDone = left?.key === row.key && findProperties(getState(), left).length >= count;
+      dispatch(matchShown(isDone ? index + 1 : index));
+      dispatch(showMatch(getCurrentMatch(getState())));
+    };
+    if (names.length > 0) dispatch(renameRows(names));
+    dispatch(changeDescribedProperties(properties, showNext));
   };
 
 /** The properties of a match that were looked for. */
@@ -69,11 +72,13 @@ export const multipleReplaceItemValues = (replacement: string): Thunk =>
     );
     const renamed = dispatch(renameRows(names)).reduce((sum, { count }) => sum + count, 0);
     const properties = replacements.flatMap((each) => each.properties);
-    dispatch(changeDescribedProperties(properties));
-    dispatch(replacementUsed(replacement));
-    // The list of matches is empty now, as if there had never been any.
-    const count = String(renamed + properties.length);
-    dispatch(showToast(getTargetText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count })));
+    const tellCount: Thunk = function tellCountAction() {
+      dispatch(replacementUsed(replacement));
+      // The list of matches is empty now, as if there had never been any.
+      const count = String(renamed + properties.length);
+      dispatch(showToast(getTargetText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count })));
+    };
+    dispatch(changeDescribedProperties(properties, tellCount));
   };
 
 interface Replacements {

@@ -5,10 +5,11 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { createHandlers } from '../../../main/handlers/ddl.ts';
 import type { Model } from '../../../model/model.ts';
 import { deriveOrUpdate } from '../../../testing/polyglotShop.ts';
-import { getChangeAction } from '../changeActions.ts';
+import { changeDescribedProperties, getChangeAction } from '../changeActions.ts';
 import { changeTypeOfField } from '../fields/fieldType.ts';
 import type { Host } from '../../host/host.ts';
 import '../../app/startWindow.ts';
+import { undo } from '../../store/history.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { createWindowStore } from '../../store/store.ts';
 
@@ -70,6 +71,35 @@ test("a view's query gives it its fields; one without any leaves them, and says 
     { id: twice!.id, type: 'numeric' },
     ...properties,
   ]);
+});
+
+test('several queries change in one step, once all of them have been read', { timeout: 60_000 }, async () => {
+  const properties = ['price', 'cost'].map((name) => ({ id: name, name, type: 'numeric' }));
+  const collections = [{ id: 'orders', collectionName: 'orders', properties }];
+  const selectStatement = 'SELECT price FROM orders';
+  const both = ['v', 'w'].map((id) => ({ id, name: id, selectStatement, description: 'price' }));
+  const { dispatch, getState } = openModel({ id: 'm', appTarget: 'MONGODB', modelName: 'm', collections, views: both });
+  const before = getState().mainModel;
+  const change = (id: string, fieldKeyword: string, changeAction: string, value: string) => ({
+    selected: { category: 'view', path: [id] } as const,
+    descriptor: { propertyName: fieldKeyword, fieldType: 'text', changeAction },
+    fieldKeyword,
+    value,
+  });
+  const changes = ['v', 'w'].flatMap((id) => [
+    change(id, 'selectStatement', 'changeViewStatement', 'SELECT cost FROM orders'),
+    change(id, 'description', 'changeViewProperty', 'cost'),
+  ]);
+  const done = new Promise<void>((resolve) => {
+    dispatch(changeDescribedProperties(changes, () => resolve()));
+  });
+  expect(getState().mainModel).toBe(before);
+
+  await done;
+  const changed = { selectStatement: 'SELECT cost FROM orders', description: 'cost', properties: [{ name: 'cost' }] };
+  expect(getState().mainModel.views).toMatchObject([changed, changed]);
+  dispatch(undo);
+  expect(getState().mainModel).toEqual(before);
 });
 
 test('the fields of a query also refer to those of derived entities', { timeout: 60_000 }, async () => {

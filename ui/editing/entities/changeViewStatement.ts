@@ -1,11 +1,13 @@
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { serializeTarget } from '../../../config/registry/serializeTarget.ts';
-import type {} from '../../../formats/sql/views/channels.ts';
+import type { ParsedStatement } from '../../../formats/sql/views/channels.ts';
+import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { changeById } from '../../../model/lists.ts';
 import { omit, textOf } from '../../../model/objects.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { View } from '../../../model/view.ts';
+import { getNameById } from '../../../modelling/names/getNameById.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
@@ -20,40 +22,64 @@ type StatementChange = PropertyChange & { readonly selected: SelectedItem };
 const title = 'Parse select view statement';
 
 /** A view's query and the fields that it gives are one step. A query that can't be read is kept all the same. */
-export const changeViewStatement = (change: StatementChange): Thunk<Promise<void>> =>
-  function changeViewStatementAction(dispatch) {
-    const arrival = dispatch(readStatement(change));
+export const changeViewStatement = (change: StatementChange): Thunk<Promise<void>> => changeViewStatements([change]);
+
+/**
+ * Queries take a while to be read, so that comes first: then all of them change in one step.
+ *
+ * @param together belongs to that step
+ */
+export const changeViewStatements = (changes: readonly StatementChange[], together?: Thunk): Thunk<Promise<void>> =>
+  function changeViewStatementsAction(dispatch) {
+    const arrival = dispatch(readStatements(changes, together));
     trackArrival(arrival);
     return arrival;
   };
 
-const readStatement = (change: StatementChange): Thunk<Promise<void>> =>
-  async function readStatementAction(dispatch, getState, { host }) {
+const readStatements = (changes: readonly StatementChange[], together: Thunk | undefined): Thunk<Promise<void>> =>
+  async function readStatementsAction(dispatch, getState, { host }) {
     const { mainModel: model } = getState();
-    const [viewId = ''] = change.selected.path;
-    const statement = textOf(change.value) ?? '';
-    if (!statement.trim() || isReference(indexById(model.views).get(viewId)))
-      return dispatch(changeItemProperty(change));
-
-    const target = serializeTarget(getTarget(getState()));
-    const outcome = await host.main.request('ddl:parseViewStatement', { target, model, viewId, statement }).then(
-      ({ view, syntaxError }) => ({ view, error: syntaxError === undefined ? undefined : { message: syntaxError } }),
-      (error: unknown) => ({ view: undefined, error: toPlainError(error) }),
+    const { read = [], kept = [] } = Object.groupBy(changes, (change) =>
+      getStatement(change).trim() && !isReference(indexById(model.views).get(getViewId(change))) ? 'read' : 'kept',
     );
+    const statements = read.map((change) => ({ viewId: getViewId(change), statement: getStatement(change) }));
+    const target = serializeTarget(getTarget(getState()));
+    const parsed =
+      read.length > 0
+        ? await host.main.request('ddl:parseViewStatements', { target, model, statements }).catch((error: unknown) => {
+            const failed: ParsedStatement = { error: toPlainError(error) };
+            return read.map(() => failed);
+          })
+        : [];
+
+    dispatch(function parseViewStatementAction() {
+      for (const change of kept) dispatch(changeItemProperty(change));
+      for (const [place, change] of read.entries()) dispatch(changeQuery(change, parsed[place]));
+      if (together) dispatch(together);
+    });
+    const errors = parsed.flatMap(({ error }, place) => (error ? { ...error, ...statements[place] } : []));
+    if (errors.length === 0) return;
+    for (const data of errors) host.main.push('log:write', { kind: 'error', title, data });
+    const nameView = (id: Id): string => (errors.length > 1 ? `${getNameById(getState().mainModel, id)}: ` : '');
+    const message = errors.map((error) => nameView(error.viewId ?? '') + error.message).join('\n');
+    void dispatch(showMessageBox({ type: 'warning', title, message }));
+  };
+
+const getViewId = ({ selected: { path } }: StatementChange): Id => path[0] ?? '';
+const getStatement = ({ value }: StatementChange): string => textOf(value) ?? '';
+
+const changeQuery = (change: StatementChange, { view, error }: ParsedStatement = {}): Thunk =>
+  function changeQueryAction(dispatch, getState) {
     // The person may have removed the view meanwhile, or closed its model.
-    const present = indexById(getState().mainModel.views).get(viewId);
+    const present = indexById(getState().mainModel.views).get(getViewId(change));
     if (!present) return;
-    const { view, error } = outcome;
     // A slip of the pen costs no column, nor what somebody has said about it. A new view has none to lose.
     const keepsFields = !view || (error && present.properties?.length);
     dispatch(keepsFields ? changeItemProperty(change) : rebuildView(change, view));
-    if (!error) return;
-    host.main.push('log:write', { kind: 'error', title, data: { ...error, statement } });
-    void dispatch(showMessageBox({ type: 'warning', title, message: error.message }));
   };
 
 const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: View): Thunk =>
-  function parseViewStatementAction(dispatch) {
+  function rebuildViewAction(dispatch) {
     dispatch(changeItemProperty(change));
     // Technical names that only repeat the names say nothing.
     const fields = properties.map(({ code, ...field }) => (code === field.name ? field : { ...field, code }));
