@@ -7,6 +7,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { scriptOf } from '../../testing/scriptOf.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { draftWords } from '../jsonSchema/keywords.ts';
@@ -347,16 +348,17 @@ test('the description of a dumped collection gives its validator, its encryption
     { name: 'byTotal', key: { total: { $numberInt: '-1' } }, unique: true },
     { name: 'all', key: { '$**': 1 } },
     { name: 'some', key: { '$**': 1 }, wildcardProjection: { extra: { a: 1 }, total: 0 } },
-    { name: 'lost', key: { missing: 1 } },
+    { name: 'other', key: { missing: 1 } },
   ];
   const validator = { $jsonSchema: { required: ['total'], properties }, $expr: { $lt: ['$total', '$extra.a'] } };
   const options = { validator, validationLevel: 'strict' };
   const { parts, warnings } = await read({ collectionName: 'sales', options, indexes }, { target: mongoDbTarget });
   const [entity] = parts.collections!;
-  const [total, secret, extra] = entity!.properties!;
+  const [, total, secret, extra, missing] = entity!.properties!;
 
+  // A collection has an "_id", and the fields that its indexes name.
   expect(outlineParts(parts)).toEqual([
-    'sales { total! decimal128|null, secret string, extra document { a integer32 } }',
+    'sales { _id!* objectId, total! decimal128|null, secret string, extra document { a integer32 }, missing string }',
   ]);
   expect(total?.multipleTypes).toMatchObject([{ maximum: '9223372036854775807' }, {}]);
   expect(secret).toMatchObject({ encrypt: true, encryptionOptions: { keyId: '/owner' } });
@@ -367,9 +369,10 @@ test('the description of a dumped collection gives its validator, its encryption
       { unique: true, key: [{ keyId: total!.id, type: 'descending' }] },
       { wildcard: true, wildcardOnAllFields: true, key: [] },
       { wildcard: true, wildcardOnAllFields: false, key: [{ keyId: extra!.properties![0]!.id }] },
+      { key: [{ keyId: missing!.id }] },
     ],
   });
-  expect(warnings).toMatchObject([{ message: expect.stringContaining('conditions') }, { skipped: 'index' }]);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('conditions') }]);
 });
 
 test('schemas that name each other by their addresses are found side by side', async () => {
@@ -546,6 +549,32 @@ test('a validator that is written again refuses what it did, and no more', async
     ['int', 'null'],
     ['number', 'null'],
   ]);
+});
+
+test.each([
+  [
+    'a list of types, and an "_id" of any',
+    { $jsonSchema: { properties: { _id: {}, n: { bsonType: ['int', 'long'] } } } },
+  ],
+  ['alternatives', { $or: [{ phone: { $exists: false } }, { phone: { $type: 'string' } }] }],
+  ['a query beside a schema', { $and: [{ phone: { $type: 'string' } }, { $jsonSchema: { required: ['phone'] } }] }],
+])('a validator with %s is written as it was read', async (_name, validator) => {
+  for (const content of [validator, { options: { validator }, indexes: [], uuid: 'a1', collectionName: 'people' }]) {
+    const { parts } = await read(content, { target: mongoDbTarget });
+    const model = { ...getEmptyModel(mongoDbTarget), collections: parts.collections };
+    const script = await scriptOf({ target: mongoDbTarget, model, kindKey: 'MongoDB Script', options: {} });
+    const [, written = ''] = /"validator": (\{[^]*?\n {4}\})/.exec(script) ?? [];
+    expect(JSON.parse(written)).toEqual(validator);
+  }
+});
+
+test('a dump describes collections without a validator, and views', async () => {
+  const people = { options: {}, indexes: [{ key: { age: 1 }, name: 'age_1' }], uuid: 'a1', collectionName: 'people' };
+  const first = await read(people, { target: mongoDbTarget });
+  expect(outlineParts(first.parts)).toEqual(['people { _id!* objectId, age string }']);
+  const adults = { options: { viewOn: 'people', pipeline: [] }, indexes: [], uuid: '', collectionName: 'adults' };
+  const second = await read(adults, { target: mongoDbTarget, model: { collections: first.parts.collections } });
+  expect(second.parts.views).toMatchObject([{ name: 'adults', viewOn: first.parts.collections![0]!.id }]);
 });
 
 test('a validator and indexes as a server tells them', async () => {

@@ -1,32 +1,29 @@
 import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { isRecord, pick, recordOrEmpty } from '../../model/objects.ts';
-import type { View } from '../../model/view.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
-import { getNewContainer, getView } from '../../modelling/items/newEntities.ts';
+import { getNewContainer } from '../../modelling/items/newEntities.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { relationshipDbRef } from '../../modelling/relationships/reverseEngineered.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { type EntityDraft, type FieldDraft, type Values } from '../drafts/draft.ts';
-import { findByNames, locateFields, mergeByName, nest, withIds } from '../drafts/locate.ts';
-import type { ModelParts, PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
+import { findByNames, locateFields, withIds } from '../drafts/locate.ts';
+import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { readCollation } from './collation.ts';
 import { type IndexRecord, withIndexes } from './indexes.ts';
-import { generateViewFromPipeline } from './pipeline/updateView.ts';
 import { readQueryValidator } from './readQueryValidator.ts';
 import { draftValidator } from './readValidator.ts';
-import { withSampledFields } from './sampledFields.ts';
-import { listFieldNames } from './namesOnServer.ts';
-import { compareWithServer, isQueryValidator } from './validatorOnServer.ts';
+import { type FoundView, readViews } from './readViews.ts';
+import { withNamedFields, withSampledFields } from './sampledFields.ts';
+import { noteServer } from './noteServer.ts';
+import { isQueryValidator } from './validatorOnServer.ts';
 import { bucketOptions } from './writeCollection.ts';
-import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
 
 /** A database as it was read from the server. All values are relaxed Extended JSON. */
 interface FoundDatabase {
   readonly name: string;
   readonly collections: readonly FoundCollection[];
-  readonly views: readonly { readonly name: string; readonly options: Values }[];
+  readonly views: readonly FoundView[];
 }
 
 interface FoundCollection {
@@ -72,15 +69,14 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
     const validators = new Map(database.collections.map(({ draft, options }) => [draft.id, options['validator']]));
     const model = { ...request.model, collections: built.parts.collections ?? [] };
     const collections = (built.parts.collections ?? []).map((entity) => {
-      const written = writeJsonSchemaValidator(getSchema(target, model, entity), true);
-      const validatorOnServer = {
-        name: getNameInDatabase(entity),
-        fieldNames: listFieldNames(entity),
-        ...compareWithServer(written, recordOrEmpty(validators.get(entity.id))),
-      };
-      return { ...entity, bucketId: bucket.id, quorvelanMeta: { ...entity.quorvelanMeta, validatorOnServer } };
+      const validator = recordOrEmpty(validators.get(entity.id));
+      return { ...noteServer(entity, { target, model, validator, isNamed: true }), bucketId: bucket.id };
     });
-    return { bucket, collections, views: readViews(request, database, { collections, bucketId: bucket.id, warn }) };
+    return {
+      bucket,
+      collections,
+      views: readViews(request, database.views, { collections, bucketId: bucket.id, warn }),
+    };
   });
 
   const collections = read.flatMap((each) => each.collections);
@@ -147,30 +143,6 @@ const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn:
   return withIndexes({ ...draft, fields, values }, { target, indexes, warn });
 };
 
-/**
- * Adds fields that an index or a time series names and no sampled document has. The model couldn't hold the index
- * otherwise.
- */
-const withNamedFields = (
-  fields: readonly FieldDraft[],
-  { indexes, options }: Pick<FoundCollection, 'indexes' | 'options'>,
-): readonly FieldDraft[] => {
-  const { timeField, metaField } = recordOrEmpty(options['timeseries']);
-  const indexed = indexes
-    .flatMap(({ key, weights }) => [...Object.keys(key), ...Object.keys(weights ?? {})])
-    .flatMap((path) => (/^_ftsx?$|^\$\*\*$/.test(path) ? [] : path.replace(/\.\$\*\*$/, '')));
-  const missing = [
-    ...(typeof timeField === 'string' ? [nest(timeField, { kind: 'date' })] : []),
-    ...indexed.map((path) => nest(path, { kind: 'string' })),
-    // An index may already have told which fields the "metaField" has.
-    ...(typeof metaField === 'string' ? [nest(metaField, { kind: 'string' })] : []),
-  ];
-  const key: FieldDraft = { name: '_id', kind: 'objectId', values: { primaryKey: true, required: true } };
-  const keyed = fields.some(({ name }) => name === '_id') ? fields : [key, ...fields];
-
-  return withSampledFields(keyed, mergeByName(missing), { onlyAdds: true });
-};
-
 const readTimeSeries = ({ timeseries, expireAfterSeconds }: Values, fields: readonly FieldDraft[]): Values => {
   if (!isRecord(timeseries)) return {};
 
@@ -193,30 +165,4 @@ const readSharding = (sharding: Values | undefined, fields: readonly FieldDraft[
 
   const key = fields.find(({ name }) => name === path)?.id ?? path;
   return { sharding: { key, hashed: kind === 'hashed', unique: sharding?.['unique'] === true, collation: 'null' } };
-};
-
-interface ViewPlace extends Pick<ModelParts, 'collections'> {
-  readonly bucketId: Id;
-  readonly warn: Warn;
-}
-
-const readViews = (request: PartsRequest, { views }: FoundDatabase, place: ViewPlace): readonly View[] => {
-  const { target } = request;
-  const { collections = [], bucketId, warn } = place;
-  const ids = new Map(collections.map(({ collectionName, id }) => [collectionName, id]));
-  const model = { ...request.model, collections };
-
-  return views.flatMap(({ name, options: { viewOn, pipeline = [], collation } }) => {
-    const sourceId = ids.get(String(viewOn));
-    if (!sourceId) {
-      warn({
-        message: getTargetText(target, 'READING___VIEW_WITHOUT_SOURCE', { name, source: String(viewOn) }),
-        skipped: 'view',
-        unreadName: name,
-      });
-      return [];
-    }
-    const data = { name, bucketId, viewOn: sourceId, pipeline: JSON.stringify(pipeline), ...readCollation(collation) };
-    return generateViewFromPipeline({ target, model, view: getView({ target, data }) });
-  });
 };

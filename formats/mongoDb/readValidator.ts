@@ -2,6 +2,7 @@ import { fromExtendedJson } from '../../common/bson/extendedJson.ts';
 import { markLongNumber, unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
 import { capitalize } from '../../common/capitalize.ts';
 import { mapValues } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import {
@@ -22,6 +23,7 @@ import { choiceKeywords } from '../jsonSchema/keywords.ts';
 import { withNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { type EntityDraft, type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
+import { withIds } from '../drafts/locate.ts';
 import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
@@ -30,32 +32,50 @@ import { readDependentSchemas } from '../jsonSchema/readKeywords.ts';
 import { getKindOfValue } from '../jsonSchema/readType.ts';
 import { readCollation } from './collation.ts';
 import { type IndexRecord, withIndexes } from './indexes.ts';
+import { noteServer } from './noteServer.ts';
 import { readQueryValidator } from './readQueryValidator.ts';
+import { readViews } from './readViews.ts';
+import { withNamedFields } from './sampledFields.ts';
 
-/** Whether the file is a `$jsonSchema` by itself, the options of a collection, or a dump's description of one. */
+/** Whether the file is a validator by itself, the options of a collection, or a dump's description of one. */
 export const isValidatorFile = (content: unknown): content is Values =>
   isRecord(content) && findValidator(content) !== undefined;
 
 export const readValidator = (request: ReadRequest, given: Values): ReadResult => {
   const { target, file } = request;
   const content = withPlainNumbers(given) as Values;
-  const { schema, isWhole } = readQueryValidator(findValidator(content) ?? {});
   const options = isRecord(content['options']) ? content['options'] : content;
-  const name = textOf(content['collectionName'] ?? content['name'] ?? schema['title']);
-  const entity = {
-    id: getNewGuid(),
-    name: name ?? getNameWithoutExtension(file.name),
-    ...draftValidator(schema, options),
-  };
+  const validator = findValidator(content) ?? {};
+  const { schema, isWhole } = readQueryValidator(validator);
+  const name =
+    textOf(content['collectionName'] ?? content['name'] ?? schema['title']) ?? getNameWithoutExtension(file.name);
+  const warnings: ReadWarning[] = [];
+  const warn = (warning: ReadWarning) => void warnings.push(warning);
+  const isFromServer = isDumped(content);
+  if (isFromServer && 'viewOn' in options) {
+    const collections = [request.model, ...request.earlier].flatMap((parts) => parts.collections ?? []);
+    const views = readViews(request, [{ name, options }], { collections, warn });
+    return { parts: { views }, warnings };
+  }
 
-  const lost = { message: getTargetText(target, 'READING___VALIDATOR_REDUCED', { name: entity.name }) };
-  const warnings: ReadWarning[] = isWhole ? [] : [lost];
+  if (!isWhole) warn({ message: getTargetText(target, 'READING___VALIDATOR_REDUCED', { name }) });
   const indexes = listRows(content['indexes']).filter(
     (index): index is IndexRecord => isRecord(index['key']) && index['name'] !== '_id_',
   );
-  const indexed = withIndexes(entity, { target, indexes, warn: (warning) => warnings.push(warning) });
-  return { ...buildParts(request, { entities: [indexed] }, warnings), describedIds: [entity.id] };
+  const isValidated = !isFromServer || Object.keys(validator).length > 0;
+  const { fields, values } = isValidated
+    ? draftValidator(schema, options)
+    : { fields: [], values: readCollation(options['collation']) };
+  const known = withIds(isFromServer ? withNamedFields(fields, { indexes, options }) : fields);
+  const entity = withIndexes({ id: getNewGuid(), name, fields: known, values }, { target, indexes, warn });
+  const { parts, ...built } = buildParts(request, { entities: [entity] }, warnings);
+  const model = { ...request.model, collections: parts.collections ?? [] };
+  const read = { target, model, validator, isNamed: isFromServer };
+  const collections = model.collections.map((each) => (hasValidators(target) ? noteServer(each, read) : each));
+  return { ...built, parts: { ...parts, collections }, describedIds: isValidated ? [entity.id] : [] };
 };
+
+const hasValidators = ({ target }: TargetConfigs): boolean => target.link === 'MONGODB';
 
 /** Reads the fields and the properties of a collection from its `$jsonSchema` and the options around it. */
 export const draftValidator = (given: Values, options: Values): Pick<EntityDraft, 'fields' | 'values'> => {
@@ -83,7 +103,7 @@ export const draftValidator = (given: Values, options: Values): Pick<EntityDraft
 const asKey = (field: FieldDraft): FieldDraft =>
   withValues(field.kind === 'any' ? { ...field, children: [{ kind: 'objectId' }] } : field, { primaryKey: true });
 
-/** The schema, with the conditions of the query that it stands in. */
+/** The schema, with the conditions of the query that it stands in. A dumped collection may have none. */
 const findValidator = (content: Values): Values | undefined => {
   const { $jsonSchema } = content;
   const isBare = content['bsonType'] === 'object' && isRecord(content['properties']) && !('$schema' in content);
@@ -91,15 +111,29 @@ const findValidator = (content: Values): Values | undefined => {
   // A file may have the name and the indexes of the collection beside it.
   if (isRecord($jsonSchema))
     return Object.fromEntries(Object.entries(content).filter(([operator]) => operator.startsWith('$')));
+  if (isQuery(content)) return content;
 
-  return findHeldValidator(content);
+  return findHeldValidator(content) ?? (isDumped(content) ? {} : undefined);
 };
 
 const findHeldValidator = ({ options, validator }: Values): Values | undefined => {
-  if (isRecord(validator)) return isRecord(validator['$jsonSchema']) ? validator : undefined;
+  if (isRecord(validator)) return isRecord(validator['$jsonSchema']) || isQuery(validator) ? validator : undefined;
 
   return isRecord(options) ? findHeldValidator(options) : undefined;
 };
+
+/** Any document may have members with dollars. Only a query consists of operators, or of fields with nothing else. */
+const isQuery = (content: Values): boolean => {
+  const conditions = Object.entries(content);
+  const isCondition = ([path, condition]: readonly [string, unknown]): boolean =>
+    /^\$(?:and|or|nor|expr)$/.test(path) ||
+    (isRecord(condition) && Object.keys(condition).some((name) => /^\$(?:exists|type|eq|ne|n?in|[gl]te?)$/.test(name)));
+  return conditions.length > 0 && conditions.every(isCondition);
+};
+
+/** What a dump writes beside the documents of a collection. */
+const isDumped = ({ options, indexes, ...content }: Values): boolean =>
+  isRecord(options) && Array.isArray(indexes) && ['uuid', 'collectionName'].some((key) => key in content);
 
 /** A dump writes each number as an object with its type. Long ones become marked texts, as in any document. */
 const withPlainNumbers = (value: unknown): unknown => {

@@ -1,6 +1,8 @@
-import { omit, pick } from '../../model/objects.ts';
-import { type FieldDraft, withValues } from '../drafts/draft.ts';
+import { omit, pick, recordOrEmpty } from '../../model/objects.ts';
+import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
+import { mergeByName, nest } from '../drafts/locate.ts';
 import { isNumberKind } from '../drafts/valueKinds.ts';
+import type { IndexRecord } from './indexes.ts';
 
 interface Merging {
   /** The sampled fields are guesses: they add what is missing, and change nothing that is there. */
@@ -70,4 +72,28 @@ const mergeField = (field: FieldDraft, sampled: FieldDraft | undefined, merging:
 
   const items = children.map((item) => mergeField(item, { kind: 'multiple', children: below }, merging));
   return { ...field, children: items.length > 0 ? items : below.map(makeOptional) };
+};
+
+/**
+ * Adds fields that an index or a time series names and no sampled document has. The model couldn't hold the index
+ * otherwise.
+ */
+export const withNamedFields = (
+  fields: readonly FieldDraft[],
+  { indexes, options }: { readonly indexes: readonly IndexRecord[]; readonly options: Values },
+): readonly FieldDraft[] => {
+  const { timeField, metaField } = recordOrEmpty(options['timeseries']);
+  const indexed = indexes
+    .flatMap(({ key, weights }) => [...Object.keys(key), ...Object.keys(weights ?? {})])
+    .flatMap((path) => (/^_ftsx?$|^\$\*\*$/.test(path) ? [] : path.replace(/\.\$\*\*$/, '')));
+  const missing = [
+    ...(typeof timeField === 'string' ? [nest(timeField, { kind: 'date' })] : []),
+    ...indexed.map((path) => nest(path, { kind: 'string' })),
+    // An index may already have told which fields the "metaField" has.
+    ...(typeof metaField === 'string' ? [nest(metaField, { kind: 'string' })] : []),
+  ];
+  const key: FieldDraft = { name: '_id', kind: 'objectId', values: { primaryKey: true, required: true } };
+  const keyed = fields.some(({ name }) => name === '_id') ? fields : [key, ...fields];
+
+  return withSampledFields(keyed, mergeByName(missing), { onlyAdds: true });
 };

@@ -124,8 +124,13 @@ const mergeMembers = (merging: Merging, written: unknown, { deviations, keyword 
     const below = same.map((deviation) => ({ ...deviation, path: deviation.path.slice(1) }));
     merged.set(key, mergeMembers(merging, members.get(key), { deviations: below, keyword: key }));
   }
+  // The server takes "type" for "bsonType", but not both.
+  if (isTypeName(merged.get('bsonType')) && isTypeName(merged.get('type'))) merged.delete('type');
   return joinMembers(merged, written);
 };
+
+/** A field may be called "type", too. */
+const isTypeName = (value: unknown): boolean => typeof value === 'string' || Array.isArray(value);
 
 /** A collection's title is only its name. Where the server has another title or none, that isn't renamed with it. */
 const isTitle = (keyword: string | undefined, value: unknown): boolean =>

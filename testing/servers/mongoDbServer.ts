@@ -94,10 +94,12 @@ const createStore = (databases: Record<string, Database>) => {
       case 'getMore':
         return portion(Number(subject), 'nextBatch');
       case 'create':
+        if (hasTwoTypes(validator)) return refuse(9, "Cannot specify both $jsonSchema keywords 'type' and 'bsonType'");
         if (database[subject]) return refuse(48, `Collection ${$db}.${subject} already exists.`);
         open().options = rest;
         return {};
       case 'collMod':
+        if (hasTwoTypes(validator)) return refuse(9, "Cannot specify both $jsonSchema keywords 'type' and 'bsonType'");
         if (!database[subject]) return refuse(26, 'ns does not exist');
         open().options = { ...open().options, ...rest, ...(validator && { validator }) };
         return {};
@@ -117,6 +119,12 @@ const createStore = (databases: Record<string, Database>) => {
         return onlyNoted.includes(name) ? {} : refuse(59, `no such command: '${name}'`);
     }
   };
+};
+
+const hasTwoTypes = (schema: unknown): boolean => {
+  if (typeof schema !== 'object' || schema === null) return false;
+  const { type, bsonType } = schema as Document;
+  return (typeof type === 'string' && typeof bsonType === 'string') || Object.values(schema).some(hasTwoTypes);
 };
 
 /** Creating an existing index again succeeds without any effect, but an index can't replace another. */

@@ -217,6 +217,26 @@ test.each([
   expect(Object.keys(server.databases['shop']!)).toEqual(['people']);
 });
 
+test('a field gets another type, whichever word the server has for it', async () => {
+  const validator = { $jsonSchema: { properties: { open: { type: 'string', description: 'yes or no' } } } };
+  await using server = await startMongoDb({
+    databases: { shop: { people: { documents: [{ _id: 1 }], options: { validator } } } },
+  });
+  await using database = await open(server);
+  const { model } = await database.readAll();
+  const collections = model.collections!.map((people) => ({
+    ...people,
+    properties: people.properties!.map((each) => (each.name === 'open' ? { ...each, type: 'boolean' } : each)),
+  }));
+  const changed = { ...model, dbVersion: 'v7.x', collections };
+  const script = await scriptOf({ target, model: changed, kindKey: 'MongoDB Script', options: { isUpdate: true } });
+  await database.apply!({ script });
+
+  expect(server.databases['shop']!['people']!.options!['validator']).toEqual({
+    $jsonSchema: { properties: { open: { bsonType: 'bool', description: 'yes or no' } } },
+  });
+});
+
 test('a renamed field keeps what the server says of it, and what that leaves open', async () => {
   const createValidator = (home: string, zip: string, phone: string) => ({
     $jsonSchema: {
