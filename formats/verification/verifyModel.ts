@@ -25,7 +25,7 @@ export interface Verification {
 const columns = [
   'severity',
   'ruleGroup',
-  'ruleName',
+  'Broken rule',
   'details',
   'objectType',
   'modelName',
@@ -133,7 +133,7 @@ const toRow = (subject: Subject, rule: Rule, details: string): ReportRow => {
   return {
     severity,
     ruleGroup,
-    ruleName: getRuleName(subject.target, rule),
+    'Broken rule': getRuleName(subject.target, rule),
     ruleKeyword,
     details,
     objectType: objectTypes[type],
