@@ -15,6 +15,7 @@ import type {
   PropertyDifference,
 } from '../visual/comparison.ts';
 import { findConflicts } from './findConflicts.ts';
+import { followDeletions } from './followDeletions.ts';
 import { findSameObjects } from './findSameObjects.ts';
 import { lacksOnly, mentions, withoutConsequences } from './consequences.ts';
 import {
@@ -60,10 +61,10 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
     right,
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
-  return {
-    comparison: { ...comparison, base },
-    decisions: decideByChanges(withLeftOut(comparison).root, changes, collectIds(base.model)),
-  };
+  const compared = { ...comparison, base };
+  const decisions = decideByChanges(withLeftOut(comparison).root, changes, collectIds(base.model));
+  const kept = compared.differences.filter(({ item: { id } }) => losses.left.has(id) || losses.right.has(id));
+  return { comparison: compared, decisions: followDeletions(compared, decisions, kept) };
 }
 
 const decideByChanges = (root: ComparedRow, changes: BothChanges, former: ReadonlySet<Id>): Decisions => {

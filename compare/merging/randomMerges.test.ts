@@ -9,16 +9,18 @@ import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { AnyItem, Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { pick, textOf } from '../../model/objects.ts';
+import { changeItem } from '../../modelling/edits/itemAccess.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { isReference, isThere } from '../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { createChance, createPicker, NothingToPick } from '../../testing/edits/chance.ts';
 import { beginning, listRandomCases, targetsOfRandomModels as targets } from '../../testing/edits/createRandomModel.ts';
@@ -28,9 +30,10 @@ import { findFaults } from '../../testing/invariants.ts';
 import { findMissing } from '../../testing/missingParts.ts';
 import { decideFor } from '../../ui/comparing/decide.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
+import { deleteItems } from '../../ui/editing/items/deleteItems.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
-import { createWindowStore } from '../../ui/store/store.ts';
+import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
 import type {
   ComparedRow,
   Comparison,
@@ -183,6 +186,44 @@ test.each(everyTarget)(
 );
 
 test.each(everyTarget)(
+  'an object of a $link model that one person deletes and another one describes is whole, or wholly gone (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const { merge, expectSame } = createTrial(target);
+    const linking = ['draw a relationship', 'add a key', 'show a field in a view', 'refer to a definition'];
+    const first = [...beginning, 'add a view', 'make a definition', ...linking, ...linking, ...linking];
+    const names = Object.keys(randomEdits).filter((name) => !Object.hasOwn(polyglotEdits, name));
+    const empty = { model: getEmptyModel(target), layout: emptyLayout };
+    const base = withTexts(edit(target, empty, { pick, steps: 45, beginning: first, names }));
+    const { objects, fields } = createChance(target, base.model, pick);
+    const described = objects.filter(({ category }) => category !== 'decorativeSymbol');
+    if (described.length === 0) return;
+    const chosen = pick(pick([described, ...(fields.length > 0 ? [fields] : [])]));
+    const item = { ...chosen, path: getReferenceRootPath(base.model, chosen.path) };
+    const deleting = run(base, deleteItems([item]));
+    const describe = (each: object) => ({ ...each, description: 'Written there' }) as AnyItem;
+    const describing = { ...base, model: changeItem(base.model, item, describe) };
+
+    for (const sides of [
+      { left: describing, right: deleting },
+      { left: deleting, right: describing },
+    ]) {
+      const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
+      const row = comparison.differences.find(
+        ({ key, path, left, right }) => path.at(-1) === item.path.at(-1) && key === path.join('/') && !(left && right),
+      );
+      const name = `${item.category} ${item.path.join('/')}`;
+      if (!row) continue;
+      expectSame(`${name} as proposed`, merge(name, comparison, decisions), describing);
+      for (const side of ['left', 'right', 'left'] as const) {
+        const decided = decideDependents(comparison, decideFor(decisions, row, side), row);
+        expectSame(`${name} from the ${side}`, merge(name, comparison, decided), sides[side]);
+      }
+    }
+  },
+);
+
+test.each(everyTarget)(
   'what one person shows in the diagram views of a $link model takes nothing from what another one rebuilds (seed $seed)',
   ({ target, seed }) => {
     const pick = createPicker(seed);
@@ -239,6 +280,20 @@ test.each(everyTarget)(
     expect(there.model.collections).toHaveLength(back.model.collections?.length ?? 0);
   },
 );
+
+/** Expressions and queries name columns and tables, which no edit at random would write. */
+const withTexts = ({ model, layout }: Document): Document => {
+  const collections = model.collections?.map((entity) => {
+    const names = entity.properties?.flatMap(({ code, name }) => code || name || []) ?? [];
+    const chkConstr = names.map((name, place) => ({
+      id: getAssociatedId(`check ${place}`, entity.id),
+      chkConstrName: `check_${place}`,
+      constrExpression: [name, ...names.slice(place + 1, place + 2)].map((each) => `"${each}" > 0`).join(' OR '),
+    }));
+    return isReference(entity) || chkConstr.length === 0 ? entity : { ...entity, chkConstr };
+  });
+  return { model: { ...model, ...(collections && { collections }) }, layout };
+};
 
 /**
  * Fields that stand elsewhere on the other side, or are a definition there, are described, and get another field. So do
@@ -351,6 +406,13 @@ const createTrial = (target: TargetConfigs) => {
       return merged;
     },
   };
+};
+
+const run = ({ model, layout }: Document, action: Thunk): Document => {
+  const preloadedState = { targets, mainModel: model, layout };
+  const store = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
+  store.dispatch(action);
+  return getDocument(store.getState());
 };
 
 const edit = (

@@ -1,4 +1,4 @@
-import type { Sliced } from '../../common/breathe.ts';
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { keepContainerColors } from '../../diagrams/scene/usualColors.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -7,9 +7,28 @@ import { repairLinks } from '../../modelling/edits/repairLinks.ts';
 import { withoutFieldsInSlices } from '../../modelling/edits/withoutField.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { withOrphans } from '../../modelling/entities/membership.ts';
+import { removeExternalDefinitionsWithoutReferences } from '../../modelling/external/unusedDefinitions.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
+import { updatePipelinesAfterEdit } from '../mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { renameInQueries } from '../sql/writing/renameInQueries.ts';
 import { withoutChecks } from './withoutChecks.ts';
+
+/**
+ * The model without these objects, fields and definitions, and without all that goes with them: what a person finds after
+ * deleting them. A merge asks it what somebody has lost by a deletion.
+ */
+export const withoutItems = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Model => {
+  const { fields = [], objects = [] } = Object.groupBy(paths, ({ length }) => (length > 1 ? 'fields' : 'objects'));
+  const rest = fields.length > 0 ? withoutOnlyFields({ target, model }, fields) : model;
+  const gone = listGoingAlong(rest, objects.flat());
+  const left = gone.size > 0 ? withoutWholeObjects({ target, model: rest }, gone) : rest;
+  return updatePipelinesAfterEdit({ target, model: left, before: model });
+};
+
+const withoutOnlyFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Model => {
+  const rest = atOnce(withoutFieldsAndChecks({ target, model }, paths));
+  return removeExternalDefinitionsWithoutReferences(repairLinks({ target, model: rest }, model), model);
+};
 
 /** Removes fields and definitions with all that leads to them, as the first step of an edit that ends in `repairLinks`. */
 export const withoutFieldsAndChecks = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> =>

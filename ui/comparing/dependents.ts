@@ -1,4 +1,5 @@
 import { memoizeWith } from '../../common/memoize.ts';
+import { followDeletions } from '../../compare/merging/followDeletions.ts';
 import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { getDifferenceResolution } from '../../compare/visual/decisions.ts';
 import type { Id } from '../../model/ids.ts';
@@ -9,7 +10,8 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
  * Entities and fields that one side lacks come and go with the relationships that it lacks too, and with their columns
  * in views, as when a person deletes them. A relationship that is taken by itself brings the fields at its ends along.
  */
-export const decideDependents = (comparison: Comparison, decisions: Decisions, row: ComparedRow): Decisions => {
+export const decideDependents = (comparison: Comparison, before: Decisions, row: ComparedRow): Decisions => {
+  const decisions = followDeletions(comparison, before, [row]);
   const decided = new Set(listOneSided(row));
   const gone = listGone(comparison, decisions);
   const missing = new Set(getDifferenceResolution(decisions, row) ? listNeeded(row).filter((id) => gone.has(id)) : []);
