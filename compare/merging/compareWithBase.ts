@@ -1,10 +1,14 @@
 import { getProperty } from '../../model/objects.ts';
 import type { Sliced } from '../../common/breathe.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { withoutChecksOf } from '../../formats/deletion/withoutChecks.ts';
 import type { Document } from '../../model/document.ts';
+
 import type { Id } from '../../model/ids.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
+import { compareProperties } from '../visual/compareProperties.ts';
 import type {
   ChosenSide,
   ComparedRow,
@@ -50,7 +54,7 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
   const { right, base } = yield* findSameObjects(request, ancestor);
   const own = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: base, right: left })));
   const other = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: base, right })));
-  const losses = { left: listLosses(own, other), right: listLosses(other, own) };
+  const losses = { left: listLosses(target, own, other), right: listLosses(target, other, own) };
   const changes = { left: own, right: other, losses };
   const conflicts = [
     ...findConflicts(target, changes, { left: left.model, right: right.model }),
@@ -112,8 +116,30 @@ const hasOtherContent = (row: ComparedRow, { rows, modelId }: SideChanges): bool
 /**
  * Objects that the first side has deleted or given another type, though the other side needs them or what was in them.
  */
-const listLosses = ({ removed }: SideChanges, { needed }: SideChanges): ReadonlySet<Id> =>
-  new Set([...removed].flatMap(([id, cause]) => (needed.has(id) ? cause : [])));
+const listLosses = (target: TargetConfigs, { removed }: SideChanges, other: SideChanges): ReadonlySet<Id> =>
+  new Set([
+    ...[...removed].flatMap(([id, cause]) => (other.needed.has(id) ? cause : [])),
+    ...listNamedColumns(target, other, removed),
+  ]);
+
+/** Checks name columns in their text. One that a side has written needs the columns that would take it along. */
+const listNamedColumns = (
+  target: TargetConfigs,
+  { rows }: SideChanges,
+  removed: SideChanges['removed'],
+): readonly Id[] =>
+  [...new Set(rows.values())].flatMap(({ category, right: entity, properties }) => {
+    if (category !== 'collection' || !entity || properties.length === 0) return [];
+    const changed = new Set(properties.flatMap(listRowKeys));
+    return (entity.properties ?? []).flatMap(({ id }) => {
+      const rest = removed.has(id) ? withoutChecksOf(entity, new Set([id])) : entity;
+      const lost = compareProperties({ target, category: 'collection', left: entity, right: rest });
+      return lost.flatMap(listRowKeys).some((key) => changed.has(key)) ? (removed.get(id) ?? []) : [];
+    });
+  });
+
+const listRowKeys = ({ key, parts = [] }: PropertyDifference): readonly string[] =>
+  parts.length > 0 ? parts.map((part) => part.key) : [key];
 
 /** Answers nothing where the usual choice is right. */
 const decide = (

@@ -14,7 +14,7 @@ import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
-import { pick, textOf } from '../../model/objects.ts';
+import { listRows, pick, textOf } from '../../model/objects.ts';
 import { changeItem } from '../../modelling/edits/itemAccess.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -186,7 +186,7 @@ test.each(everyTarget)(
 );
 
 test.each(everyTarget)(
-  'an object of a $link model that one person deletes and another one describes is whole, or wholly gone (seed $seed)',
+  'an object of a $link model that one person deletes and another one writes about is whole, or wholly gone (seed $seed)',
   ({ target, seed }) => {
     const pick = createPicker(seed);
     const { merge, expectSame } = createTrial(target);
@@ -196,17 +196,22 @@ test.each(everyTarget)(
     const empty = { model: getEmptyModel(target), layout: emptyLayout };
     const base = withTexts(edit(target, empty, { pick, steps: 45, beginning: first, names }));
     const { objects, fields } = createChance(target, base.model, pick);
-    const described = objects.filter(({ category }) => category !== 'decorativeSymbol');
-    if (described.length === 0) return;
-    const chosen = pick(pick([described, ...(fields.length > 0 ? [fields] : [])]));
+    const things = objects.filter(({ category }) => category !== 'decorativeSymbol');
+    if (things.length === 0) return;
+    const chosen = pick(pick([things, ...(fields.length > 0 ? [fields] : [])]));
     const item = { ...chosen, path: getReferenceRootPath(base.model, chosen.path) };
     const deleting = run(base, deleteItems([item]));
     const describe = (each: object) => ({ ...each, description: 'Written there' }) as AnyItem;
-    const describing = { ...base, model: changeItem(base.model, item, describe) };
+    // Whoever deletes a definition leaves copies of it, with ids of their own.
+    const isDescribed = item.path[0] === base.model.id || pick([true, false]);
+    const writing = isDescribed
+      ? { ...base, model: changeItem(base.model, item, describe) }
+      : withTexts(base, 'written there');
+    const without = isDescribed ? deleting : run(writing, deleteItems([item]));
 
     for (const sides of [
-      { left: describing, right: deleting },
-      { left: deleting, right: describing },
+      { left: writing, right: deleting },
+      { left: deleting, right: writing },
     ]) {
       const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
       const row = comparison.differences.find(
@@ -214,10 +219,10 @@ test.each(everyTarget)(
       );
       const name = `${item.category} ${item.path.join('/')}`;
       if (!row) continue;
-      expectSame(`${name} as proposed`, merge(name, comparison, decisions), describing);
+      expectSame(`${name} as proposed`, merge(name, comparison, decisions), row.isConflict ? writing : without);
       for (const side of ['left', 'right', 'left'] as const) {
         const decided = decideDependents(comparison, decideFor(decisions, row, side), row);
-        expectSame(`${name} from the ${side}`, merge(name, comparison, decided), sides[side]);
+        expectSame(`${name} from the ${side}`, merge(name, comparison, decided), row[side] ? writing : without);
       }
     }
   },
@@ -282,15 +287,17 @@ test.each(everyTarget)(
 );
 
 /** Expressions and queries name columns and tables, which no edit at random would write. */
-const withTexts = ({ model, layout }: Document): Document => {
+const withTexts = ({ model, layout }: Document, mark = 'check'): Document => {
   const collections = model.collections?.map((entity) => {
     const names = entity.properties?.flatMap(({ code, name }) => code || name || []) ?? [];
     const chkConstr = names.map((name, place) => ({
-      id: getAssociatedId(`check ${place}`, entity.id),
-      chkConstrName: `check_${place}`,
+      id: getAssociatedId(`${mark} ${place}`, entity.id),
+      chkConstrName: `${mark} ${place}`,
       constrExpression: [name, ...names.slice(place + 1, place + 2)].map((each) => `"${each}" > 0`).join(' OR '),
     }));
-    return isReference(entity) || chkConstr.length === 0 ? entity : { ...entity, chkConstr };
+    return isReference(entity) || chkConstr.length === 0
+      ? entity
+      : { ...entity, chkConstr: [...listRows(entity.chkConstr), ...chkConstr] };
   });
   return { model: { ...model, ...(collections && { collections }) }, layout };
 };

@@ -1,6 +1,6 @@
 import { findNames } from '../sql/writing/expressions.ts';
-import type { Entity } from '../../model/entity.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { changeByIds, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, textOrEmpty, withChanges } from '../../model/objects.ts';
@@ -11,22 +11,24 @@ import { getProperty, listRows, textOrEmpty, withChanges } from '../../model/obj
  */
 export const withoutChecks = (model: Model, columns: readonly IdPath[]): Model => {
   const ids = new Set(columns.filter(({ length }) => length === 2).flat());
-  const leaveOut = (entity: Entity): Entity => {
-    const gone = entity.properties?.filter(({ id }) => ids.has(id)).map(({ code, name = '' }) => code || name) ?? [];
-    const filterRows = (list: string, keyword: string) => {
-      const rows = listRows(getProperty(entity, list));
-      const kept = without(rows, (row) => {
-        const named = findNames(textOrEmpty(row[keyword]));
-        return gone.some((name) => named.has(name.toLowerCase()));
-      });
-      return kept === rows ? {} : { [list]: kept };
-    };
-    return withChanges(entity, {
-      ...filterRows('chkConstr', 'constrExpression'),
-      ...filterRows('Indxs', 'indxFilterExpression'),
-    });
-  };
   const { collections = [] } = model;
-  const changed = changeByIds(collections, ids, leaveOut);
+  const changed = changeByIds(collections, ids, (entity) => withoutChecksOf(entity, ids));
   return changed === collections ? model : { ...model, collections: changed };
+};
+
+/** The same for one table. */
+export const withoutChecksOf = <Table extends TreeItem>(table: Table, columnIds: ReadonlySet<Id>): Table => {
+  const gone = table.properties?.filter(({ id }) => columnIds.has(id)).map(({ code, name = '' }) => code || name) ?? [];
+  const filterRows = (list: string, keyword: string) => {
+    const rows = listRows(getProperty(table, list));
+    const kept = without(rows, (row) => {
+      const named = findNames(textOrEmpty(row[keyword]));
+      return gone.some((name) => named.has(name.toLowerCase()));
+    });
+    return kept === rows ? {} : { [list]: kept };
+  };
+  return withChanges<TreeItem>(table, {
+    ...filterRows('chkConstr', 'constrExpression'),
+    ...filterRows('Indxs', 'indxFilterExpression'),
+  }) as Table;
 };
