@@ -10,7 +10,8 @@ export const findSelectedContainer = ({ mainModel, selection }: WindowState): Id
   const find = createContainerFinder(mainModel);
   if (category !== 'relationship') return find(path[0] ?? '');
 
-  // A relationship is where its ends are.
+  // A relationship is where its ends are, or in the only container there is.
   const { parentCollection = '', childCollection = '' } = indexById(mainModel.relationships).get(path[0] ?? '') ?? {};
-  return find(childCollection) ?? find(parentCollection);
+  const [only, ...others] = mainModel.buckets ?? [];
+  return find(childCollection) ?? find(parentCollection) ?? (others.length === 0 ? only?.id : undefined);
 };
