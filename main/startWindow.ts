@@ -64,8 +64,8 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
     const isAskedAgain = performance.now() - warnedAt > 1000;
     const isClosed = await closeWithBackup(application).catch(() => true);
     if (!isClosed && !isAskedAgain) {
-      const advice = 'Save them there, or end the application once more.';
-      if (warnedAt === Infinity) console.error(`The window has unsaved changes that no backup could keep. ${advice}`);
+      const advice = 'Answer there, or end the application once more.';
+      if (warnedAt === Infinity) console.error(`The window asks about unsaved work. ${advice}`);
       warnedAt = Math.min(warnedAt, performance.now());
       return;
     }

@@ -1,8 +1,8 @@
 import type { Feature } from '../frame/feature.ts';
 import { addToHook } from '../frame/hook.ts';
-import { unsavedWork, versionsMerged, windowStarted } from '../lifecycle/hooks.ts';
+import { keptWork, unsavedWork, versionsMerged, windowStarted } from '../lifecycle/hooks.ts';
 import { updateShown } from '../lifecycle/linked/reviewUpdate.ts';
-import { comparisonDialog } from './comparisonDialog.ts';
+import { hasUnsavedDecisions, keptDecisions } from './unsavedDecisions.ts';
 
 export const comparingFeature: Feature = {
   commands: {
@@ -36,11 +36,13 @@ export const comparingFeature: Feature = {
     ),
     addToHook(unsavedWork, {
       goesWith: 'window',
-      mayBeThere: ({ dialogs }) => dialogs.some(({ name }) => name === comparisonDialog.name),
+      // While decisions are being written, the window stays as well.
+      mayBeThere: (state) => hasUnsavedDecisions(state) || state.comparing.isSaving === true,
       mayClose: async function mayCloseComparisonAction(dispatch) {
         return dispatch((await import('./saveDecisions.ts')).mayClose);
       },
     }),
+    addToHook(keptWork, keptDecisions),
     addToHook(windowStarted, async function compareAtStartAction(dispatch, _getState, { host }) {
       const { modelsToCompare } = host.start;
       if (modelsToCompare) await dispatch((await import('./compareFiles.ts')).compareFiles(modelsToCompare));

@@ -20,6 +20,7 @@ import {
 import { comparisonDialog } from './comparisonDialog.ts';
 import { otherSide, type Side } from './decide.ts';
 import { showLostParts } from './lostParts.ts';
+import { findLeftDecisions, removeLeftDecisions } from './unsavedDecisions.ts';
 import { swapDecisions } from './swapDecisions.ts';
 
 /** Compares the first file, and shows the window until it is closed. Tells whether there was anything to show. */
@@ -31,6 +32,7 @@ export const openComparison = (request: ComparisonRequest): Thunk<Promise<boolea
       if (isReady) await dispatch(openDialog(comparisonDialog, {}));
       return isReady;
     } finally {
+      await dispatch(removeLeftDecisions);
       dispatch(comparisonClosed());
     }
   };
@@ -78,11 +80,13 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
 
     const { comparison } = compared;
     const decisions = getStartingDecisions(compared, isReview && 'right');
+    const found = comparison && (await dispatch(findLeftDecisions(comparison)));
     return {
       sides,
       controls,
       comparison,
       decisions,
+      ...found,
       startingDecisions: decisions,
       filter: 'differences',
       showsDeviations: definitionIds !== undefined,

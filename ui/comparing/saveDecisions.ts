@@ -8,22 +8,18 @@ import { reportError } from '../frame/errors/reportError.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
 import type { DecidedFile } from './comparedFile.ts';
-import { canMerge, savingChanged, type ComparisonRequest, type ShownFile } from './comparing.ts';
+import { savingChanged, type ComparisonRequest, type ShownFile } from './comparing.ts';
 import { getWholeSide, otherSide } from './decide.ts';
 import { getMerged } from './mergeShown.ts';
+import { hasUnsavedDecisions, isDecided } from './unsavedDecisions.ts';
 import { confirmLost, confirmUndecided, type FoundRow } from './undecided.ts';
 
 const title = getText('MODAL_WINDOW___MERGED_MODEL');
 
 /** Asks before decisions are dropped: they may be the work of an hour. */
 export const mayClose: Thunk<Promise<boolean>> = async function mayCloseAction(dispatch, getState) {
-  const { files, written, isSaving = false } = getState().comparing;
-  if (isSaving) return false;
-  const isUnsaved = (file: ShownFile, index: number): boolean => {
-    const { decisions, kept } = written?.get(index) ?? {};
-    return isDecided(file) && (file.decisions !== decisions || file.kept !== kept);
-  };
-  if (!canMerge(getState()) || ![...files].some(([index, file]) => isUnsaved(file, index))) return true;
+  if (getState().comparing.isSaving) return false;
+  if (!hasUnsavedDecisions(getState())) return true;
   const answer = await dispatch(
     showMessageBox({
       type: 'warning',
@@ -35,9 +31,6 @@ export const mayClose: Thunk<Promise<boolean>> = async function mayCloseAction(d
   );
   return answer === 'drop';
 };
-
-const isDecided = ({ decisions, startingDecisions, kept }: ShownFile): boolean =>
-  decisions !== startingDecisions || kept !== undefined;
 
 /** Passes the merged models on. Returns whether all is done: after a failure or a cancel, the window stays as it is. */
 export const saveDecisions: Thunk<Promise<boolean>> = async function saveDecisionsAction(dispatch, getState) {

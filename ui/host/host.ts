@@ -11,6 +11,8 @@ export interface Host {
   holdClosing(isHeld: boolean): void;
   /** Applies what somebody is typing. Where that takes a while to reach the model, the promise waits for it. */
   readonly endTyping?: () => Promise<unknown> | undefined;
+  /** What somebody has typed that may be nowhere else yet. */
+  readonly readTypedTexts?: () => readonly TypedText[];
   /** Begins anew, with the settings as they are now. Whatever wasn't saved is gone. */
   readonly reload?: () => void;
   /** What the person has copied last, in whatever program. */
@@ -21,6 +23,12 @@ export interface Host {
   onActivation(listener: (isActive: boolean) => void): void;
   /** The person points, scrolls or types. */
   onInput(listener: () => void): void;
+}
+
+export interface TypedText {
+  /** What a person calls the place: "Comments". */
+  readonly place: string;
+  readonly text: string;
 }
 
 export interface SystemClipboard {

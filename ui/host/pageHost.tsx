@@ -5,6 +5,7 @@ import { createPeer } from '../../common/messages/peer.ts';
 import { createSocketPort, type Socket } from '../../common/messages/socketPort.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Host, SystemClipboard } from './host.ts';
+import { readTypedTexts, watchTyping } from './typedTexts.tsx';
 import { endTyping } from './typing.tsx';
 
 declare global {
@@ -17,6 +18,7 @@ export const connectPage = async (): Promise<Host> => {
   const main = createPeer(createLastingPort(await openPort(), openPort));
   const start = await main.request('window:start');
   openLinksOutside(main);
+  watchTyping();
   const darkness = matchMedia('(prefers-color-scheme: dark)');
 
   return {
@@ -24,6 +26,7 @@ export const connectPage = async (): Promise<Host> => {
     start,
     holdClosing: createClosingGuard(),
     endTyping,
+    readTypedTexts,
     reload: () => location.reload(),
     systemClipboard: createSystemClipboard(),
     setTitle: (title) => {

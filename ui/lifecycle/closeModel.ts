@@ -4,6 +4,7 @@ import { emptyLayout } from '../../model/layout.ts';
 import { noModel } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import type { UnsavedWork } from './hooks.ts';
+import { dropKeptWork } from './backups/keptWork.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { askToDropWork, replaceModel } from './replaceModel.ts';
 
@@ -20,6 +21,7 @@ export const closeWindow = (): Thunk<Promise<void>> =>
   async function closeWindowAction(dispatch, _getState, { host }) {
     if (!(await dispatch(askToDropWork('window'))) || !(await dispatch(closeProject()))) return;
 
+    await dispatch(dropKeptWork).catch(() => {});
     host.holdClosing(false);
     // The window that asked is gone before the answer comes.
     await host.main.request('window:close').catch(() => {});

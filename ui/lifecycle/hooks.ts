@@ -6,6 +6,7 @@ import type { Document } from '../../model/document.ts';
 import type { Model } from '../../model/model.ts';
 import type { FileLink } from '../../modelling/external/links.ts';
 import { defineHook } from '../frame/hook.ts';
+import type { Host, TypedText } from '../host/host.ts';
 import type { OpeningSource } from '../store/options.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
@@ -26,6 +27,8 @@ export const conflictSolving = defineHook<(state: WindowState) => Thunk | undefi
 export interface UnsavedWork {
   readonly goesWith: 'model' | 'window';
   readonly mayBeThere: (state: WindowState) => boolean;
+  /** The texts of it that a person has typed. */
+  readonly readTexts?: (state: WindowState) => readonly TypedText[];
   /** What a person is told who saves the model, and may think that this is saved, too. */
   readonly notSaved?: TextKey;
   /** Asks the person, if there is such work. */
@@ -33,6 +36,16 @@ export interface UnsavedWork {
 }
 
 export const unsavedWork = defineHook<UnsavedWork>();
+
+/** Work that isn't in the model yet, and has to outlast a crash all the same. */
+export interface KeptWork {
+  /** The ending of its files. */
+  readonly name: string;
+  /** What can be written as JSON; nothing where there is no such work now. */
+  readonly read: (state: WindowState, host: Host) => unknown;
+}
+
+export const keptWork = defineHook<KeptWork>();
 
 /** The open model, and what somebody else has put into its file. */
 export interface OpenVersions {

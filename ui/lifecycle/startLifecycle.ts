@@ -7,6 +7,7 @@ import { watchSettings } from '../store/savedSettings.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk, WindowStore } from '../store/store.ts';
 import { saveBackupToTempDirectory } from './backups/backupFiles.ts';
+import { isWorkKept, keepWork, showLeftTexts } from './backups/keptWork.ts';
 import { handleBackupModelOnStartup } from './backups/restoreBackup.ts';
 import { closeWindow } from './closeModel.ts';
 import { modelSources, unsavedWork, windowStarted } from './hooks.ts';
@@ -42,8 +43,9 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   };
   watch(getWindowTitle, host.setTitle);
   const isShownAnew = keepUiSettings({ store, onKept: () => updateHold() });
+  const hasUnsavedWork = (state: WindowState) => listEntries(unsavedWork).some(({ mayBeThere }) => mayBeThere(state));
   const mayLoseWork = (state: WindowState) =>
-    isModelChanged(state) || isShownAnew(state) || listEntries(unsavedWork).some(({ mayBeThere }) => mayBeThere(state));
+    isModelChanged(state) || isShownAnew(state) || hasUnsavedWork(state) || isWorkKept(state);
   const updateHold = watch(mayLoseWork, host.holdClosing);
   host.main.listen(
     'window:closeAttempted',
@@ -51,7 +53,10 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   );
   host.main.answer('window:writeBackup', async () => {
     await host.endTyping?.();
-    return dispatch(saveBackupToTempDirectory({ isSilent: true }));
+    await dispatch(keepWork).catch(() => {});
+    const isBackedUp = await dispatch(saveBackupToTempDirectory({ isSilent: true }));
+    // What isn't in the model yet could only be shown again, not continued: the person is asked about it.
+    return isBackedUp && !hasUnsavedWork(getState());
   });
   host.main.onClose(() => void dispatch(showApplicationEnded));
 
@@ -62,6 +67,11 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
     void (isActive ? offerChangedFile() : dispatch(saveBackupToTempDirectory()));
   });
   startAutoSave({ host, store });
+  // A full disk is reported by the next backup.
+  setInterval(
+    onceAtATime(() => dispatch(keepWork).catch(() => {})),
+    3000,
+  );
   void dispatch(openFirstModel);
 };
 
@@ -78,6 +88,7 @@ const openFirstModel: Thunk<Promise<void>> = async function openFirstModelAction
   const [sources] = listEntries(modelSources);
   if (linkToOpen !== undefined && sources) await dispatch(sources.openLink(linkToOpen));
   await dispatch(handleBackupModelOnStartup());
+  await dispatch(showLeftTexts);
   if (startsNewModel) await dispatch(createNewProject());
   if (!isHidden) for (const entry of listEntries(windowStarted)) await dispatch(entry);
 };

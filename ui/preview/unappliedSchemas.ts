@@ -6,6 +6,10 @@ import type { UnsavedWork } from '../lifecycle/hooks.ts';
 export const unappliedSchemas: UnsavedWork = {
   goesWith: 'model',
   notSaved: 'PREVIEW___NOT_SAVED',
+  readTexts: ({ jsonPreview }) =>
+    Object.values(jsonPreview.schemaEdits).flatMap(({ text }) =>
+      text === undefined ? [] : [{ place: getText('CENTRAL_PANE___JSON_PREVIEW'), text }],
+    ),
   mayBeThere: ({ jsonPreview }) => Object.values(jsonPreview.schemaEdits).some(({ text }) => text !== undefined),
   mayClose: async function mayDropSchemasAction(dispatch) {
     const answer = await dispatch(

@@ -141,17 +141,26 @@ export const readOriginOfBackup = (path: string): Thunk<Promise<BackupOrigin>> =
   };
 
 /** The newest first. */
-export const listBackupFiles = (): Thunk<Promise<readonly FileDescription[]>> =>
+export const listBackupFiles = (ending = 'json'): Thunk<Promise<readonly FileDescription[]>> =>
   async function listBackupFilesAction(dispatch, _getState, { host }) {
     const folder = await dispatch(getBackupFolder());
     if (!(await host.main.request('files:describe', { path: folder }))) return [];
 
     const files = await host.main.request('files:listFolder', { path: folder });
-    const backups = files.filter(({ name, isFolder }) => !isFolder && name.endsWith('.json'));
+    const backups = files.filter(({ name, isFolder }) => !isFolder && name.endsWith(`.${ending}`));
     return backups.toSorted((left, right) => right.changedAt - left.changedAt);
   };
 
-const getBackupFolder = (): Thunk<Promise<string>> =>
+/** Whether the window that wrote a backup may still be at work. One that this very run wrote may be from a page that crashed. */
+export const isInUse = ({ writer }: FileDescription, instance = ''): Thunk<Promise<boolean>> =>
+  async function isInUseAction(_dispatch, _getState, { host }) {
+    if (writer === 'thisWindow') return true;
+    return writer
+      ? host.main.request('window:isOpenTwice')
+      : host.main.request('instances:isRunning', { name: instance });
+  };
+
+export const getBackupFolder = (): Thunk<Promise<string>> =>
   async function getBackupFolderAction(_dispatch, _getState, { host }) {
     return joinPath(await host.main.request('instances:ownFolder'), 'backups', host.start.pathSeparator);
   };

@@ -10,6 +10,7 @@ import { readModel, tryToRead } from '../opening/readModel.ts';
 import { showDocument } from '../opening/showDocument.ts';
 import {
   getBasePath,
+  isInUse,
   listBackupFiles,
   readOriginOfBackup,
   removeBackupFile,
@@ -39,15 +40,12 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
 /** The same for a file that is being opened: whoever goes on from there would do again what its backup has already. */
 export const offerBackupOf = (path: string): Thunk<Promise<Thunk | undefined>> =>
   async function offerBackupOfAction(dispatch, getState, { host }) {
-    const isOpenTwice = await host.main.request('window:isOpenTwice');
     const backups: FileDescription[] = [];
     for (const backup of await dispatch(listBackupFiles())) {
-      const { path: filePath, instance = '' } = await dispatch(readOriginOfBackup(backup.path));
+      const { path: filePath, instance } = await dispatch(readOriginOfBackup(backup.path));
       const isOfFile = filePath && (await host.main.request('files:isAmong', { path, others: [filePath] }));
-      const isOwn = backup.writer === 'thisWindow' || backup.path === getState().openFile.backup?.path;
-      const isInUse =
-        isOwn || (backup.writer ? isOpenTwice : await host.main.request('instances:isRunning', { name: instance }));
-      if (isOfFile && !isInUse) backups.push(backup);
+      const isOpen = backup.path === getState().openFile.backup?.path;
+      if (isOfFile && !isOpen && !(await dispatch(isInUse(backup, instance)))) backups.push(backup);
     }
     return dispatch(offerNewest(backups));
   };

@@ -1,0 +1,47 @@
+import type { TypedText } from './host.ts';
+
+type TextInput = HTMLInputElement | HTMLTextAreaElement;
+
+/** The inputs that a person has typed into, and whose texts nothing else may have yet. */
+const typedIn = new Set<TextInput>();
+
+/** An editor for code shows itself in many elements. What is typed arrives in a hidden one, which doesn't hold the text. */
+type CodePlace = Element & { readonly env?: { readonly editor: { getValue(): string } } };
+
+/** What browsers must not remember, such as passwords, is no text to keep; and nobody misses a search. */
+const passing =
+  '[type=password], [type=search], [type=checkbox], [type=radio], [autocomplete=off], [autocomplete^=new]';
+
+/** From then on, `readTypedTexts` knows what is being typed. */
+export const watchTyping = (): void => {
+  const isTextInput = (target: unknown): target is TextInput =>
+    (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) && !target.matches(passing);
+  addEventListener('input', ({ target }) => isTextInput(target) && typedIn.add(target), { capture: true });
+  // Outside of a dialog, a text is applied when the person leaves its input, or presses Enter.
+  const forget = ({ target }: Event): void => {
+    if (isTextInput(target) && !target.closest('dialog')) typedIn.delete(target);
+  };
+  addEventListener('focusout', forget, { capture: true });
+  addEventListener(
+    'keydown',
+    (event) => event.key === 'Enter' && event.target instanceof HTMLInputElement && forget(event),
+    { capture: true },
+  );
+};
+
+/** What a person has typed into a dialog that is still open, or into the input that has the focus. */
+export const readTypedTexts = (): readonly TypedText[] => {
+  for (const input of typedIn) if (!input.isConnected) typedIn.delete(input);
+  return [...typedIn].flatMap((input) => {
+    const { env } = (input.closest('.ace_editor') ?? input) as CodePlace;
+    const text = env ? env.editor.getValue() : input.value;
+    return text.trim() === '' ? [] : [{ place: describePlace(input), text }];
+  });
+};
+
+/** As a person sees it: "orders, Technical name". */
+const describePlace = (input: TextInput): string => {
+  const heading = input.closest('dialog, aside')?.querySelector('h2')?.textContent;
+  const label = input.ariaLabel ?? input.labels?.[0]?.textContent;
+  return [...new Set([heading, label])].filter(Boolean).join(', ');
+};
