@@ -10,7 +10,7 @@ const dynalite = createRequire(import.meta.url)('dynalite') as (options: object)
  * indexes.
  */
 export const startDynamoDb = async () => {
-  const server = await listen(dynalite({ createTableMs: 0, updateTableMs: 0 }));
+  const server = await listen(dynalite({ createTableMs: 0, updateTableMs: 0, deleteTableMs: 0 }));
   const endpoint = `http://${server.host}:${server.port}`;
   const credentials = { accessKeyId: 'any', secretAccessKey: 'any' };
 
