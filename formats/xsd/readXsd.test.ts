@@ -167,6 +167,19 @@ test('a key holds for each element that it selects, and may be unique over sever
   expect(parts.collections![0]!.uniqueKey).toMatchObject([{ constraintName: 'u', compositeUniqueKey: [{}, {}] }]);
 });
 
+test('one attribute is unique, also if its type has a name, or the report says that it is not', async () => {
+  const isbn = '<simpleType name="Isbn"><restriction base="string"/></simpleType>';
+  const book = element(
+    'book',
+    '<attribute name="isbn" type="my:Isbn"/>',
+    constraint('unique', 'name="u"', '.', '@isbn'),
+  );
+  const { parts } = await read(isbn + book, { target: exampleTarget });
+  const [field] = parts.collections![0]!.properties!;
+  expect(parts.collections![0]!.uniqueKey).toMatchObject([{ compositeUniqueKey: [{ keyId: field!.id }] }]);
+  expect((await read(isbn + book)).warnings).toMatchObject([{ skipped: 'key' }]);
+});
+
 test("a type of the schema's own doesn't hide the built-in one of its name", async () => {
   const content = element('a', '<attribute name="b" type="int"/>') + '<complexType name="int"/>';
 

@@ -74,7 +74,7 @@ const markKeys = (joining: Joining, { keys }: Constraints): void => {
     const fields = resolve(joining, key);
     if (!table || !fields) warnOfKey(joining, key.node);
     else if (key.isPrimary && table.keys.length === 0) table.keys = fields;
-    else if (fields.length === 1) mark(table, fields, 'unique');
+    else if (fields.length === 1 && (fields[0]?.path.length ?? 0) > 2) mark(table, fields, 'unique');
     else table.uniqueKeys.push({ name: key.node.attributes['name'] ?? '', fieldIds: fields.map(({ id }) => id) });
   }
   for (const table of joining.tables.values()) {
