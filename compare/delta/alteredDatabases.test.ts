@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
+import { isEqual } from '../../common/records.ts';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { type Dialect, startDatabase } from '../../testing/standInDatabase.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
@@ -291,39 +293,72 @@ CREATE VIEW s.above AS SELECT old_name AS o FROM s.v`,
   },
 );
 
-const goods = 'CREATE TABLE s.items (id int, price int, price_new int); CREATE TABLE s.parts (id int, weight int);';
+const columns = 'id int, price int, price_old int';
+const goods = `CREATE SCHEMA s; CREATE SCHEMA r;
+  CREATE TABLE s.items (${columns}); CREATE TABLE s.items_old (${columns});
+  CREATE TABLE r.items (${columns}); CREATE TABLE r.items_old (${columns});`;
 
-test.each(['mssql', 'redshift', 'snowflake'] as const)(
-  '%s: a script that runs again stops before names mean other data than in its model',
-  async (format) => {
-    const old = await modelOfDdl(goods);
-    const rename = (...names: readonly (readonly [string, string])[]): Model =>
-      JSON.parse(names.reduce((text, [from, to]) => text.replaceAll(`"${from}"`, `"${to}"`), JSON.stringify(old)));
-    const [items] = old.collections!;
-    const withoutPrice = { ...items!, properties: items!.properties!.filter(({ name }) => name !== 'price') };
-    const handedOn = { ...old, collections: [withoutPrice, old.collections![1]!] };
-    const exchanged = rename(['items', '#'], ['parts', 'items'], ['#', 'parts']);
-    const withoutLast = (entity: Entity): Entity => ({ ...entity, properties: entity.properties!.slice(0, -1) });
-    const database = await startDatabase(format);
-    for (const present of [
-      JSON.parse(JSON.stringify(handedOn).replaceAll('"price_new"', '"price"')) as Model,
-      rename(['price', '#'], ['price_new', 'price'], ['#', 'price_new']),
-      exchanged,
-      { ...exchanged, collections: exchanged.collections!.map(withoutLast) },
-    ]) {
+/** A column, a table or a schema and another one, each with what is in it. */
+const pickTwo = ({ buckets, collections }: Model, level: string): readonly (readonly Id[])[] => {
+  const [items, oldItems] = collections!;
+  const listIds = ({ id, properties = [] }: Entity): readonly Id[] => [id, ...properties.map((field) => field.id)];
+  if (level === 'column') return items!.properties!.slice(-2).map(({ id }) => [id]);
+  if (level === 'table') return [items!, oldItems!].map(listIds);
+  return buckets!.map(({ id }) => [id, ...collections!.filter(({ bucketId }) => bucketId === id).flatMap(listIds)]);
+};
+
+/** The second one has the name of the first, which has gone, or exchanges names with it. */
+const handOn = (model: Model, level: string, way: string): Model => {
+  const [first, second] = pickTwo(model, level) as [readonly Id[], readonly Id[]];
+  const ids = second.flatMap((id, place) => [
+    [id, first[place]!],
+    [first[place]!, way === 'exchange' ? id : `${first[place]} new`],
+  ]);
+  return replaceIdsByMap(Object.fromEntries(ids), model);
+};
+
+const ways = ['column', 'table', 'schema'].flatMap((level) => [[level, 'exchange'] as const, [level, 'new'] as const]);
+
+test.each(
+  (['mssql', 'redshift', 'snowflake'] as const).flatMap((format) => ways.map((way) => [format, ...way] as const)),
+)('%s: a %s hands its name on (%s), and a second run changes nothing', async (format, level, way) => {
+  const old = await modelOfDdl(goods);
+  const handedOn = handOn(old, level, way);
+  const [items, ...others] = handedOn.collections!;
+  const field = { ...items!.properties![0]!, id: 'other', name: 'other', code: 'other' };
+  const withOther = {
+    ...handedOn,
+    collections: [{ ...items!, properties: [...items!.properties!, field] }, ...others],
+  };
+  const database = await startDatabase(format);
+  for (const applyDropStatements of [true, false]) {
+    for (const present of [handedOn, withOther]) {
+      await database.clear();
       await database.run(await writeDdl(old, { format }));
       await database.fill();
-      const script = await writeAlter(old, present, { format, matching: 'id' });
+      const before = await database.readValues();
+      const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
       await database.run(script);
       const values = await database.readValues();
-      const refusal = format === 'mssql' ? 'division by zero' : 'This script has run here before';
-      await expect(database.run(script)).rejects.toThrow(refusal);
+      // Only the other column tells whether the script has run.
+      if (applyDropStatements) expect(isEqual(values, before), script).toBe(present === handedOn);
       await database.run(script, { goesOn: true });
-      expect(await database.readValues()).toEqual(values);
-      await database.clear();
+      expect(await database.readValues(), script).toEqual(values);
     }
-  },
-);
+  }
+  await database.clear();
+});
+
+test('a column that was added in front of another one may exchange names with it', async () => {
+  const [first, second] = await Promise.all(
+    ['a int', 'b int, a int'].map((each) => modelOfDdl(`CREATE TABLE s.t (${each});`)),
+  );
+  const database = await startDatabase('mssql');
+  await database.run(await writeDdl(first!));
+  await database.run(await writeAlter(first!, second!));
+  const third = handOn(second!, 'column', 'exchange');
+  await expect(database.run(await writeAlter(second!, third, { matching: 'id' }))).resolves.toBeUndefined();
+});
 
 test('Redshift: a statement that fails takes back all others, whatever a client does after it', async () => {
   const view = (columns: string): string => `CREATE VIEW s.v AS SELECT ${columns} FROM s.t;`;

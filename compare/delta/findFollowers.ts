@@ -3,6 +3,7 @@ import { findUsedDefinitions, indexUsers } from '../../formats/delta/definitionU
 import type { Versions } from '../../formats/delta/delta.ts';
 import type { Difference } from '../../formats/delta/nodes.ts';
 import { countColumns, getDependentEntityNames } from '../../formats/sql/writing/queries.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
@@ -20,7 +21,8 @@ type Differences = ReadonlyMap<Id, Difference>;
 /**
  * Objects that stay as they are, and that a database must change all the same: columns of a type whose definition has
  * changed, keys between columns that have, types that a further schema needs, what is in a schema that is activated, and
- * views that call their sources by the old names, or hold on to what changes below them.
+ * views that call their sources by the old names, or hold on to what changes below them. A script also looks at the tables
+ * of schemas that hand their names on, since it can't tell them apart by these.
  */
 export const findFollowers = (models: Versions<Model>, given: Differences): ReadonlyMap<Id, Difference> => {
   const definitions = findReferringDefinitions(models.new, given);
@@ -35,6 +37,7 @@ export const findFollowers = (models: Versions<Model>, given: Differences): Read
     ...views,
     ...findViewsAbove(models, known, views),
     ...findTypes(models),
+    ...findInNamesakes(models),
   ].filter((id) => !known.has(id));
   return new Map([...definitions, ...entities, ...others.map((id) => [id, unchanged] as const)]);
 };
@@ -148,6 +151,25 @@ const findSwitched = ({ old, new: present }: Versions<Model>): ReadonlySet<Id> =
       return known && isHomeOn(old, known) !== isHomeOn(present, item) ? item.id : [];
     }),
   );
+};
+
+/** The tables of a schema that has the former name of another one. */
+const findInNamesakes = ({ old, new: present }: Versions<Model>): readonly Id[] => {
+  const getName = (bucket: TreeItem): string => getObjectName(bucket, 'technical').toLowerCase();
+  const before = new Map((old.buckets ?? []).map((bucket) => [getName(bucket), bucket.id]));
+  const ids = new Set(
+    (present.buckets ?? []).flatMap((bucket) => {
+      const namesake = before.get(getName(bucket)) ?? bucket.id;
+      return namesake === bucket.id ? [] : [namesake, bucket.id];
+    }),
+  );
+  if (ids.size === 0) return [];
+  const [known, now] = [old, present].map(({ collections = [] }) => collections) as [
+    readonly Entity[],
+    readonly Entity[],
+  ];
+  const isIn = ({ bucketId = '' }: Entity): boolean => ids.has(bucketId);
+  return now.flatMap((entity) => (isIn(entity) || isIn(indexById(known).get(entity.id) ?? entity) ? entity.id : []));
 };
 
 const findViews = (models: Versions<Model>): readonly Id[] =>

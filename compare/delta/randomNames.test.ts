@@ -100,6 +100,42 @@ test.each(dialects)(
   600_000,
 );
 
+test.each(dialects)(
+  'a %s database loses nothing when one object takes the name of another, and a script breaks off or runs twice',
+  async (format) => {
+    const database = await startDatabase(format);
+    for (const seed of listSeeds(12)) {
+      const pick = createPicker(seed);
+      const old = { ...createModel(pick), views: [], relationships: [] };
+      const present = handOn(old, pick);
+      const isMoved = ({ id, bucketId }: Entity) =>
+        (indexById(old.collections).get(id)?.bucketId ?? bucketId) !== bucketId;
+      // There, a table stays in its schema.
+      if (format === 'redshift' && present.collections?.some(isMoved)) continue;
+      const applyDropStatements = pick([true, true, false]);
+      const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+      for (const isWhole of [true, false]) {
+        await database.run(await writeDdl(old, { format }));
+        await database.fill();
+        const kept = Object.values(pickKept(await database.readValues(), old, present));
+        const end = pick([0, ...[...script.matchAll(/;$|^GO$/gm)].map((_, place) => place)]);
+        await database.run(script, isWhole ? {} : { goesOn: true, end });
+        const state = await database.readValues();
+        await database.run(script, { goesOn: true });
+        const values = await database.readValues();
+        const title = `Seed ${seed}, ended behind ${isWhole ? 'all' : end}\n${script}`;
+        expect(
+          values.map((column) => column.values),
+          title,
+        ).toEqual(expect.arrayContaining(kept));
+        if (isWhole) expect(values, title).toEqual(state);
+        await database.clear();
+      }
+    }
+  },
+  600_000,
+);
+
 test('a mssql database keeps all values when keys and checks take the names of others, too', async () => {
   const database = await startDatabase('mssql');
   for (const seed of seeds) {
@@ -314,6 +350,60 @@ const changeModel = (old: Model, pick: Pick, format: Dialect, { keepsNames = fal
       }
     : renamed;
   return pick([true, false]) ? writeQuery(present) : present;
+};
+
+/** One object goes, another one gets its name, and maybe a new one the name of that. Maybe something else changes, too. */
+const handOn = (old: Model, pick: Pick): Model => {
+  const { buckets = [], collections = [] } = old;
+  const takeTurns = <Item extends { readonly id: string }>(
+    items: readonly Item[],
+    getName: (item: Item) => object,
+    create: (item: Item) => Item,
+  ): readonly Item[] => {
+    const gone = pick(items);
+    const heir = pick(items.filter((item) => item !== gone));
+    const rest = items.flatMap((item) => (item === gone ? [] : item === heir ? { ...item, ...getName(gone) } : item));
+    return pick([true, false]) ? [...rest, create(heir)] : rest;
+  };
+  const copy = <Item extends { readonly id: string }>(item: Item): Item =>
+    JSON.parse(JSON.stringify(item).replaceAll(item.id, 'new')) as Item;
+  const changeFields = (entity: Entity): Entity => {
+    const [key, ...fields] = entity.properties ?? [];
+    return { ...entity, properties: [key!, ...takeTurns(fields, ({ name }) => ({ name }), copy)] };
+  };
+  const other = pick(collections);
+  const changeOther = (entity: Entity): Entity => {
+    if (entity.id !== other.id || pick([true, false])) return entity;
+    const properties = entity.properties!.slice(0, 2);
+    return {
+      ...entity,
+      properties: pick([true, false])
+        ? properties
+        : [...entity.properties!, { ...createField('other', () => 9), name: 'other' }],
+    };
+  };
+  switch (pick(['column', 'table', 'schema'])) {
+    case 'column': {
+      const table = pick(collections);
+      return {
+        ...old,
+        collections: collections.map((each) => (each === table ? changeFields(each) : changeOther(each))),
+      };
+    }
+    case 'table': {
+      const changed = takeTurns(
+        collections,
+        ({ collectionName, bucketId = '' }) => ({ collectionName, bucketId }),
+        copy,
+      );
+      return { ...old, collections: changed.map(changeOther) };
+    }
+    default: {
+      const changed = takeTurns(buckets, ({ name = '' }) => ({ name }), copy);
+      const tables = collections.filter(({ bucketId = '' }) => indexById(changed).has(bucketId)).map(changeOther);
+      return { ...old, buckets: changed, collections: tables };
+    }
+  }
 };
 
 /** Any name may be in capital letters, each time that it is written. */

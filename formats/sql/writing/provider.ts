@@ -127,7 +127,7 @@ interface Alteration {
   readonly canNumberRows: boolean;
   /** Whether an existing column can be made required. */
   readonly canRequireValues: boolean;
-  /** Stops the script before its first change, unless all of these exist. */
+  /** Stops the script before its first change, unless all of these names exist, or don't. */
   readonly refuseOtherDatabase: (expected: ExpectedNames) => readonly Change[];
   /** Stops the script if rows lack a value. */
   readonly refuseRows: (rows: RefusedRows) => readonly Change[];
@@ -160,6 +160,8 @@ export interface Change extends Statement {
   readonly demand?: Demand | undefined;
   /** The schema, table or column that the change drops or renames. */
   readonly expects?: Id | undefined;
+  /** The schema, table or column that the change creates. */
+  readonly creates?: Id | undefined;
   /** Whether the database refuses the change inside of a transaction. */
   readonly runsAlone?: boolean | undefined;
 }
@@ -171,19 +173,17 @@ export interface WrittenChange extends Pick<Change, 'runsAlone'> {
 
 export type HistoryTable = Pick<SchemaObject, 'name' | 'schema'>;
 
-/** Names that must exist in the database that the script is for. */
+/** By these names, the database that the script is for is told from all others. */
 export interface ExpectedNames {
-  readonly schemas: readonly Schema[];
-  readonly tables: readonly SchemaObject[];
-  readonly columns: readonly ExpectedColumn[];
+  readonly present: ListedNames;
+  readonly absent: ListedNames;
   readonly message: string;
 }
 
-export interface ExpectedColumn {
-  readonly table: SchemaObject;
-  readonly name: string;
-  /** A column that comes somewhere behind it. */
-  readonly follower?: string | undefined;
+export interface ListedNames {
+  readonly schemas: readonly Schema[];
+  readonly tables: readonly SchemaObject[];
+  readonly columns: readonly { readonly table: SchemaObject; readonly name: string }[];
 }
 
 /** A condition on rows, with the future names of columns. */

@@ -5,14 +5,15 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { type Delta, deltaGroups } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
-import { appliesDrops, explainDrops } from '../../../writing/drops.ts';
+import { appliesDrops, explainDrops, withoutDrops } from '../../../writing/drops.ts';
 import { describeTable } from '../describeTable.ts';
 import type { Change, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
+import { when } from '../values.ts';
 import { replaceUserTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
 import { freeConstraintNames } from './constraintNames.ts';
-import { expecting, refuseOtherDatabases } from './expected.ts';
+import { creating, expecting, refuseOtherDatabases } from './expected.ts';
 import { renameDefaults } from './heldDefaults.ts';
 import { judgeKeys } from './judgedKeys.ts';
 import { createJobs, describeOne, findEntity } from './jobs.ts';
@@ -32,13 +33,12 @@ export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string =
   const delta = judgeKeys(unjudged, job.dialect);
   const standing = job.provider.canMoveTables ? { delta, note: '' } : keepTablesInPlace(delta);
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
-  const { checks, steps } = listSteps(job, deleteReplaced(spelled));
-  const applies = appliesDrops(job);
+  const { checks, steps, applies, reason } = listSafeSteps(job, deleteReplaced(spelled));
   const written = steps.map(({ schema, change }) =>
     change.losesData && !applies ? { schema, change: { ...change, isActivated: false } } : { schema, change },
   );
   const losing = steps.flatMap(({ change }) => (change.losesData ? change : []));
-  const note = job.provider.isDropInStatements(losing) ? explainDrops(job) : '';
+  const note = reason || when(job.provider.isDropInStatements(losing), explainDrops(job));
   if (note) job.warn?.(note);
   const notes = [note, standing.note].map((each) => commentLines(each, '-- '));
   const statements = splitByConnection(job, [...checks, ...written]).flatMap((each) => writeGuarded(job, each, checks));
@@ -63,7 +63,25 @@ interface AlterSteps {
   /** Stop the script before its first change if that isn't meant for this database, or for its rows. */
   readonly checks: readonly Step[];
   readonly steps: readonly Step[];
+  /** Whether the checks stop a second run. */
+  readonly isCertain: boolean;
 }
+
+/**
+ * The steps that may run twice by mistake. If nothing would stop the second run, what it would destroy is left to a
+ * person, for a reason that the script gives.
+ */
+const listSafeSteps = (job: DdlJob, delta: Delta) => {
+  const wanted = listSteps(job, delta);
+  if (wanted.isCertain) return { ...wanted, applies: appliesDrops(job), reason: '' };
+
+  const keeping = appliesDrops(job) ? withoutDrops(job) : undefined;
+  const kept = keeping && listSteps(keeping, delta);
+  if (kept?.isCertain) return { ...kept, applies: false, reason: getText('SCRIPTS___DELETES_ONCE') };
+
+  const steps = wanted.steps.map(({ schema, change }) => ({ schema, change: { ...change, isActivated: false } }));
+  return { checks: [], steps, applies: false, reason: getText('SCRIPTS___RENAMES_ONCE') };
+};
 
 /** All steps in an order in which they run: before something changes, everything that depends on it is removed. */
 const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
@@ -120,7 +138,8 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
     ...schemas.left,
   ];
   const running = steps.map(({ change }) => change).filter((change) => isRunning(job, change));
-  return { checks: [...refuseOtherDatabases(jobs, running), ...refusedRows], steps };
+  const { checks, isCertain } = refuseOtherDatabases(jobs, running);
+  return { checks: [...checks, ...refusedRows], steps, isCertain };
 };
 
 const isRunning = (job: DdlJob, { isActivated, losesData }: Change): boolean =>
@@ -144,5 +163,6 @@ const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[]
 const create = (job: DdlJob, entity: Entity, { isLate }: TablesInChange): readonly Step[] => {
   const table = describeTable(job, entity);
   const statement = createTableDdl(job, table, []);
-  return at(table.schema, withDrops([{ statement, isActivated: true }], isLate(table, new Set())));
+  const changes = creating([{ statement, isActivated: true }], table.id);
+  return at(table.schema, withDrops(changes, isLate(table, new Set())));
 };

@@ -9,7 +9,7 @@ import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { changeColumn } from './changeColumn.ts';
 import { findObstacle } from './columnObstacles.ts';
 import { getExpression } from './columnPairs.ts';
-import { expecting } from './expected.ts';
+import { creating, expecting } from './expected.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { pauseHistory } from './pausedHistory.ts';
 import { type ColumnPlan, planColumns } from './planColumns.ts';
@@ -163,11 +163,11 @@ const alter = (work: TableWork): readonly Change[] => {
     ...plan.steps.flatMap(({ pair, needsDrop }) => {
       const isFreed = freed.has(pair.new?.name.toLowerCase() ?? '');
       const isRenamed = pair.old !== undefined && pair.old.name !== pair.new?.name;
-      const changes = expecting(
-        withDrops(changeColumn(job, { ...pair, isFreed }, table), needsDrop),
-        pair.old?.properties.id,
-        isRenamed,
-      );
+      const written = withDrops(changeColumn(job, { ...pair, isFreed }, table), needsDrop);
+      const isAdded = pair.new !== undefined && !(pair.old && isActive(pair.old));
+      const changes = isAdded
+        ? creating(written, pair.new.properties.id)
+        : expecting(written, pair.old?.properties.id, isRenamed);
       return pair.new
         ? commentOnLostColumns(work, { changes, names: findNames(getExpression(pair.new)), needsDrop })
         : changes;

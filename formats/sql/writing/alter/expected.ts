@@ -1,12 +1,12 @@
 import { shortenList } from '../../../../common/shortenList.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
-import { indexById } from '../../../../model/indexById.ts';
-import { describeSchema } from '../describeTable.ts';
-import { isActive } from '../lists.ts';
+import { describeObject } from '../describeTable.ts';
 import { toNameKey } from '../order.ts';
-import type { Change, ExpectedColumn, Schema, Table } from '../provider.ts';
-import { describeOne, type Jobs } from './jobs.ts';
+import type { Change, ListedNames } from '../provider.ts';
+import { joinFilled } from '../values.ts';
+import type { Jobs } from './jobs.ts';
+import { listPlacesAfter, listPlacesBefore, type Place } from './places.ts';
 import { at, type Step } from './steps.ts';
 import { nameFully } from './viewChanges.ts';
 
@@ -14,96 +14,107 @@ import { nameFully } from './viewChanges.ts';
 export const expecting = (changes: readonly Change[], id: unknown, isExpected = true): readonly Change[] =>
   isExpected ? changes.map((change) => ({ ...change, expects: String(id) })) : changes;
 
+/** Marks changes that create an object of the new model. */
+export const creating = (changes: readonly Change[], id: Id): readonly Change[] =>
+  changes.map((change) => ({ ...change, creates: id }));
+
+interface Refusal {
+  readonly checks: readonly Step[];
+  /** Whether the checks fail once the script has run. */
+  readonly isCertain: boolean;
+}
+
 /**
  * Begins the script with a check that everything exists which it drops or renames. Otherwise a second run, also after
  * one that stopped halfway, could drop what has just got that name.
+ *
+ * The names may be the same afterwards: each object has passed its name on. So the check is tried on the names of both
+ * states, and looks for others that only one of them has. The order of columns says nothing: a database adds new ones at
+ * the end, wherever the model has them, unless its table was created later.
  */
-export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[]): readonly Step[] => {
-  const { model } = jobs.old;
+export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[]): Refusal => {
   const ids = new Set<Id | undefined>(changes.map(({ expects }) => expects));
-  const schemas = (model.buckets ?? []).flatMap(({ id }) => (ids.has(id) ? describeSchema(jobs.old, id) : []));
-  const changed = (model.collections ?? [])
-    .filter(({ id, properties = [] }) => ids.has(id) || properties.some((field) => ids.has(field.id)))
-    .map(({ id }) => ({ old: describeOne(jobs.old, id), new: findPresent(jobs, id) }));
-  const tables = changed.filter(({ old }) => ids.has(old.id));
-  const used = changed.flatMap((table) => expectColumns(table, ids));
-  const isUsed = ({ table, name }: ExpectedColumn): boolean =>
-    used.some((each) => each.table.id === table.id && each.name === name);
-  // A column that is counted twice would never be found often enough.
-  const columns = [...used, ...distinguishTables(tables).filter((column) => !isUsed(column))];
+  const before = listPlacesBefore(jobs);
+  const expected = before.filter(({ id, isActivated }) => isActivated && ids.has(id));
+  if (expected.length === 0) return { checks: [], isCertain: true };
 
-  const schemasByDatabase = Map.groupBy(
-    [...schemas, ...tables.map(({ old }) => old.schema), ...columns.map(({ table }) => table.schema)],
-    ({ databaseName }) => databaseName,
-  );
-  return [...schemasByDatabase.values()].flatMap(([first]) => {
-    const isHere = ({ databaseName }: Schema): boolean => databaseName === first?.databaseName;
-    const expected = {
-      schemas: schemas.filter(isHere),
-      tables: tables.flatMap(({ old }) => (isHere(old.schema) ? old : [])),
-      columns: columns.filter(({ table }) => isHere(table.schema)),
-    };
-    const names = [
-      ...expected.schemas.map(({ name }) => name),
-      ...expected.tables.map(nameFully),
-      ...expected.columns.map(({ table, name }) => `${nameFully(table)}.${name}`),
+  const states = { before, after: listPlacesAfter(jobs, before, changes), views: listViews(jobs) };
+  const refusals = [...Map.groupBy(expected, ({ schema }) => schema.databaseName).values()].map((own) => {
+    const { gone, fresh, isCertain } = findSigns(own, states);
+    const places = [...new Set([...own, ...gone])];
+    const [names, absent] = [places, fresh].map((list) => shortenList(list.map(nameWhole)).join(', ')) as [
+      string,
+      string,
     ];
-    const message = getText('SCRIPTS___OTHER_DATABASE', { names: shortenList(names).join(', ') });
-    return first ? at(first, jobs.present.provider.refuseOtherDatabase({ ...expected, message })) : [];
+    const message = absent
+      ? getText('SCRIPTS___OTHER_DATABASE_WITHOUT', { names, absent })
+      : getText('SCRIPTS___OTHER_DATABASE', { names });
+    return {
+      checks: at(
+        own[0]!.schema,
+        jobs.present.provider.refuseOtherDatabase({ present: listNames(places), absent: listNames(fresh), message }),
+      ),
+      isCertain,
+    };
   });
+  return {
+    checks: refusals.flatMap(({ checks }) => checks),
+    isCertain: refusals.every(({ isCertain }) => isCertain),
+  };
 };
 
-interface ChangedTable {
-  readonly old: Table;
-  readonly new: Table | undefined;
+interface States {
+  readonly before: readonly Place[];
+  readonly after: readonly Place[];
+  /** The keys of all views, which the database lists among the tables. */
+  readonly views: ReadonlySet<string>;
 }
 
-const findPresent = ({ present }: Jobs, id: Id): Table | undefined =>
-  indexById(present.model.collections).has(id) ? describeOne(present, id) : undefined;
+/** Names by which the states differ: those that are gone afterwards, and those that are only there then. */
+const findSigns = (expected: readonly Place[], { before, after, views }: States) => {
+  const known = new Set(before.map(({ key }) => key));
+  const left = new Set(after.map(({ key }) => key));
+  const isPlain = ({ key, owners }: Place): boolean => ![key, ...owners].some((each) => views.has(each));
+  const gone = before.filter((place) => place.isActivated && !left.has(place.key) && isPlain(place));
+  const fresh = after.filter(
+    (place) => place.isActivated && !known.has(place.key) && isPlain(place) && !mayExist(place),
+  );
 
-/** Columns that exchange their names all exist afterwards, but in another order. */
-const expectColumns = ({ old: table, new: present }: ChangedTable, ids: ReadonlySet<Id | undefined>) => {
-  const names = new Map(present?.columns.map(({ name, properties }) => [properties.id, name.toLowerCase()]));
-  const columns = table.columns.filter((column) => isActive(column) && ids.has(column.properties.id));
-  const exchanged = findExchanged(
-    columns.map((column) => ({ item: column, old: column.name.toLowerCase(), new: names.get(column.properties.id) })),
-  ).map(({ item }) => item);
-  return columns.map((column): ExpectedColumn => {
-    const place = exchanged.indexOf(column);
-    return { table, name: column.name, follower: place < 0 ? undefined : exchanged[place + 1]?.name };
+  // A name that is passed on needs its own sign, in case that a script stops before it comes to others.
+  const heirs = new Map(after.map(({ id, key }) => [key, id]));
+  const passedOn = expected.filter(({ id, key }) => views.has(key) || (heirs.get(key) ?? id) !== id);
+  const signs = passedOn.map((place) => {
+    const isAbout = ({ id, owners }: Place): boolean => id === place.id || owners.includes(place.key);
+    const lost = gone.find(isAbout);
+    return { gone: lost ?? [], fresh: (!lost && fresh.find(isAbout)) || [] };
   });
+  const found = {
+    gone: [...expected.filter((place) => gone.includes(place)), ...signs.flatMap((sign) => sign.gone)],
+    fresh: [...new Set(signs.flatMap((sign) => sign.fresh))],
+  };
+  if (passedOn.length === 0 || found.gone.length + found.fresh.length > 0) return { ...found, isCertain: true };
+  return { gone: [], fresh: fresh.slice(0, 1), isCertain: fresh.length > 0 };
 };
 
-/** Tables that exchange their names are recognized by a column that the next one of the name lacks. */
-const distinguishTables = (tables: readonly ChangedTable[]): readonly ExpectedColumn[] => {
-  const toKey = ({ schema, name }: Table): string => toNameKey(schema.name, name);
-  const named = tables.map((table) => ({ item: table, old: toKey(table.old), new: table.new && toKey(table.new) }));
-  return findExchanged(named).flatMap(({ item: { old: table }, heir }) => {
-    const others = new Set(heir.new?.columns.map(({ name }) => name.toLowerCase()));
-    const own = table.columns.find((column) => isActive(column) && !others.has(column.name.toLowerCase()));
-    return own ? { table, name: own.name } : [];
-  });
-};
+/** Whether the script creates it only if it is missing. */
+const mayExist = ({ schema, table }: Place): boolean =>
+  Boolean(table ? table.properties['ifNotExist'] : schema.properties['ifNotExist']);
 
-interface Renamed<Item> {
-  readonly item: Item;
-  readonly old: string;
-  readonly new: string | undefined;
-}
+const listNames = (places: readonly Place[]): ListedNames => ({
+  schemas: places.flatMap(({ schema, table }) => (table ? [] : schema)),
+  tables: places.flatMap(({ table, column }) => (table && column === undefined ? table : [])),
+  columns: places.flatMap(({ table, column: name }) => (table && name !== undefined ? { table, name } : [])),
+});
 
-/** The items that pass on their names in a circle, each with the one that gets its name. */
-const findExchanged = <Item>(
-  all: readonly Renamed<Item>[],
-): readonly { readonly item: Item; readonly heir: Item }[] => {
-  const heirs = new Map(all.map((each) => [each.new, each]));
-  return all.flatMap((each) => {
-    const heir = heirs.get(each.old);
-    const passed = new Set<Renamed<Item> | undefined>();
-    let next = heir;
-    while (next && next !== each && !passed.has(next)) {
-      passed.add(next);
-      next = heirs.get(next.old);
-    }
-    return heir && heir !== each && next === each ? { item: each.item, heir: heir.item } : [];
-  });
-};
+const nameWhole = ({ schema, table, column }: Place): string =>
+  joinFilled([table ? nameFully(table) : schema.name, column ?? ''], '.');
+
+const listViews = ({ old, present }: Jobs): ReadonlySet<string> =>
+  new Set(
+    [old, present].flatMap((job) =>
+      (job.model.views ?? []).map((view) => {
+        const { schema, name } = describeObject(job, view);
+        return toNameKey(schema.databaseName, schema.name, name);
+      }),
+    ),
+  );

@@ -6,7 +6,7 @@ import { isActive } from '../lists.ts';
 import type { Change, DdlJob, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
 import { createSchemaDdl } from '../statements.ts';
 import { sortByNames, toNameKey } from '../order.ts';
-import { expecting } from './expected.ts';
+import { creating, expecting } from './expected.ts';
 import type { Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
 
@@ -39,7 +39,10 @@ export const changeSchemas = (
         ? at(described, expecting(provider.alterDatabase(provider.hydrateAlterDatabase(names)), container.id))
         : [],
       content: isInTheWay ? 'is emptied later' : empty(container),
-      drop: [...at(described, objects), ...(schema ? at(schema, provider.dropDatabase(schema)) : [])],
+      drop: [
+        ...at(described, objects),
+        ...(schema ? at(schema, expecting(provider.dropDatabase(schema), container.id)) : []),
+      ],
     };
   });
   const standingPairs = modified.map(({ new: { id } }) => ({
@@ -104,7 +107,10 @@ const placeInOrder = (job: DdlJob, pairs: readonly SchemaPair[]): readonly Step[
     ...renamings.flatMap(({ old, interim, new: schema }) =>
       old
         ? change({ old: interim ?? old, new: schema })
-        : at(schema, [{ statement: createSchemaDdl(job, schema), isActivated: true }]),
+        : at(
+            schema,
+            creating([{ statement: createSchemaDdl(job, schema), isActivated: true }], String(schema.properties['id'])),
+          ),
     ),
   ];
 };

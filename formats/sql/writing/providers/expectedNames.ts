@@ -1,4 +1,4 @@
-import type { ExpectedNames, Named, SchemaObject } from '../provider.ts';
+import type { ExpectedNames, ListedNames, Named, SchemaObject } from '../provider.ts';
 import { joinFilled, when } from '../values.ts';
 
 export interface Catalogue {
@@ -25,38 +25,39 @@ export const findRows = (
 
 const asItIs = (column: string): string => column;
 
-/** An expression that counts how many of these names exist, and how many there must be. */
-export const countExpected = ({ schemas, tables, columns }: ExpectedNames, catalogue: Catalogue) => {
+/** An expression that counts how many of these names are as expected, and how many there must be. */
+export const countExpected = ({ present, absent }: ExpectedNames, catalogue: Catalogue) => {
+  const [found, refused] = [present, absent].map((names) => joinFilled(countNames(names, catalogue), '\n+ ')) as [
+    string,
+    string,
+  ];
+  return {
+    found: found + when(refused, `\n- (${refused})`),
+    total: present.schemas.length + present.tables.length + present.columns.length,
+  };
+};
+
+const countNames = ({ schemas, tables, columns }: ListedNames, catalogue: Catalogue): readonly string[] => {
   const {
     write,
     read = asItIs,
     schemas: [schemaList, schemaName],
   } = catalogue;
-  const isIn = (table: SchemaObject): string => findRows(table, catalogue);
   const count = (list: string, conditions: readonly string[]): string =>
     when(conditions.length > 0, `(SELECT COUNT(*) FROM ${list} WHERE ${conditions.join('\n OR ')})`);
-  const listColumns = (table: SchemaObject, names: readonly string[]): string =>
-    `${isIn(table)} AND ${read('COLUMN_NAME')} IN (${names.map((name) => write(name, table)).join(', ')})`;
-  const { ordered = [], plain = [] } = Object.groupBy(columns, ({ follower }) => (follower ? 'ordered' : 'plain'));
-  const counts = [
+  const isIn = (table: SchemaObject): string => findRows(table, catalogue);
+  return [
     count(
       schemaList,
       schemas.map((schema) => `${read(schemaName)} = ${write(schema.name, schema)}`),
     ),
     count('INFORMATION_SCHEMA.TABLES', tables.map(isIn)),
-    count('INFORMATION_SCHEMA.COLUMNS', [
-      ...[...Map.groupBy(plain, ({ table }) => table)].map(([table, listed]) =>
-        listColumns(
-          table,
-          listed.map(({ name }) => name),
-        ),
-      ),
-      ...ordered.map(({ table, name, follower = '' }) => {
-        const condition = listColumns(table, [follower]);
-        const place = `(SELECT ORDINAL_POSITION FROM INFORMATION_SCHEMA.COLUMNS WHERE ${condition})`;
-        return `${listColumns(table, [name])} AND ORDINAL_POSITION < ${place}`;
+    count(
+      'INFORMATION_SCHEMA.COLUMNS',
+      [...Map.groupBy(columns, ({ table }) => table)].map(([table, listed]) => {
+        const names = listed.map(({ name }) => write(name, table)).join(', ');
+        return `${isIn(table)} AND ${read('COLUMN_NAME')} IN (${names})`;
       }),
-    ]),
+    ),
   ];
-  return { found: joinFilled(counts, '\n+ '), total: schemas.length + tables.length + columns.length };
 };
