@@ -94,10 +94,11 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
 
 let started: Promise<PGlite> | undefined;
 
-/** Some changes can't run inside of a transaction in the other databases. */
+/** The other databases refuse some changes inside of a transaction, and a table without columns. */
 const runAlone = async (database: PGlite, statement: string): Promise<void> => {
   if (/ ALTER COLUMN \S+ TYPE /.test(statement)) await database.exec('CALL public.refuse_transaction()');
   await database.exec(statement);
+  if (statement.includes(' DROP COLUMN ')) await database.exec('CALL public.refuse_empty_tables()');
 };
 
 const startPostgres = async (): Promise<PGlite> => {
@@ -253,6 +254,12 @@ const procedures = `
   BEGIN
     IF EXISTS (SELECT FROM pg_constraint WHERE connamespace > 16000 AND contype <> 'n'
       GROUP BY connamespace, conname HAVING count(*) > 1) THEN RAISE 'Two constraints have one name'; END IF;
+  END $$;
+  CREATE PROCEDURE public.refuse_empty_tables() LANGUAGE plpgsql AS $$
+  BEGIN
+    IF EXISTS (SELECT FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE ${isOwn} AND relkind = 'r'
+      AND NOT EXISTS (SELECT FROM pg_attribute WHERE attrelid = c.oid AND attnum > 0 AND NOT attisdropped))
+      THEN RAISE 'A table has lost its only column'; END IF;
   END $$;
   CREATE PROCEDURE public.refuse_transaction() LANGUAGE plpgsql AS $$ BEGIN COMMIT; END $$;
   CREATE PROCEDURE public.drop_view(name text) LANGUAGE plpgsql AS $$

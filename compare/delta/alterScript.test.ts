@@ -188,8 +188,8 @@ test('a foreign key whose column stays for now makes way for one with the same a
   const script = await writeAlter(await write('a', 'f'), await write('a2', 'g'), { applyDropStatements: false });
   expect(script.split('\n').filter((line) => /^(?:-- )?ALTER/.test(line))).toEqual([
     'ALTER TABLE [dbo].[b] DROP CONSTRAINT [f]',
-    '-- ALTER TABLE [dbo].[b] DROP COLUMN [a]',
     'ALTER TABLE [dbo].[b] ADD [a2] INT',
+    '-- ALTER TABLE [dbo].[b] DROP COLUMN [a]',
     'ALTER TABLE [dbo].[b] ADD CONSTRAINT [g] FOREIGN KEY ([a2]) REFERENCES [dbo].[a] ([id]) ON DELETE CASCADE',
   ]);
 });
@@ -614,12 +614,12 @@ test.each<[what: string, from: string, to: string, lines: readonly string[] | un
     'id bigint NOT NULL, n smallint, m int NOT NULL DEFAULT 5',
     [
       'ALTER TABLE [dbo].[t] DROP CONSTRAINT [pk]',
+      'ALTER TABLE [dbo].[t] ADD [m] INT NOT NULL DEFAULT 5',
       'ALTER TABLE [dbo].[t] ALTER COLUMN [id] BIGINT NOT NULL',
       'ALTER TABLE [dbo].[t] ALTER COLUMN [n] SMALLINT NULL',
-      'ALTER TABLE [dbo].[t] ADD [m] INT NOT NULL DEFAULT 5',
+      'ALTER TABLE [past].[t] ADD [m] INT',
       'ALTER TABLE [past].[t] ALTER COLUMN [id] BIGINT NOT NULL',
       'ALTER TABLE [past].[t] ALTER COLUMN [n] SMALLINT NULL',
-      'ALTER TABLE [past].[t] ADD [m] INT',
       'UPDATE [past].[t] SET [m] = 5 WHERE [m] IS NULL',
       'ALTER TABLE [past].[t] ALTER COLUMN [m] INT NOT NULL',
       'ALTER TABLE [dbo].[t] ADD CONSTRAINT [pk] PRIMARY KEY CLUSTERED ([id])',
@@ -755,9 +755,9 @@ test('defaults that stay or change hand on their names first', async () => {
     'SET QUOTED_IDENTIFIER ON',
     "EXEC sp_rename N'[s].[d]', N'deleted_d', N'OBJECT'",
     "EXEC sp_rename N'[s].[e]', N'deleted_e', N'OBJECT'",
+    'ALTER TABLE [s].[t] ADD [c] INT CONSTRAINT [e] DEFAULT 3',
     'ALTER TABLE [s].[t] DROP CONSTRAINT [deleted_e]',
     'ALTER TABLE [s].[t] ADD CONSTRAINT [d] DEFAULT 2 FOR [b]',
-    'ALTER TABLE [s].[t] ADD [c] INT CONSTRAINT [e] DEFAULT 3',
   ]);
 });
 

@@ -349,6 +349,17 @@ test.each(
   await database.clear();
 });
 
+test.each(['mssql', 'redshift', 'snowflake'] as const)('%s: another column replaces the only one', async (format) => {
+  const [old, present] = await Promise.all(
+    ['name', 'label'].map((column) => modelOfDdl(`CREATE TABLE s.tag (${column} int)`)),
+  );
+  const database = await startDatabase(format);
+  await database.run(await writeDdl(old!, { format }));
+  await database.run(await writeAlter(old!, present!, { format }));
+  expect(await database.describe()).toEqual([{ name: 's.tag', definition: 'label integer' }]);
+  await database.clear();
+});
+
 test('a column that was added in front of another one may exchange names with it', async () => {
   const [first, second] = await Promise.all(
     ['a int', 'b int, a int'].map((each) => modelOfDdl(`CREATE TABLE s.t (${each});`)),

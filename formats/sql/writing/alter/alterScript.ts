@@ -3,11 +3,12 @@ import { commentLines, isComment } from '../../../writing/comments.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { without } from '../../../../model/lists.ts';
 import { type Delta, deltaGroups } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import { appliesDrops, explainDrops, withoutDrops } from '../../../writing/drops.ts';
 import { describeTable } from '../describeTable.ts';
-import type { Change, DdlJob } from '../provider.ts';
+import type { Change, Column, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
 import { when } from '../values.ts';
@@ -22,10 +23,11 @@ import { refuseMisfits } from './misfits.ts';
 import { deleteReplaced } from './replaced.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { restoreSchemaSpelling } from './schemaSpelling.ts';
+import type { Certainty } from './signs.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
 import { asComments, at, splitByConnection, type Step, withDrops, writeSteps } from './steps.ts';
 import { changeTypes } from './typeChanges.ts';
-import { changeViews } from './viewChanges.ts';
+import { changeViews, nameFully } from './viewChanges.ts';
 
 /** Writes the script that changes a database with the old model into one with the new model. */
 export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string => {
@@ -63,8 +65,7 @@ interface AlterSteps {
   /** Stop the script before its first change if that isn't meant for this database, or for its rows. */
   readonly checks: readonly Step[];
   readonly steps: readonly Step[];
-  /** Whether the checks stop a second run. */
-  readonly isCertain: boolean;
+  readonly certainty: Certainty;
 }
 
 /**
@@ -72,12 +73,18 @@ interface AlterSteps {
  * person, for a reason that the script gives.
  */
 const listSafeSteps = (job: DdlJob, delta: Delta) => {
-  const wanted = listSteps(job, delta);
-  if (wanted.isCertain) return { ...wanted, applies: appliesDrops(job), reason: '' };
+  const wanted = { ...listSteps(job, delta), applies: appliesDrops(job), reason: '' };
+  if (wanted.certainty === 'always') return wanted;
 
-  const keeping = appliesDrops(job) ? withoutDrops(job) : undefined;
-  const kept = keeping && listSteps(keeping, delta);
-  if (kept?.isCertain) return { ...kept, applies: false, reason: getText('SCRIPTS___DELETES_ONCE') };
+  const keeping = wanted.applies ? withoutDrops(job) : undefined;
+  const kept = keeping && {
+    ...listSteps(keeping, delta),
+    applies: false,
+    reason: getText('SCRIPTS___DELETES_ONCE'),
+  };
+  if (kept?.certainty === 'always') return kept;
+  const told = [wanted, kept].find((each) => each && each.certainty !== 'never');
+  if (told) return told;
 
   const steps = wanted.steps.map(({ schema, change }) => ({ schema, change: { ...change, isActivated: false } }));
   return { checks: [], steps, applies: false, reason: getText('SCRIPTS___RENAMES_ONCE') };
@@ -106,12 +113,17 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
     return dropped.filter(({ bucketId }) => bucketId === id).flatMap((entity) => drop(jobs.old, entity, delta));
   });
 
-  const { alone = [], together = [] } = Object.groupBy(
-    changed.flatMap(({ standing, table, alter }) =>
+  // Whatever has a new name is earlier than names that are passed on: if the script stops halfway, it tells that.
+  const { last = [], first = [] } = Object.groupBy(changed, (each) => (passesNamesOn(each) ? 'last' : 'first'));
+  const listAlterations = (tables: TablesInChange['changed']): readonly Step[] =>
+    tables.flatMap(({ standing, table, alter }) =>
       at(table.schema.databaseName ? table.schema : standing.schema, alter),
-    ),
-    ({ change }) => (change.runsAlone ? 'alone' : 'together'),
-  );
+    );
+  const [together, late] = [listAlterations(first), listAlterations(last)];
+  const runsAlone = ({ change }: Step): boolean => change.runsAlone === true;
+  const standingNames = new Set(changed.map(({ standing }) => nameFully(standing).toLowerCase()));
+  const takesName = ({ id }: Entity): boolean =>
+    standingNames.has(nameFully(describeOne(jobs.present, id)).toLowerCase());
   const steps = [
     ...views.drop,
     ...foreignKeys.drop,
@@ -126,9 +138,12 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
       .flatMap((entity) => drop(jobs.standing, entity, delta)),
     ...types.change,
     ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
-    ...together,
-    ...created.flatMap(({ id }) => create(job, findEntity(job, id), tables)),
-    ...alone,
+    ...without(together, runsAlone),
+    ...created
+      .toSorted((a, b) => Number(takesName(a)) - Number(takesName(b)))
+      .flatMap(({ id }) => create(job, findEntity(job, id), tables)),
+    ...without(late, runsAlone),
+    ...[...together, ...late].filter(runsAlone),
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
     ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
     ...foreignKeys.add,
@@ -138,8 +153,20 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
     ...schemas.left,
   ];
   const running = steps.map(({ change }) => change).filter((change) => isRunning(job, change));
-  const { checks, isCertain } = refuseOtherDatabases(jobs, running);
-  return { checks: [...checks, ...refusedRows], steps, isCertain };
+  const { checks, certainty } = refuseOtherDatabases(jobs, running);
+  return { checks: [...checks, ...refusedRows], steps, certainty };
+};
+
+/** Whether the table has the same names afterwards, with other columns. */
+const passesNamesOn = ({ standing, table }: TablesInChange['changed'][number]): boolean => {
+  const before = new Map(standing.columns.map(({ name, properties }) => [name.toLowerCase(), properties.id]));
+  const isPassedOn = ({ name, properties: { id } }: Column): boolean => before.get(name.toLowerCase()) !== id;
+  return (
+    nameFully(standing) === nameFully(table) &&
+    table.columns.length === before.size &&
+    table.columns.every(({ name }) => before.has(name.toLowerCase())) &&
+    table.columns.some(isPassedOn)
+  );
 };
 
 const isRunning = (job: DdlJob, { isActivated, losesData }: Change): boolean =>

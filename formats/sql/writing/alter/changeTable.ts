@@ -144,13 +144,23 @@ const release = (
   ),
 ];
 
-/** Drops old columns, renames the table, and then changes its other columns. */
+/**
+ * Adds new columns whose names are free, drops old ones, renames the table, and then changes its other columns. A table
+ * can't lose its last column, so those that come are first.
+ */
 const alter = (work: TableWork): readonly Change[] => {
   const { job, changed, plan, waiting, freed } = work;
   const { provider } = job;
   const { table } = changed;
   const isMoved = nameFully(waiting) !== nameFully(table);
+  const early = new Set(plan.steps.filter((step) => isFreeColumn(step, waiting, table)));
   return [
+    ...[...early].flatMap(({ pair }) =>
+      creating(
+        changeColumn(job, pair, { ...table, name: waiting.name, schema: waiting.schema }),
+        pair.new?.properties.id,
+      ),
+    ),
     ...plan.columns.flatMap((pair) =>
       pair.old && !pair.new ? expecting(provider.dropColumn(pair.old, waiting), pair.old.properties.id) : [],
     ),
@@ -160,7 +170,9 @@ const alter = (work: TableWork): readonly Change[] => {
         ? expecting(provider.alterColumn(provider.hydrateAlterColumn(detour, table), table), detour.old.properties.id)
         : [],
     ),
-    ...plan.steps.flatMap(({ pair, needsDrop }) => {
+    ...plan.steps.flatMap((step) => {
+      const { pair, needsDrop } = step;
+      if (early.has(step)) return [];
       const isFreed = freed.has(pair.new?.name.toLowerCase() ?? '');
       const isRenamed = pair.old !== undefined && pair.old.name !== pair.new?.name;
       const written = withDrops(changeColumn(job, { ...pair, isFreed }, table), needsDrop);
@@ -174,6 +186,14 @@ const alter = (work: TableWork): readonly Change[] => {
     }),
     ...commentOnOptions(job, changed),
   ];
+};
+
+const isFreeColumn = ({ pair, needsDrop }: ColumnPlan['steps'][number], waiting: Table, table: Table): boolean => {
+  const { old, new: column } = pair;
+  if (old || !column || needsDrop || !isActive(column) || getExpression(column)) return false;
+  // A type may only exist in one of the schemas.
+  const isTypeKnown = column.userType === undefined || waiting.schema.name === table.schema.name;
+  return isTypeKnown && !indexByName(waiting.columns).has(column.name.toLowerCase());
 };
 
 /** Adds keys, checks and indexes, including those that were removed for the change. */

@@ -89,13 +89,21 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
 const findRenamed = ({ old, new: column }: ColumnPair): string | readonly [] =>
   old && column && old.name !== column.name ? old.name.toLowerCase() : [];
 
-/** Sorts columns so that each comes after the one whose name it gets, and computed ones after those that they use. */
+/**
+ * Sorts columns so that each comes after the one whose name it gets, and computed ones after those that they use. New
+ * names come first: if the script stops halfway, they tell that it has run.
+ */
 const sortSteps = (columns: readonly ColumnPair[], lost: ReadonlyMap<string, Obstacle>): readonly ColumnStep[] => {
   const deleted = [...lost].flatMap(([name, obstacle]) => (obstacle === 'deletion' ? name : []));
-  const [plain, computed] = [false, true].map((isComputed) =>
-    columns.filter((pair) => Boolean(getExpression(pair.new)) === isComputed),
-  ) as [ColumnPair[], ColumnPair[]];
-  return sortByNames([...plain, ...computed], nameColumns, deleted).map(({ item, interimName, needsDrop }) => {
+  const known = new Set(columns.map((pair) => nameColumns(pair).old));
+  const {
+    free = [],
+    taken = [],
+    computed = [],
+  } = Object.groupBy(columns, (pair) =>
+    getExpression(pair.new) ? 'computed' : known.has(nameColumns(pair).new) ? 'taken' : 'free',
+  );
+  return sortByNames([...free, ...taken, ...computed], nameColumns, deleted).map(({ item, interimName, needsDrop }) => {
     if (!item.old || interimName === undefined) {
       return { pair: item, needsDrop: needsDrop || item.waits === true || losesValues(item) };
     }
