@@ -47,7 +47,8 @@ export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[]): Re
       ? getText('SCRIPTS___OTHER_DATABASE_WITHOUT', { names, absent: absent.map(nameWhole).join(', ') })
       : getText('SCRIPTS___OTHER_DATABASE', { names });
     const wanted = { present: listNames(present), absent: listNames(absent), message };
-    return { checks: at(own[0]!.schema, jobs.present.provider.refuseOtherDatabase(wanted)), certainty };
+    const checks = jobs.present.provider.refuseOtherDatabase(wanted);
+    return { checks: own.slice(0, 1).flatMap(({ schema }) => at(schema, checks)), certainty };
   });
   return {
     checks: refusals.flatMap(({ checks }) => checks),

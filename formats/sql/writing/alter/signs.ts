@@ -1,4 +1,3 @@
-import type { Id } from '../../../../model/ids.ts';
 import { describeObject } from '../describeTable.ts';
 import { toNameKey } from '../order.ts';
 import type { Change } from '../provider.ts';
@@ -59,9 +58,9 @@ export const chooseSigns = (
 ): { readonly chosen: readonly Sign[]; readonly certainty: Certainty } => {
   const keys = new Set(expected.map(({ key }) => key));
   const signs = all.filter(({ place }) => place.schema.databaseName === expected[0]?.schema.databaseName);
-  const [given, others] = [true, false].map((isGiven) =>
-    signs.filter(({ kind, place }) => (kind === 'gone' && keys.has(place.key)) === isGiven),
-  ) as [readonly Sign[], readonly Sign[]];
+  const { given = [], others = [] } = Object.groupBy(signs, ({ kind, place }) =>
+    kind === 'gone' && keys.has(place.key) ? 'given' : 'others',
+  );
   const chosen: Sign[] = [];
   for (;;) {
     const gap = findGap([...given, ...chosen]);
