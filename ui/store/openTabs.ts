@@ -32,13 +32,19 @@ export const getOpenTabs: (state: State) => OpenTabs = createSelector(
   ({ id: shownId, topTabs: ids, bottomTabs }, collections, views, graphConnections, diagramViews) => {
     const topTabs = ids.flatMap((id): readonly TopTab[] => {
       const object = findObject({ collections, views, graphConnections, diagramViews }, id);
-      return object ? [{ id, ...object, page: bottomTabs.objects[id] ?? firstPages[object.type] }] : [];
+      if (!object) return [];
+      const page = bottomTabs.objects[id];
+      return [{ id, ...object, page: isPageOf(object.type, page) ? page : firstPages[object.type] }];
     });
     const shown = topTabs.find(({ id }) => id === shownId);
 
     return { topTabs, modelPage: bottomTabs.model, ...(shown && { shown }) };
   },
 );
+
+/** Diagram views have no pages but diagrams, whatever was asked for or stored, and nothing else has those. */
+export const isPageOf = (type: TabType, page: string | undefined): page is string =>
+  page !== undefined && (type === 'diagramView') === (page === 'diagram' || page === 'graphdiagram');
 
 const firstPages: Readonly<Record<TabType, string>> = {
   collection: 'schema',

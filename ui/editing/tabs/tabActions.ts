@@ -5,7 +5,7 @@ import { getTarget } from '../../store/targets.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
 import { modelPageShown, topTabsClosed, topTabShown } from '../../store/centralPane.ts';
-import { getOpenTabs } from '../../store/openTabs.ts';
+import { getOpenTabs, isPageOf } from '../../store/openTabs.ts';
 import { findObject } from '../../store/tabObjects.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getSnippet } from '../../../config/registry/snippets.ts';
@@ -30,7 +30,8 @@ export const openTab = ({ id, page, keepsSelection = false }: ShownTab): Thunk =
 
     const diagramPage = checkFeature(getTarget(getState()), 'graphDB') ? 'graphdiagram' : 'diagram';
     const firstPage = object.type === 'diagramView' ? diagramPage : 'schema';
-    const shownPage = page ?? centralPane.bottomTabs.objects[id] ?? firstPage;
+    const wanted = [page, centralPane.bottomTabs.objects[id]];
+    const shownPage = wanted.find((each) => isPageOf(object.type, each)) ?? firstPage;
     dispatch(topTabShown({ id, page: shownPage }));
     // On these pages one works with parts of the object, which stay selected. If something else were, keys and panes
     // would change that.

@@ -3,10 +3,11 @@ import { dynamoDbTarget, mongoDbTarget } from '../../../config/builtInTargets.ts
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { renameItem } from '../names/renameItem.ts';
+import { topTabShown } from '../../store/centralPane.ts';
 import { undo } from '../../store/history.ts';
 import { getOpenTabs, getShownDiagram } from '../../store/openTabs.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
-import { closeTab, openTab } from './tabActions.ts';
+import { closeTab, openSelectedTabs, openTab } from './tabActions.ts';
 import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabTexts.ts';
 
 test('a tab follows its object: its name, its removal, and its return', () => {
@@ -49,9 +50,13 @@ test('what is opened is selected, unless a part of it is', () => {
   expect(getState().selection.selectedObject).toEqual({ category: 'collection', path: ['orders'] });
 });
 
-test('a diagram view in front is what commands work on', () => {
+test('a diagram view in front is what commands work on, by whichever road it was opened', () => {
   const { dispatch, getState } = createShopStore();
-  dispatch(openTab({ id: 'overview' }));
+  dispatch(topTabShown({ id: 'overview', page: 'schema' }));
+  expect(getShownDiagram(getState())).toEqual({ diagramId: 'overview', isGraph: false });
+  dispatch(setSelectedObject({ category: 'diagramView', path: ['overview'] }));
+  dispatch(openSelectedTabs);
+  expect(getOpenTabs(getState()).shown?.page).toBe('diagram');
   expect(getShownDiagram(getState())).toEqual({ diagramId: 'overview', isGraph: false });
   expect(getState().selection.selectedObject).toEqual({ category: 'diagramView', path: ['overview'] });
 
