@@ -70,7 +70,7 @@ const findRepeated = <Item extends AnyItem>(
   const counts = new Map<string | undefined, Map<unknown, number>>();
   for (const item of siblings) {
     const name = nameOf(item);
-    if (!name) continue;
+    if (!name || isNameless(item)) continue;
 
     const group = groupOf?.(item);
     const names = counts.get(group) ?? new Map<unknown, number>();

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { View } from '../../model/view.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { getConditionalItem } from '../items/newFields.ts';
 import { checkAllNames } from './checkAllNames.ts';
 import { findNameFaults } from './namesInDatabase.ts';
 
@@ -58,4 +59,10 @@ test('documents tell letter cases apart', () => {
     'sales.clients.home.street',
   ]);
   expect(checkAllNames(mongoDbTarget, model).collections?.[0]?.properties?.[3]).not.toHaveProperty('error');
+});
+
+test('conditionals have no names that could stand twice', () => {
+  const model = modelOf([entity('clients', [getConditionalItem(jsonTarget), getConditionalItem(jsonTarget)])]);
+  expect(findNameFaults({ target: jsonTarget, model })).toEqual({ repeated: [], nameless: [] });
+  expect(checkAllNames(jsonTarget, model)).toEqual(model);
 });

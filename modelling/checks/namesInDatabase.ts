@@ -28,9 +28,11 @@ export const getKeyInDatabase = (item: AnyItem, isWithoutCase: boolean): string 
 
 /**
  * Alternatives are identified by their content, items of arrays by their place, so a name is possible but not needed.
+ * What stands in place of a conditional's name is the same for all of them.
  */
 export const isNameless = (item: AnyItem): boolean =>
-  !item.name && Boolean(item.subschema || item.choice || item.arrayItem || isMultipleStructureField(item));
+  item.type === 'conditional' ||
+  (!item.name && Boolean(item.subschema || item.choice || item.arrayItem || isMultipleStructureField(item)));
 
 /** The database itself names the parts of a reference to a document, whatever names it allows elsewhere. */
 export const hasGivenNames = (parent: TreeItem | undefined): boolean => parent?.dbRef === true;
