@@ -54,8 +54,14 @@ export const checkByKeyword = (check: PropertyCheck, mark: Mark): Marks => {
     }
     case 'unique':
     case 'sparse':
-    case 'expireAfterSeconds':
-      return only(mark || findFaultsOfRow({ ...data, [keyword]: value }, check.dbVersion)[keyword] !== undefined);
+    case 'expireAfterSeconds': {
+      const fault = findFaultsOfRow({ ...data, [keyword]: value }, check.dbVersion)[keyword];
+      return only(mark || breaksTableExpression(check) || fault !== undefined);
+    }
+    case 'length':
+    case 'precision':
+    case 'scale':
+      return only(mark || (descriptor.fieldType === 'numeric' && !Number.isInteger(Number(value))));
     case 'bucketSize':
       return only(!(Number(value) > 0));
     case 'multipleOf':

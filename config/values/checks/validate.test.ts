@@ -188,6 +188,17 @@ test.each<[keyTypes: readonly string[], isWrong: boolean]>([
   expect(markOf('key', { data: { key: keyTypes.map((type) => ({ type })) } })).toBe(isWrong);
 });
 
+test.each([
+  ['expireAfterSeconds', 3600, false],
+  ['expireAfterSeconds', -5, true],
+  ['expireAfterSeconds', 1.5, true],
+  ['length', 255, false],
+  ['length', 3.7, true],
+])('a whole number is asked for: %s %d', (keyword, value, isWrong) => {
+  const descriptor = property(keyword, { fieldType: 'numeric' });
+  expect(markOf(keyword, { target: mongoDb, data: {}, descriptor, value })).toBe(isWrong);
+});
+
 test('old servers take no other keys beside a hashed one', () => {
   const data = { key: [{ type: 'hashed' }, { type: 'ascending' }] };
   expect(['v4.2', 'v4.4', 'v7.x'].map((dbVersion) => markOf('key', { data, dbVersion }))).toEqual([true, false, false]);
