@@ -98,9 +98,9 @@ test('what a changed entity would cover makes room, also in rectangles; with eno
   ]);
   expect(await grow(20)).toEqual([
     [100, 392],
-    [622, 70],
+    [524, 70],
     [100, 70],
-    [80, 632],
+    [80, 530],
   ]);
 });
 

@@ -11,10 +11,8 @@ import { changeBoxes } from '../layout/boxes.ts';
 import { getBoxOptions, getFreeSides } from '../layout/boxOptions.ts';
 import { fitContainerBoxes, frameGap, getAllBoxesFromDbLevel } from '../layout/containers.ts';
 import { addGraphNodes } from '../graph/addGraphNodes.ts';
-import { growInPlace } from '../layout/growInPlace.ts';
-import { isAnythingCovered } from '../layout/makeRoom.ts';
+import { makeRoom } from '../layout/makeRoom.ts';
 import { moveToFreePlaces } from '../layout/moveToFreePlaces.ts';
-import { stretchDiagram } from '../layout/stretch.ts';
 import { getDiagramContent, type DiagramOptions } from '../scene/diagramContent.ts';
 import { createMeasure } from '../scene/findSizes.ts';
 import { arrangeBoxes, type Arrangement } from './arrange.ts';
@@ -27,11 +25,6 @@ export interface PlaceRequest {
   readonly changedIds?: readonly Id[] | undefined;
   /** Objects with boxes that were moved to another container. */
   readonly movedIds?: readonly Id[] | undefined;
-  /**
-   * How changed boxes grow. 'inPlace': only as far as there is free room. 'stretching': all distances are kept. By
-   * default, distances are only kept if boxes would otherwise overlap.
-   */
-  readonly growth?: 'inPlace' | 'stretching' | undefined;
   /** With 'none', boxes are high enough for all their rows. */
   readonly limit?: 'none' | undefined;
   /** With false, relationships don't affect the places of new boxes. */
@@ -64,7 +57,7 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
     await breathe();
   }
 
-  const resized = fitContainerBoxes({ model, layout: resize(request, sizes) });
+  const resized = fitContainerBoxes({ model, layout: resize(document, sizes) });
   const alignEmpty = options.general.alignEmptyEntities;
   const linked = request.distribution === false ? { ...model, relationships: [] } : model;
   const arranged = await arrangeBoxes({
@@ -89,15 +82,8 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
   return { model, layout: withGraphNodes(fitContainerBoxes({ model, layout }), objectIds, request) };
 };
 
-const resize = ({ document, growth }: PlaceRequest, sizes: ReadonlyMap<Id, Partial<Size>>): ErdLayout => {
-  if (growth === 'inPlace') return growInPlace(document, sizes);
-
-  const { model, layout: before } = document;
-  const layout = fitInViewsLater(changeBoxes(before, sizes), sizes);
-  const makesRoom =
-    growth === 'stretching' || isAnythingCovered({ layout: fitContainerBoxes({ model, layout }), before });
-  return makesRoom ? stretchDiagram({ model, layout }, before) : layout;
-};
+const resize = ({ model, layout: before }: Document, sizes: ReadonlyMap<Id, Partial<Size>>): ErdLayout =>
+  makeRoom({ model, layout: fitInViewsLater(changeBoxes(before, sizes), sizes), before });
 
 /** Marks the boxes on diagram views, which adapt their size when the view is next opened. */
 const fitInViewsLater = (layout: ErdLayout, changed: ReadonlyMap<Id, unknown>): ErdLayout => {

@@ -1,164 +1,188 @@
-import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { ErdBox, ErdLayout, Rectangle } from '../../model/layout.ts';
-import { indexByCell } from '../geometry/cells.ts';
-import { enlarge, getBoundaries, intersects, isSameRectangle } from '../geometry/rectangles.ts';
-import { frameGap, getAllBoxesFromDbLevel, getContainerBoxes } from './containers.ts';
-import { enclose, findUnits, isGround, moveUnit, placeUnits, toUnit, type Diagram, type Unit } from './units.ts';
-
-export interface GrownDiagram extends Diagram {
-  /** The layout before boxes and their containers have grown. */
-  readonly before: ErdLayout;
-  readonly ids: readonly Id[];
-  /** Whether a box or an empty container may be moved, because the application has placed it. */
-  readonly mayMove: (box: ErdBox) => boolean;
-}
-
-/** If more boxes grow at once, the diagram has a different content, and should be arranged again. */
-const mostGrowing = 10;
+import type { ErdLayout, Point, Rectangle } from '../../model/layout.ts';
+import { createCellIndex } from '../geometry/cells.ts';
+import { enlarge, intersects, isInside, isSameRectangle, moveBy } from '../geometry/rectangles.ts';
+import { type Area, type ChangedDiagram, findAreas, surround } from './areas.ts';
+import { changeBoxes, moveBoxesOn, moveContainersOn } from './boxes.ts';
+import { frameGap } from './containers.ts';
+import type { Diagram } from './units.ts';
 
 /**
- * Moves items that were covered when boxes adapted to their content. Nothing is moved if this would affect items that a
- * person has placed, or marked with a rectangle: the person sees the overlap, and can choose what to move.
+ * Whatever has grown or appeared on a diagram pushes aside what it newly touches, just far enough: to the right or down,
+ * and what that touches in turn. What was on top of each other before stays so. The stored boxes of containers with
+ * members must be adapted afterwards.
  */
-export const uncover = (diagram: GrownDiagram): ErdLayout => {
-  const { model, layout, before, diagramId, ids } = diagram;
-  if (ids.length > mostGrowing || !isAnythingCovered(diagram)) return layout;
+export const makeRoom = (diagram: ChangedDiagram): ErdLayout => {
+  const areas = findAreas(diagram);
+  const grown = areas.filter(({ was, now }) => !isInside(now, was));
+  if (grown.length === 0) return diagram.layout;
 
-  const growing = new Set(ids);
-  const former = indexById(getAllBoxesFromDbLevel(before, diagramId).filter(({ id }) => growing.has(id)));
-  const shrink = (box: ErdBox): ErdBox => {
-    const { width, height } = former.get(box.id) ?? box;
-    return { ...box, width, height };
-  };
-  const shrinkUnit = (unit: Unit): Rectangle =>
-    unit.isFrame ? enclose(unit.id, unit.members.map(shrink)) : shrink(unit);
-  const pushFrom = (units: readonly Unit[], now: Unit, was: Rectangle): readonly Unit[] =>
-    makeRoom(
-      units.map((unit) => (unit.id === now.id ? now : unit)),
-      { before: was, now },
-    );
-
-  const unmoved = findUnits(diagram, (box) => !isGround(model, box));
-  let units = unmoved;
-  for (const id of ids) {
-    const home = units.find(({ members }) => members.some((box) => box.id === id));
-    const box = home?.members.find((member) => member.id === id);
-    if (!home || !box) continue;
-    const members = pushFrom(home.members.map(toUnit), toUnit(box), shrink(box)).flatMap((unit) => unit.members);
-    units = pushFrom(units, home.isFrame ? enclose(home.id, members) : home, shrinkUnit(home));
-  }
-
-  const grounds = getAllBoxesFromDbLevel(layout, diagramId).filter((box) => isGround(model, box));
-  const isFree = (box: ErdBox): boolean => diagram.mayMove(box) && !grounds.some((ground) => intersects(ground, box));
-  const places = indexById(getParts(units));
-  const moved = getParts(unmoved).filter((box) => !isSameRectangle(box, places.get(box.id)));
-  return moved.every(isFree) ? placeUnits(diagram, units) : layout;
+  const stood = new Map(areas.map((area) => [area, area.now]));
+  if (!pushAside(areas, grown)) return diagram.layout;
+  return placeAreas(
+    diagram,
+    areas.filter((area) => area.now !== stood.get(area)),
+  );
 };
 
-interface GrownTree extends Diagram {
-  /** The layout before the tree was arranged. */
-  readonly before: ErdLayout;
-  readonly rootId: Id;
-  /** Returns the root of the tree that contains a box, or the box itself if it isn't in a tree. */
-  readonly findRoot: (id: Id) => Id;
-}
+const placeAreas = ({ layout, diagramId }: Diagram, moved: readonly Area[]): ErdLayout => {
+  if (moved.length === 0) return layout;
+  const toPlace = ({ id, now: { x, y } }: Area) => ({ id, x, y });
+  const boxes = moved.filter(isBox);
+  const rectangles = boxes.filter(({ kind }) => kind === 'rectangle');
+  const sizes = new Map(rectangles.map(({ id, now: { width, height } }) => [id, { width, height }]));
+  const empty = moved.filter(({ kind, held }) => kind === 'frame' && held.length === 0);
+  const placed = moveBoxesOn(changeBoxes(layout, sizes, diagramId), boxes.map(toPlace), diagramId);
+  return moveContainersOn(placed, empty.map(toPlace), diagramId);
+};
 
-/** Moves items that are covered by a tree of nested entities or by its container. Other trees are moved as a whole. */
-export const clearTree = (diagram: GrownTree): ErdLayout => {
-  const { model, layout, before, diagramId, rootId, findRoot } = diagram;
-  const toTrees = (boxes: readonly ErdBox[]): readonly Unit[] =>
-    [...Map.groupBy(boxes, ({ id }) => findRoot(id))].flatMap(([id, members]) => {
-      const area = getBoundaries(members);
-      return area ? { ...area, id, isFrame: false, members } : [];
-    });
-  const spread = (units: readonly Unit[]): readonly Unit[] => {
-    const now = indexById(units).get(rootId);
-    const root = indexById(now?.members).get(rootId);
-    return now && root && now.members.length > 1 ? makeRoom(units, { before: root, now }) : units;
+/** No diagram needs as many steps, unless a damaged file has its boxes in impossible places. */
+const mostStepsPerArea = 100;
+
+/** Returns whether all have found a place. */
+const pushAside = (areas: readonly Area[], grown: readonly Area[]): boolean => {
+  const members = Map.groupBy(areas, ({ group }) => group);
+  const order = areas.toSorted((one, other) => countGroups(other) - countGroups(one) || compareCorners(one, other));
+  const ranks = new Map(order.map((area, rank) => [area, rank]));
+  const waiting = new Set(grown);
+  let next = 0;
+  const wait = (area: Area): void => {
+    waiting.add(area);
+    next = Math.min(next, ranks.get(area) ?? 0);
   };
 
-  const units = findUnits(diagram, (box) => !isGround(model, box));
-  const home = units.find(({ members }) => indexById(members).has(rootId));
-  if (!home) return layout;
+  const cells = createCellIndex<Rectangle & { readonly area: Area }>();
+  const put = (area: Area, now: Rectangle): void => {
+    area.now = now;
+    cells.add({ ...now, area });
+    wait(area);
+  };
+  for (const area of areas) cells.add({ ...area.now, area });
 
-  const { frames = [], loose = [] } = Object.groupBy(units, ({ isFrame }) => (isFrame ? 'frames' : 'loose'));
-  const all = [...frames, ...toTrees(getParts(loose))];
-  if (!home.isFrame) return placeUnits(diagram, spread(all));
+  const move = (area: Area, offset: Point): void => {
+    put(area, moveBy(area.now, offset));
+    for (const member of members.get(area) ?? []) move(member, offset);
+  };
 
-  const now = enclose(home.id, getParts(spread(toTrees(home.members))));
-  const was = { ...home, ...indexById(getContainerBoxes(before, diagramId)).get(home.id) };
-  const others = all.filter((unit) => unit !== home);
-  return placeUnits(diagram, [now, ...makeRoom(others, { before: was, now })]);
-};
+  let steps = 0;
+  while (next < order.length && steps < mostStepsPerArea * areas.length) {
+    const area = order[next];
+    next += 1;
+    if (!area || !waiting.delete(area)) continue;
+    steps += 1;
+    const now = surround(area);
+    if (!isSameRectangle(now, area.now)) put(area, now);
 
-const getParts = (units: readonly Unit[]): readonly ErdBox[] =>
-  units.flatMap((unit) => (unit.members.length > 0 ? unit.members : [unit]));
-
-/**
- * Whether anything is covered. This is rarely the case, and much faster to find out than sorting thousands of boxes
- * into their containers.
- */
-export const isAnythingCovered = ({
-  layout,
-  before,
-  diagramId,
-}: Pick<GrownDiagram, 'layout' | 'before' | 'diagramId'>): boolean => {
-  const getAreas = (from: ErdLayout): readonly ErdBox[] => [
-    ...getAllBoxesFromDbLevel(from, diagramId),
-    ...getContainerBoxes(from, diagramId).map((box) => ({ width: 0, height: 0, ...box })),
-  ];
-  const areas = getAreas(layout);
-  const former = getAreas(before);
-
-  const growths = areas.flatMap((now, place): readonly Growth[] => {
-    const was = former[place];
-    return was?.id === now.id && (now.width > was.width || now.height > was.height) ? [{ before: was, now }] : [];
-  });
-  if (growths.length === 0) return false;
-  const findNear = indexByCell(areas);
-  return growths.some((growth) => findNear(enlarge(growth.now, frameGap / 2)).some((other) => isPushed(other, growth)));
-};
-
-interface Growth {
-  readonly before: Rectangle;
-  readonly now: ErdBox;
-}
-
-/**
- * Whether a growing area has reached another item. Items that were on top of each other, or close together, have been
- * placed so by a person and stay.
- */
-export const isPushed = (other: ErdBox, { before, now }: Growth): boolean =>
-  other.id !== now.id &&
-  intersects(other, enlarge(now, frameGap / 2)) &&
-  !intersects(other, before) &&
-  (intersects(other, now) || !intersects(other, enlarge(before, frameGap / 2)));
-
-/** Moves all items that an area covers to the right or down, and then the ones that these cover. */
-export const makeRoom = (units: readonly Unit[], growth: Growth): readonly Unit[] => {
-  const moved = [...units];
-  const pushing = [growth];
-  // Moved items are added to the list during the loop, so it needs a limit.
-  for (const push of pushing) {
-    if (pushing.length > 4 * units.length) break;
-    const { before, now } = push;
-    // If an item was moved again, its previous place doesn't affect others any more.
-    if (push !== growth && !moved.some((unit) => unit === now)) continue;
-    for (const [index, other] of moved.entries()) {
-      const unmoved = units[index] ?? other;
-      // Two items that were moved to the same place are separated again. Only a person may place items on top of each
-      // other.
-      const isInTheWay = other === unmoved ? isPushed(other, push) : other !== now && intersects(other, now);
-      if (other.id === growth.now.id || !isInTheWay) continue;
-      const down = { x: 0, y: now.y + now.height + frameGap - other.y };
-      const right = { x: now.x + now.width + frameGap - other.x, y: 0 };
-      const isBelow = other.y >= before.y + before.height;
-      const isBeside = other.x >= before.x + before.width;
-      const pushed = moveUnit(other, (isBelow === isBeside ? down.y < right.x : isBelow) ? down : right);
-      moved[index] = pushed;
-      pushing.push({ before: unmoved, now: pushed });
+    for (const { area: other } of cells.find(enlarge(area.now, frameGap))) {
+      const push = findPush(area, other);
+      if (!push) continue;
+      move(push.area, push.offset);
+      for (let { group } = push.area; group; { group } = group) wait(group);
+      if (push.area === area) break;
     }
   }
-  return moved;
+  return waiting.size === 0;
 };
+
+const countGroups = ({ group }: Area): number => (group ? 1 + countGroups(group) : 0);
+
+const compareCorners = ({ was: one }: Area, { was: other }: Area): number => one.x + one.y - other.x - other.y;
+
+interface Push {
+  readonly area: Area;
+  readonly offset: Point;
+}
+
+/**
+ * Returns what has to be moved if these two have come together. The one that was to the right of the other, or below it,
+ * is moved further.
+ */
+const findPush = (one: Area, other: Area): Push | undefined => {
+  if (!areTouching(one, other) || isLeftToGroups(one, other)) return undefined;
+
+  const [tree, otherTree] = [one, other].map(({ group }) => (group?.kind === 'tree' ? group : undefined));
+  if (!tree && !otherTree) return pushOnward(one, other) ?? pushOnward(other, one) ?? pushOff(one, other);
+
+  // Two trees, or a tree and what stands between its boxes, could push each other for ever: only one of them is moved.
+  const isFirst = tree && otherTree ? compareCorners(tree, otherTree) < 0 : tree !== undefined;
+  const [fixed, moved] = isFirst ? [one, other] : [other, one];
+  return { area: (isFirst ? otherTree : tree) ?? moved, offset: getShorter(getWays(fixed, moved)) };
+};
+
+/** What was closer together than this before only has to stay apart. */
+const closest = frameGap / 2;
+
+const areTouching = (one: Area, other: Area): boolean =>
+  one !== other &&
+  haveMet(one, other) &&
+  !isWithin(one, other) &&
+  !isWithin(other, one) &&
+  !(one.group?.kind === 'tree' && one.group === other.group);
+
+/** Whether two areas have come together. Those that were on top of each other, or close together, may stay so. */
+export const haveMet = (one: Moved, other: Moved): boolean =>
+  intersects(enlarge(one.now, closest), other.now) &&
+  !wereTogether(one, other) &&
+  (intersects(one.now, other.now) || !areNear(one, other));
+
+type Moved = Pick<Area, 'was' | 'now'>;
+
+const wereTogether = (one: Moved, other: Moved): boolean =>
+  !isNew(one) && !isNew(other) && intersects(one.was, other.was);
+
+const isNew = ({ was }: Moved): boolean => was.width === 0;
+
+const areNear = ({ was: one }: Moved, { was: other }: Moved): boolean => intersects(enlarge(one, closest), other);
+
+const isWithin = ({ group }: Area, other: Area): boolean =>
+  group !== undefined && (group === other || isWithin(group, other));
+
+/**
+ * Whether others settle it: the outermost groups that were apart are moved as a whole. Where containers or trees were on
+ * top of each other, only the boxes and rectangles in them keep clear of each other.
+ */
+const isLeftToGroups = (one: Area, other: Area): boolean => {
+  const groups = listGroups(one).filter((group) => !isWithin(other, group));
+  const otherGroups = listGroups(other).filter((group) => !isWithin(one, group));
+  const isSettledBy = (first = one, second = other): boolean | undefined =>
+    wereTogether(first, second) ? undefined : first !== one || second !== other;
+  return (
+    isSettledBy(groups.at(-1), otherGroups.at(-1)) ??
+    (!isBox(one) || !isBox(other) || isSettledBy(groups.findLast(isBox), otherGroups.findLast(isBox)) === true)
+  );
+};
+
+/** Lists the item itself first, and then its groups. */
+const listGroups = (area: Area): readonly Area[] => [area, ...(area.group ? listGroups(area.group) : [])];
+
+const isBox = ({ kind }: Area): boolean => kind === 'box' || kind === 'rectangle';
+
+const pushOnward = (pushing: Area, area: Area): Push | undefined => {
+  const { was } = pushing;
+  const isBeside = area.was.x >= was.x + was.width;
+  const isBelow = area.was.y >= was.y + was.height;
+  const [right, down] = getWays(pushing, area);
+  if (!isBeside && !isBelow) return undefined;
+  return { area, offset: isBeside && isBelow ? getShorter([right, down]) : isBeside ? right : down };
+};
+
+/** What has appeared on top of another makes way itself. */
+const pushOff = (one: Area, other: Area): Push => {
+  const [fixed, area] = isNew(one) ? [other, one] : [one, other];
+  return { area, offset: getShorter(getWays(fixed, area)) };
+};
+
+/** Returns the moves to the right and down after which the second area keeps its former distance, or enough of it. */
+const getWays = (fixed: Area, moved: Area): readonly [Point, Point] => {
+  const getMove = (start: 'x' | 'y', size: 'width' | 'height'): number => {
+    const distance = moved.was[start] - fixed.was[start] - fixed.was[size];
+    const least = areNear(fixed, moved) ? 0 : closest;
+    const gap = isNew(fixed) || isNew(moved) || distance < 0 ? frameGap : Math.max(least, Math.min(distance, frameGap));
+    return Math.ceil(fixed.now[start] + fixed.now[size] + gap - moved.now[start]);
+  };
+  return [
+    { x: getMove('x', 'width'), y: 0 },
+    { x: 0, y: getMove('y', 'height') },
+  ];
+};
+
+const getShorter = ([right, down]: readonly [Point, Point]): Point => (down.y < right.x ? down : right);

@@ -5,7 +5,7 @@ import { findFreePlaces } from '../geometry/freePlaces.ts';
 import { pack } from '../geometry/pack.ts';
 import { contains, enlarge, getBoundaries, moveBy } from '../geometry/rectangles.ts';
 import { getAllBoxesFromDbLevel } from './containers.ts';
-import { isPushed, makeRoom } from './makeRoom.ts';
+import { haveMet, makeRoom } from './makeRoom.ts';
 import { getContainerInset } from './putPosition.ts';
 import { enclose, findUnits, isGround, moveUnit, placeUnits, type Diagram, type Unit } from './units.ts';
 
@@ -35,13 +35,12 @@ export const moveToFreePlaces = (request: FreePlaceRequest): ErdLayout => {
   }
 
   const free = newUnits.filter(({ id }) => !homes.has(id));
-  const area = getBoundaries(free);
-  if (!area) return placeUnits(request, units);
-
   const grounds = getAllBoxesFromDbLevel(layout, diagramId).filter((box) => !isNew(box) && isGround(model, box));
+  const area = getBoundaries(free) ?? { ...near, width: 0, height: 0 };
   const [place = near] = findFreePlaces({ size: area, obstacles: [...units, ...grounds], near, gap: boxGap });
   const offset = { x: place.x - area.x, y: place.y - area.y };
-  return placeUnits(request, [...units, ...free.map((unit) => moveUnit(unit, offset))]);
+  const placed = placeUnits(request, [...units, ...free.map((unit) => moveUnit(unit, offset))]);
+  return makeRoom({ ...request, layout: placed, before: layout, newIds: request.ids });
 };
 
 /**
@@ -76,10 +75,8 @@ const join = ({ units, id, joining, near }: Joining): readonly Unit[] => {
   const frames: Unit[] = [];
   for (const { x, y } of findFreePlaces({ size: area, obstacles: home.members, near: start, gap: boxGap })) {
     const now = enclose(id, [...home.members, ...joining.map((box) => moveBy(box, { x: x - area.x, y: y - area.y }))]);
-    if (!others.some((other) => isPushed(other, { before: home, now }))) return [now, ...others];
+    if (!others.some((other) => haveMet({ was: home, now }, { was: other, now: other }))) return [now, ...others];
     if (frames.push(now) === placesToTry) break;
   }
-  const [now = home] = frames;
-
-  return [now, ...makeRoom(others, { before: home, now })];
+  return [frames[0] ?? home, ...others];
 };

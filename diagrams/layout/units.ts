@@ -47,7 +47,7 @@ export const isGround = (model: Model, { id }: Pick<ErdBox, 'id'>): boolean =>
 
 const emptyFrame = { x: 0, y: 0, width: erdConfig.container.width, height: erdConfig.container.height };
 
-export const toUnit = (box: ErdBox): Unit => ({ ...box, isFrame: false, members: [box] });
+const toUnit = (box: ErdBox): Unit => ({ ...box, isFrame: false, members: [box] });
 
 export const enclose = (id: Id, members: readonly ErdBox[]): Unit => ({
   id,

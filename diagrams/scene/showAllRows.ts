@@ -1,7 +1,6 @@
 import type { Id } from '../../model/ids.ts';
 import { changeBoxes } from '../layout/boxes.ts';
-import { isAnythingCovered } from '../layout/makeRoom.ts';
-import { stretchDiagram } from '../layout/stretch.ts';
+import { makeRoom } from '../layout/makeRoom.ts';
 import { getScrollRange } from './boxGeometry.ts';
 import { getDiagramContent, type DiagramSource } from './diagramContent.ts';
 import { createBoxFiller } from './scene.ts';
@@ -24,7 +23,6 @@ export const showAllRows = <Source extends DiagramSource>(source: Source, diagra
   if (heights.size === 0) return source;
 
   const { model, layout: before } = source;
-  const grown = { model, layout: changeBoxes(before, heights, diagramId), diagramId };
-  const layout = isAnythingCovered({ ...grown, before }) ? stretchDiagram(grown, before) : grown.layout;
+  const layout = makeRoom({ model, layout: changeBoxes(before, heights, diagramId), before, diagramId });
   return withLineShapes({ ...source, layout }, getMovedLineShapes({ model, layout, before, diagramId }), diagramId);
 };

@@ -18,6 +18,8 @@ export const commandEdits: Readonly<Record<string, (chance: Chance) => Thunk<unk
   'run a command': ({ pick, objects, fields }) => onSeveral([pick(pick([objects, fields]))], pick(commandsOfOne)),
   'run a command on several objects': ({ pick, objects }) =>
     onSeveral([pick(objects), pick(objects), pick(objects)], pick(commandsOfSeveral)),
+  'line up some boxes': ({ pick, objects }) =>
+    onSeveral([pick(objects), pick(objects), pick(objects)], pick(['alignLeft', 'distributeVertically'] as const)),
   'run a command on several fields': ({ pick, fields }) =>
     onSeveral([pick(fields), pick(fields), pick(fields)], pick(commandsOfSeveral)),
 
@@ -60,15 +62,7 @@ export const commandEdits: Readonly<Record<string, (chance: Chance) => Thunk<unk
     },
 };
 
-const commandsOfSeveral = [
-  'cut',
-  'copy',
-  'paste',
-  'duplicate',
-  'delete',
-  'alignLeft',
-  'distributeVertically',
-] as const satisfies readonly CommandId[];
+const commandsOfSeveral = ['cut', 'copy', 'paste', 'duplicate', 'delete'] as const satisfies readonly CommandId[];
 
 const commandsOfOne = [
   ...commandsOfSeveral,

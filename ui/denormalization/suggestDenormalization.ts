@@ -1,16 +1,12 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { stretchDiagram } from '../../diagrams/layout/stretch.ts';
 import type { Model } from '../../model/model.ts';
 import { denormalize } from '../../modelling/denormalization/denormalize.ts';
 import type { DenormalizationChoices } from '../../modelling/denormalization/embeddings.ts';
 import { countAllCopies, mostCopies, type Plan, planDenormalization } from '../../modelling/denormalization/plan.ts';
 import { createModelSource } from '../../modelling/lineage/sources.ts';
 import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
-import { fitContainers } from '../editing/diagramViews/fitContainers.ts';
-import { moveShapedLines } from '../editing/diagramViews/lineShapes.ts';
-import { rememberGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { showModelPage } from '../editing/tabs/tabActions.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
@@ -19,7 +15,6 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { reportError } from '../frame/errors/reportError.ts';
 import { type LongRun, runLong } from '../frame/longRun/longRun.ts';
 import { offerToSave } from '../lifecycle/replaceModel.ts';
-import { changeLayout } from '../store/layout.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { selectionReset } from '../store/selection.ts';
 import type { Thunk } from '../store/store.ts';
@@ -91,18 +86,8 @@ const prepareStep = (plan: Plan, { signal, report }: LongRun): Thunk<Promise<Thu
   };
 
 export const showDenormalized = (model: Model, fitBoxes?: Thunk): Thunk =>
-  function denormalizeAction(dispatch, getState) {
-    const { layout: before } = getState();
+  function denormalizeAction(dispatch) {
     dispatch(modelReplaced({ model }));
     dispatch(selectionReset());
-    if (!fitBoxes) return;
-
-    dispatch(fitBoxes);
-    for (const diagramId of [undefined, ...(before.diagramViews ?? []).map(({ id }) => id)]) {
-      const { layout: grown } = getState();
-      dispatch(changeLayout((layout) => stretchDiagram({ model, layout, diagramId }, before)));
-      dispatch(rememberGivenPlaces({ before: grown, diagramId }));
-      dispatch(moveShapedLines(grown, diagramId));
-      dispatch(fitContainers(diagramId));
-    }
+    if (fitBoxes) dispatch(fitBoxes);
   };

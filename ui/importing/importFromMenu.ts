@@ -6,9 +6,7 @@ import { describeFailures, type ImportWarning } from '../../formats/importing/de
 import { findDialectOf } from '../../formats/sql/dialectNames.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import { errorFromPlain } from '../../common/messages/plainError.ts';
-import type { ErdLayout } from '../../model/layout.ts';
 import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';
-import { rememberGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
 import { isModelOpen, showActivity } from '../frame/activity.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
@@ -81,8 +79,7 @@ const importAndReport = (
   request: ImportAnswer | undefined,
   { isNew }: { readonly isNew: boolean },
 ): Thunk<Promise<void>> =>
-  async function importAndReportAction(dispatch, getState) {
-    const { layout: before } = getState();
+  async function importAndReportAction(dispatch) {
     const report = request && (await dispatch(tryToImport({ ...request, canModelBeOpened: true })));
     const { imported, warnings = [], failures = [], modelToOpen } = report ?? {};
     // Closing the new model would cost the person all that they have chosen, for one wrong dialect.
@@ -90,7 +87,7 @@ const importAndReport = (
       await dispatch(showFailures(failures, request.files.length));
       return dispatch(importAndReport(await dispatch(openDialog(importDialog, request.again)), { isNew }));
     }
-    if (imported) dispatch(showDiagram(before));
+    if (imported) dispatch(showDiagram);
     else if (isNew) await dispatch(closeProject());
 
     if (modelToOpen) await dispatch(openProject({ path: modelToOpen }));
@@ -115,12 +112,10 @@ const tryToImport = (request: ImportRequest): Thunk<Promise<ImportReport | undef
     }
   };
 
-const showDiagram = (before: ErdLayout): Thunk =>
-  function showDiagramAction(dispatch) {
-    dispatch(rememberGivenPlaces({ before }));
-    dispatch(showActivity('modelView'));
-    dispatch(showWholeDiagram);
-  };
+const showDiagram: Thunk = function showDiagramAction(dispatch) {
+  dispatch(showActivity('modelView'));
+  dispatch(showWholeDiagram);
+};
 
 const showFailures = (failures: readonly FailedFile[], fileCount: number): Thunk<Promise<unknown>> => {
   const bugs = failures.filter(({ error }) => !isReadFailure(errorFromPlain(error)));

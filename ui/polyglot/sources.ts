@@ -24,7 +24,6 @@ import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
 import { replaceLayoutIds } from '../../modelling/polyglot/replaceLayoutIds.ts';
 import { putBoxesIntoContainers } from '../editing/containers/changeContainer.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
-import { rememberGivenPlaces } from '../editing/diagramViews/givenPlaces.ts';
 import { renameUsesOfFields } from '../editing/names/renameUsesOfFields.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { isItemThere } from '../editing/selection/selectObjects.ts';
@@ -183,7 +182,7 @@ export const joinChanges = (steps: readonly Partial<Changes>[]): Changes => {
 
 export const showChanged = ({ model, layout }: Document): Thunk =>
   function followPolyglotModelAction(dispatch, getState) {
-    const { mainModel, layout: before, selection } = getState();
+    const { mainModel, selection } = getState();
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
     const moved = listMoved(mainModel, model);
@@ -191,7 +190,6 @@ export const showChanged = ({ model, layout }: Document): Thunk =>
     const selected = [selection.selectedObject, ...selection.selectedObjects];
     // What was a field of the entity may stand in its definition now, and have another path.
     if (!selected.every((each) => isItemThere(model, each))) dispatch(selectionReset());
-    dispatch(rememberGivenPlaces({ before }));
   };
 
 const updateAndArrange = (
@@ -224,11 +222,9 @@ const updateAndArrange = (
       (id) => entityIds.has(id) && drawn.has(id),
     );
 
-    const growth = isFirst ? 'stretching' : 'inPlace';
-
     return {
       ...changes,
-      document: await dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds, growth })),
+      document: await dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds })),
     };
   };
 

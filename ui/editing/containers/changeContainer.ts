@@ -19,7 +19,7 @@ import { placeInContainer, withContainer, withNested } from '../../../modelling/
 import { findTyingSource } from '../../../modelling/views/tiedViews.ts';
 import { moveBoxesToFreePlaces } from '../diagramViews/moveBoxesToFreePlaces.ts';
 import { getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
-import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { createContainerFinder, getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 
 interface ContainerMove {
   /** Entities, views, annotations, and relationships between whole entities. */
@@ -35,7 +35,10 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
   function changeContainerAction(dispatch, getState) {
     const target = getTarget(getState());
     const before = { target, model: getState().mainModel };
-    const ids = given.filter((id) => mayLieIn(before, { id, bucketId }));
+    const findContainer = createContainerFinder(before.model);
+    // What lies there already keeps its place.
+    const isMoved = (id: Id): boolean => placedOn !== undefined || findContainer(id) !== bucketId;
+    const ids = given.filter((id) => isMoved(id) && mayLieIn(before, { id, bucketId }));
     const moved = withTiedViews(before, withNested(before.model, ids));
     // A container that loses its last member stays where it is. Boxes that were dragged have left it already.
     if (!placedOn) dispatch(fitContainers());

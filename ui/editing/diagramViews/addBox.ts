@@ -12,7 +12,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { placeInGraph } from '../graphs/editGraph.ts';
-import { fitContainers } from './fitContainers.ts';
+import { keepApart } from './keepApart.ts';
 import { getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { moveBoxesToFreePlaces } from './moveBoxesToFreePlaces.ts';
 
@@ -47,12 +47,12 @@ export const addBox = ({ box, bucketId, diagramId }: AddedBox): Thunk =>
       const buckets = [...new Set([...(diagramView.buckets ?? []), ...(bucketId ? [bucketId] : [])])];
       dispatch(diagramViewReplaced({ ...diagramView, entities, buckets }));
       dispatch(changeLayout((now) => addTo(now, colored, diagramId)));
-      dispatch(isPlaced ? fitContainers(diagramId) : findPlace(diagramId));
+      dispatch(isPlaced ? keepApart(layout) : findPlace(diagramId));
       dispatch(changeLayout((now) => showContainer(now, diagramId, bucketId)));
     }
     dispatch(changeLayout((now) => addTo(now, colored)));
     // The same point means another place on the model's diagram.
-    if (!isPlaced || diagramId) dispatch(findPlace());
+    dispatch(isPlaced && !diagramId ? keepApart(layout) : findPlace());
     dispatch(placeInGraph(box.id, position));
   };
 

@@ -21,7 +21,7 @@ import { getShownDiagram } from '../../store/openTabs.ts';
 import { arrangeGraphViewNodes, moveNodesLikeBoxes } from '../graphs/moveNodes.ts';
 import { fitContainers } from './fitContainers.ts';
 import { moveShapedLines, resetLineShapes } from './lineShapes.ts';
-import { rememberGivenPlaces } from './givenPlaces.ts';
+import { keepApart } from './keepApart.ts';
 import { moveBoxes } from './moveBoxes.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { getDiagramSource } from './diagramSource.ts';
@@ -92,8 +92,6 @@ export const moveArranged = ({ rectangles, ...arranged }: ArrangedDiagram, diagr
     const areas = new Map(rectangles.map(({ id, x, y, width, height }) => [id, { x, y, width, height }]));
     dispatch(changeLayout((layout) => changeBoxes(layout, areas, diagramId)));
     dispatch(moveBoxes(arranged, diagramId));
-    const ids = [...arranged.boxes, ...arranged.containers, ...rectangles].map(({ id }) => id);
-    dispatch(rememberGivenPlaces({ before, diagramId, ids }));
     dispatch(resetLineShapes(before, diagramId));
     dispatch(viewForgotten({ diagramId }));
   };
@@ -111,8 +109,7 @@ export const fitBoxesToContent = (which: 'all' | 'selected'): Thunk =>
     const measure = createMeasure(getDiagramContent(getDiagramSource(getState()), diagramId), 'none');
     dispatch(changeLayout((now) => changeBoxes(now, new Map(ids.map((id) => [id, measure(id) ?? {}])), diagramId)));
     dispatch(arrangeNested(ids));
-    dispatch(moveShapedLines(layout, diagramId));
-    dispatch(fitContainers(diagramId));
+    dispatch(keepApart(layout));
   };
 
 /** Paints the selected rectangle in front of the next one, or behind the one before. Notes between them don't count. */

@@ -24,10 +24,9 @@ import { collapseEntityRows, expandEntityRows } from './collapseRows.ts';
 import { getDiagramSource } from './diagramSource.ts';
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
 import { reshapeLines } from './lineShapes.ts';
-import { rememberGivenPlaces } from './givenPlaces.ts';
 import { moveBoxes, resizeBox } from './moveBoxes.ts';
 import { contains, countOverlaps, getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
-import { emptyLayout, type Rectangle } from '../../../model/layout.ts';
+import type { Rectangle } from '../../../model/layout.ts';
 import { addContainerFromUi } from '../containers/addContainer.ts';
 import { addEntity, addEntityFromUi } from '../entities/addEntity.ts';
 import { addViewFromUi } from '../entities/addView.ts';
@@ -319,7 +318,7 @@ test('a container leaves a diagram view with all that is in it, and stays in the
 });
 
 test('what a box grows over moves aside: its neighbours in the container, and those of the container', () => {
-  const { dispatch, getState } = createPlacedShop();
+  const { dispatch, getState } = createShopStore();
   dispatch(resizeToContent([{ id: 'orders', width: 400, height: 500 }]));
   const { erd, buckets } = getState().layout;
 
@@ -334,19 +333,6 @@ test('what a box grows over moves aside: its neighbours in the container, and th
   ]);
 });
 
-test.each([
-  ['came with the file', createShopStore, []],
-  ['a person has dragged', createPlacedShop, [{ id: 'openOrders', x: 510, y: 400 }]],
-])('a box that grows moves nothing where it would move what %s', (_, createStore, dragged) => {
-  const { dispatch, getState } = createStore();
-  const getPlaces = () => getState().layout.erd.map(({ x, y }) => [x, y]);
-  dispatch(moveBoxes({ boxes: dragged, containers: [] }));
-  const before = getPlaces();
-  dispatch(resizeToContent([{ id: 'orders', width: 400, height: 500 }]));
-
-  expect(getPlaces()).toEqual(before);
-});
-
 test('containers keep their colours when one is deleted, and a new one gets another', () => {
   const { dispatch, getState } = createShopStore();
   const getColors = () =>
@@ -359,13 +345,6 @@ test('containers keep their colours when one is deleted, and a new one gets anot
   dispatch(addContainerFromUi());
   expect(new Set([...others, ...getColors()]).size).toBe(3);
 });
-
-/** As if the application had put everything where it is. */
-function createPlacedShop() {
-  const store = createShopStore();
-  store.dispatch(rememberGivenPlaces({ before: emptyLayout }));
-  return store;
-}
 
 test('a rectangle around boxes is around them still when all have been arranged', async () => {
   const { dispatch, getState } = createShopStore();

@@ -4,22 +4,18 @@ import { fitToContent } from '../../../diagrams/scene/fitToContent.ts';
 import type { Id } from '../../../model/ids.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getBoxOptions, getFreeSides, type UsualBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
-import type { ErdBox, Size } from '../../../model/layout.ts';
+import type { Size } from '../../../model/layout.ts';
 import type { Model } from '../../../model/model.ts';
 import { keepingSaved } from '../../store/keepingSaved.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { findDiagramsAlike } from '../../../diagrams/layout/diagramsAlike.ts';
-import { fitContainers } from './fitContainers.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { getDiagramSource } from './diagramSource.ts';
-import { uncover, type GrownDiagram } from '../../../diagrams/layout/makeRoom.ts';
-import type { Document } from '../../../model/document.ts';
-import { moveShapedLines } from './lineShapes.ts';
-import { describePlace, rememberGivenPlaces } from './givenPlaces.ts';
+import { keepApart } from './keepApart.ts';
 
 /**
  * Lets boxes take the size of their content when the diagram draws them next, once for all edits until then.
@@ -98,7 +94,7 @@ export const resizeToContent = (sizes: readonly (Size & { readonly id: Id })[], 
       }),
     );
     dispatch(arrangeNested(ids));
-    for (const id of diagramIds) dispatch(makeRoomFor({ ids, before, diagramId: id }));
+    dispatch(keepApart(before));
   });
 
 /**
@@ -119,21 +115,5 @@ export const fitDiagram = (diagramId?: Id): Thunk =>
     const ids = getAllBoxesFromDbLevel(before, diagramId).map(({ id }) => id);
     dispatch(changeLayout(() => fitToContent(source, diagramId)));
     dispatch(arrangeNested(ids));
-    dispatch(makeRoomFor({ ids, before, diagramId }));
-  };
-
-const makeRoomFor = (grown: Omit<GrownDiagram, keyof Document | 'mayMove'>): Thunk =>
-  function makeRoomForAction(dispatch, getState) {
-    const { before, diagramId } = grown;
-    dispatch(moveShapedLines(before, diagramId));
-    dispatch(fitContainers(diagramId));
-    const { mainModel: model, layout, givenPlaces } = getState();
-    const mayMove = (box: ErdBox): boolean => givenPlaces.has(describePlace(box, diagramId));
-    const uncovered = uncover({ ...grown, model, layout, mayMove });
-    if (uncovered === layout) return;
-
-    dispatch(changeLayout(() => uncovered));
-    dispatch(rememberGivenPlaces({ before: layout, diagramId }));
-    dispatch(moveShapedLines(layout, diagramId));
-    dispatch(fitContainers(diagramId));
+    dispatch(keepApart(before));
   };

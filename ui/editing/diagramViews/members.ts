@@ -42,12 +42,11 @@ export const setDiagramViewMembers = (diagramId: Id, members: Members): Thunk =>
     dispatch(
       changeLayout((layout) => {
         const shown = showMembers(layout, diagramId, { entities, buckets });
-        const near = getBoundaries(getAllBoxesFromDbLevel(shown, diagramId).filter(isAdded));
+        const added = listShown(shown, diagramId).filter(isAdded);
+        const near = getBoundaries(getAllBoxesFromDbLevel(shown, diagramId).filter(isAdded)) ?? added[0];
         if (known.size === 0 || !near) return shown;
         // A new member far from the others would stretch its container over all that lies between.
-        const ids = listShown(shown, diagramId)
-          .filter(isAdded)
-          .map(({ id }) => id);
+        const ids = added.map(({ id }) => id);
         return moveToFreePlaces({ model: mainModel, layout: shown, diagramId, ids, near });
       }),
     );

@@ -15,6 +15,7 @@ import { changeContainer } from '../containers/changeContainer.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { autoExpandEntities } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
+import { keepApart } from './keepApart.ts';
 import { moveShapedLines } from './lineShapes.ts';
 
 /** Puts boxes where a person dragged them, into another container if they were dropped there. */
@@ -64,7 +65,6 @@ export const resizeBox = ({ id, ...area }: ResizedBox, diagramId?: Id): Thunk =>
       ),
     );
     dispatch(autoExpandEntities([id]));
-    dispatch(moveShapedLines(before, diagramId));
     dispatch(arrangeNested([id]));
-    dispatch(fitContainers(diagramId));
+    dispatch(keepApart(before));
   };

@@ -6,7 +6,6 @@ import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { fitContainers } from './fitContainers.ts';
 import { moveShapedLines } from './lineShapes.ts';
-import { rememberGivenPlaces } from './givenPlaces.ts';
 import { findDiagramInFront } from './diagramInFront.ts';
 import { getView } from './sight.ts';
 
@@ -25,7 +24,6 @@ export const moveBoxesToFreePlaces = ({ ids, diagramId, near }: NewBoxes): Thunk
     const front = findDiagramInFront(getState());
     const start = near ?? getPositionInTheView(getView(sight, front?.kind === 'definitions' ? front : { diagramId }));
     dispatch(changeLayout((layout) => moveToFreePlaces({ model, layout, diagramId, ids, near: start })));
-    dispatch(rememberGivenPlaces({ before, diagramId, ids }));
     dispatch(moveShapedLines(before, diagramId));
     dispatch(fitContainers(diagramId));
   };

@@ -14,6 +14,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { keepApart } from '../diagramViews/keepApart.ts';
 import { placeInGraph } from '../graphs/editGraph.ts';
 import { getSelectedBoxIds, setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -31,7 +32,7 @@ interface NewAnnotation {
  */
 export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
   function addAnnotationAction(dispatch, getState) {
-    const { mainModel } = getState();
+    const { mainModel, layout } = getState();
     const { decorativeSymbols: siblings = [] } = mainModel;
     const target = getTarget(getState());
     const text = getTargetText(target, type === 'annotation' ? 'NEW___ANNOTATION_NAME' : 'MAIN_MENU___RECTANGLE');
@@ -46,7 +47,9 @@ export const addAnnotation = ({ type, position }: NewAnnotation): Thunk<Id> =>
     const place = position ?? (type === 'rectangle' && !isGraph ? findGroup(getState(), diagramId) : undefined);
     const box = { id, x: 0, y: 0, ...erdConfig.decorativeSymbol.size, ...place };
     dispatch(changeLayout((now) => addTo(now, box, diagramId)));
-    dispatch(place && !isGraph ? fitContainers(diagramId) : moveBoxesToFreePlaces({ ids: [id], diagramId }));
+    // A rectangle may lie on what it marks.
+    if (!place || isGraph) dispatch(moveBoxesToFreePlaces({ ids: [id], diagramId }));
+    else dispatch(type === 'rectangle' ? fitContainers(diagramId) : keepApart(layout));
     const shown = indexById(mainModel.diagramViews).get(diagramId ?? '');
     if (shown) {
       const buckets = [...new Set([...(shown.buckets ?? []), ...(bucketId ? [bucketId] : [])])];

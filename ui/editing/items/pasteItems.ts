@@ -18,7 +18,7 @@ import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { findSelectedContainer } from '../containers/selectedContainer.ts';
-import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { keepApart } from '../diagramViews/keepApart.ts';
 import { addToDiagramView } from '../diagramViews/members.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
@@ -186,6 +186,7 @@ const addCopies = (
 
     const model = renameInCopiedPipelines(renameInCopiedQueries(copied, source, idMap), source, idMap);
     const { diagramId } = getShownDiagram(getState());
+    const { layout: before } = getState();
 
     dispatch(modelReplaced({ model }));
     dispatch(addSourcesOfPaste({ idMap }, source));
@@ -203,7 +204,7 @@ const addCopies = (
       dispatch(moveBoxesToFreePlaces({ ids: [...copies], diagramId, near: position ?? findOriginal(diagramId) }));
     }
     dispatch(arrangeNested([...copies].filter((id) => indexById(model.collections).get(id)?.parentCollection)));
-    dispatch(fitContainers());
+    dispatch(keepApart(before));
     const pasted = ids.flatMap((id) => {
       const copy = idMap[id];
       return copy ? [{ category: getItemCategory(model, [copy]), path: [copy] }] : [];

@@ -1,4 +1,3 @@
-import { givenPlacesReset } from '../../editing/diagramViews/givenPlaces.ts';
 import { sightReset } from '../../editing/diagramViews/sight.ts';
 import { runHook } from '../../frame/hook.ts';
 import { contextMenuClosed } from '../../frame/menus/contextMenu.ts';
@@ -44,7 +43,6 @@ export const showDocument = ({
     dispatch(selectionReset());
     dispatch(contextMenuClosed());
     dispatch(sightReset());
-    dispatch(givenPlacesReset());
     dispatch(runHook(modelShown, undefined));
     dispatch(historyDropped());
     dispatch(restoreUiSettings(uiSettings));

@@ -1,0 +1,136 @@
+import { erdConfig } from '../../config/defaults/diagramConstants.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { ErdLayout, Rectangle } from '../../model/layout.ts';
+import { getBoundaries, isInside } from '../geometry/rectangles.ts';
+import {
+  getAllBoxesFromDbLevel,
+  getContainerBoxes,
+  getContainerRectangle,
+  groupBoxesByContainer,
+} from './containers.ts';
+import { findRoot } from './nesting.ts';
+import { type Diagram, isGround } from './units.ts';
+
+/** What keeps clear of others on a diagram: a box, or a group that is moved as a whole. */
+export interface Area {
+  readonly id: Id;
+  readonly kind: 'box' | 'rectangle' | 'tree' | 'frame';
+  /** The place before the change. What has just appeared was a point. */
+  readonly was: Rectangle;
+  now: Rectangle;
+  /** The smallest group that it stands in and moves with. */
+  group?: Area;
+  /** What a group surrounds. */
+  readonly held: Area[];
+}
+
+export interface ChangedDiagram extends Diagram {
+  /** The layout before the change. */
+  readonly before: ErdLayout;
+  /** Boxes that have just got their place, although there were some before. */
+  readonly newIds?: readonly Id[] | undefined;
+}
+
+/**
+ * Lists the boxes of a diagram and their groups: the frames of containers, trees of nested entities, and rectangles that
+ * a person has drawn around others.
+ */
+export const findAreas = (diagram: ChangedDiagram): readonly Area[] => {
+  const { model, layout, before, diagramId, newIds = [] } = diagram;
+  const isNew = new Set(newIds);
+  const former = indexById(getAllBoxesFromDbLevel(before, diagramId).filter(({ id }) => !isNew.has(id)));
+  const boxes = getAllBoxesFromDbLevel(layout, diagramId).map((box): Area => ({
+    id: box.id,
+    kind: isGround(model, box) ? 'rectangle' : 'box',
+    was: former.get(box.id) ?? toPoint(box),
+    now: box,
+    held: [],
+  }));
+  const trees = groupTrees(boxes, model.collections ?? []);
+  const frames = findFrames(diagram, boxes);
+  const rectangles = boxes.filter(({ kind }) => kind === 'rectangle');
+  const areas = [...boxes, ...trees, ...frames];
+  for (const loose of boxes.filter(({ group }) => !group)) {
+    const around = frames.filter(({ was }) => isInside(loose.was, was));
+    if (around.length > 0) loose.group = getSmallest(around);
+  }
+  for (const rectangle of rectangles.toSorted((one, other) => getSize(one) - getSize(other))) {
+    const { group, was, held } = rectangle;
+    held.push(...areas.filter((area) => area !== rectangle && area.group === group && isInside(area.was, was)));
+    for (const area of held) area.group = rectangle;
+  }
+  return areas;
+};
+
+const nowhere: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
+
+const toPoint = ({ x, y }: Rectangle): Rectangle => ({ x, y, width: 0, height: 0 });
+
+const getSize = ({ was }: Area): number => was.width * was.height;
+
+const getSmallest = (areas: readonly Area[]): Area =>
+  areas.reduce((smallest, area) => (getSize(area) < getSize(smallest) ? area : smallest));
+
+/** Nested entities stand in a tree with those that they are nested in. */
+const groupTrees = (boxes: readonly Area[], entities: readonly Entity[]): readonly Area[] => {
+  if (!entities.some(({ parentCollection }) => parentCollection)) return [];
+
+  const isShown = (id: Id): boolean => indexById(boxes).has(id);
+  return [...Map.groupBy(boxes, ({ id }) => findRoot(entities, id, isShown))].flatMap(([rootId, held]) =>
+    held.length > 1 ? createGroup({ id: `tree of ${rootId}`, kind: 'tree', was: nowhere, now: nowhere, held }) : [],
+  );
+};
+
+const findFrames = ({ model, layout, before, diagramId }: ChangedDiagram, boxes: readonly Area[]): readonly Area[] => {
+  const members = groupBoxesByContainer(boxes, model);
+  const former = indexById(getContainerBoxes(before, diagramId));
+  const { width, height } = erdConfig.container;
+  return getContainerBoxes(layout, diagramId).map((box) => {
+    const { id } = box;
+    const now = { width, height, ...box };
+    const known = former.get(id);
+    const was = known ? { width, height, ...known } : toPoint(now);
+    return createGroup({ id, kind: 'frame', was, now, held: [...(members.get(id) ?? [])] });
+  });
+};
+
+/** Where its members stood before, a group was around them; otherwise it had a place of its own. */
+const createGroup = (group: Area): Area => {
+  const { held } = group;
+  const known = held.filter(({ was }) => was.width > 0);
+  const created = {
+    ...group,
+    now: surround(
+      group,
+      held.map(({ now }) => now),
+    ),
+    ...(known.length > 0 && {
+      was: surround(
+        group,
+        known.map(({ was }) => was),
+      ),
+    }),
+  };
+  for (const area of held) (area.group ?? area).group = created;
+  return created;
+};
+
+/** The least distance that a rectangle keeps from what it was drawn around. */
+const groundMargin = 16;
+
+/** Returns the place of a group around these places of its members. A rectangle only grows. */
+export const surround = ({ kind, was, now, held }: Area, members = held.map((area) => area.now)): Rectangle => {
+  const area = getBoundaries(members);
+  if (!area) return now;
+  if (kind === 'tree') return area;
+  if (kind === 'frame') return getContainerRectangle(members, erdConfig) ?? now;
+
+  const former = getBoundaries(held.map((each) => each.was)) ?? was;
+  const stretch = (start: 'x' | 'y', size: 'width' | 'height'): number => {
+    const margin = Math.min(groundMargin, was[start] + was[size] - former[start] - former[size]);
+    return Math.max(now[size], area[start] + area[size] + margin - now[start]);
+  };
+  return { ...now, width: stretch('x', 'width'), height: stretch('y', 'height') };
+};

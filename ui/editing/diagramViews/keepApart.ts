@@ -1,0 +1,28 @@
+import { makeRoom } from '../../../diagrams/layout/makeRoom.ts';
+import type { Id } from '../../../model/ids.ts';
+import type { ErdLayout } from '../../../model/layout.ts';
+import { findDiagramView } from '../../../model/layoutLists.ts';
+import { changeLayout } from '../../store/layout.ts';
+import type { Thunk } from '../../store/store.ts';
+import { fitContainers } from './fitContainers.ts';
+import { moveShapedLines } from './lineShapes.ts';
+
+/**
+ * After boxes have grown or appeared: pushes aside what they newly touch, on every diagram that has changed. Each step
+ * that enlarges boxes or adds some ends with this, except where a person has dragged something onto another.
+ */
+export const keepApart = (before: ErdLayout): Thunk =>
+  function keepApartAction(dispatch, getState) {
+    const { mainModel: model, layout: changed } = getState();
+    for (const diagramId of [undefined, ...(changed.diagramViews ?? []).map(({ id }) => id)]) {
+      if (hasSameBoxes(changed, before, diagramId)) continue;
+      dispatch(changeLayout((layout) => makeRoom({ model, layout, before, diagramId })));
+      dispatch(moveShapedLines(before, diagramId));
+      dispatch(fitContainers(diagramId));
+    }
+  };
+
+const hasSameBoxes = (one: ErdLayout, other: ErdLayout, diagramId: Id | undefined): boolean =>
+  diagramId
+    ? findDiagramView(one, diagramId)?.entities === findDiagramView(other, diagramId)?.entities
+    : one.erd === other.erd && one.decorativeSymbols === other.decorativeSymbols;
