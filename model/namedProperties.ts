@@ -188,6 +188,8 @@ export interface RelationshipProperties {
   readonly keyFaults?: unknown;
   /** In a delta: the dialects in which the old version is still a foreign key, and the new one isn't. */
   readonly standsIn?: unknown;
+  /** In a delta: the actions that the old version can't have any more, but could stand without. */
+  readonly lostActions?: unknown;
   /** In an update script: why it is no foreign key. */
   readonly keyFault?: unknown;
   /** In a delta: whether the database may still have the foreign key that this was before it was half-finished. */

@@ -50,7 +50,7 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
         if (isSkipping) continue;
         const translated = translations[dialect].reduce((text, [from, to]) => text.replace(from, to), statement);
         const finished = runAlone(database, translated).then(() =>
-          dialect === 'mssql' ? database.exec('CALL public.refuse_twins()') : [],
+          dialect === 'mssql' ? database.exec('CALL public.refuse_faults()') : [],
         );
         await finished.catch((error: unknown) => {
           // A batch that refers to missing objects fails before it can be skipped.
@@ -250,10 +250,12 @@ const procedures = `
       WHERE conrelid = home::regclass AND contype = left(lower(kind || 'f'), 1)::"char" AND (columns = '{}' OR
         columns @> names AND columns <@ names) LIMIT 1));
   END $$;
-  CREATE PROCEDURE public.refuse_twins() LANGUAGE plpgsql AS $$
+  CREATE PROCEDURE public.refuse_faults() LANGUAGE plpgsql AS $$
   BEGIN
     IF EXISTS (SELECT FROM pg_constraint WHERE connamespace > 16000 AND contype <> 'n'
       GROUP BY connamespace, conname HAVING count(*) > 1) THEN RAISE 'Two constraints have one name'; END IF;
+    IF EXISTS (SELECT FROM pg_constraint JOIN pg_attribute ON attrelid = conrelid AND attnum = ANY (conkey)
+      WHERE 'n' IN (confdeltype, confupdtype) AND attnotnull) THEN RAISE 'SET NULL for a column that needs a value'; END IF;
   END $$;
   CREATE PROCEDURE public.refuse_empty_tables() LANGUAGE plpgsql AS $$
   BEGIN

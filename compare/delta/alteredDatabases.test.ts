@@ -490,3 +490,17 @@ test('Redshift: the names that a server has made up for keys are no change, and 
   ]);
   await database.clear();
 });
+
+test.each([true, false])(
+  'a foreign key comes back without the action that would empty a column that now needs a value (all drops: %s)',
+  async (applyDropStatements) => {
+    const emptied = child.replace('))', ') ON DELETE SET NULL)');
+    const constraints = await alter(
+      key + emptied,
+      key + emptied.replace('t int', 't int NOT NULL'),
+      'mssql',
+      applyDropStatements,
+    );
+    expect(constraints).toEqual(shortKeys);
+  },
+);

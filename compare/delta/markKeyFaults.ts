@@ -4,6 +4,7 @@ import type { Versions } from '../../formats/delta/delta.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findKeyFault } from '../../modelling/relationships/keyFault.ts';
@@ -41,12 +42,27 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
     if (Object.keys(keyFaults).length === 0) return relationship;
 
     const standing = before?.get(relationship.id);
-    const faultsOfOld = standing && find(right.model, standing);
-    const standsIn = Object.keys(keyFaults).filter((dialect) => faultsOfOld && !faultsOfOld[dialect]);
-    return { ...relationship, keyFaults, ...(standsIn.length > 0 && { standsIn }) };
+    if (!standing) return { ...relationship, keyFaults };
+    const listSound = (version: RelationshipRecord): readonly string[] => {
+      const faults = find(right.model, version);
+      return Object.keys(keyFaults).filter((dialect) => !faults[dialect]);
+    };
+    // A column that is no longer to be empty only costs the key this action.
+    const lostActions = emptyingActions.filter((keyword) => getProperty(standing, keyword) === 'SET NULL');
+    const [whole, reduced] = [standing, omit(standing, lostActions)].map(listSound) as [string[], string[]];
+    const isReduced = reduced.length > whole.length;
+    const standsIn = isReduced ? reduced : whole;
+    return {
+      ...relationship,
+      keyFaults,
+      ...(standsIn.length > 0 && { standsIn }),
+      ...(isReduced && { lostActions }),
+    };
   });
   return { old, new: present };
 };
+
+const emptyingActions = ['relationshipOnDelete', 'relationshipOnUpdate'];
 
 const hasNamesake = ({ relationships = [] }: Model, relationship: RelationshipRecord): boolean =>
   (groupByName(relationships).get(nameInSmallLetters(relationship))?.length ?? 0) > 1;

@@ -286,7 +286,9 @@ const writeEnds = memoize(({ parentField, childField }: RelationshipRecord): str
   return pairs.toSorted().join();
 });
 
-const findUselessAction = ({ relationship, child }: Joined): KeyFault | undefined => {
+/** The other dialects have no actions. */
+const findUselessAction = ({ relationship, child, judging }: Joined): KeyFault | undefined => {
+  if (judging.dialect !== 'mssql') return undefined;
   const action = [
     ['relationshipOnDelete', 'ON DELETE'],
     ['relationshipOnUpdate', 'ON UPDATE'],

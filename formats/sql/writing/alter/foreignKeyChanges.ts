@@ -105,7 +105,10 @@ const dropHalfFinished = (job: DdlJob, { relationships }: Delta, { dropped }: Su
 
 const explainStandingKey = (relationship: RelationshipRecord, reason: string): readonly Change[] => [
   {
-    statement: getText('SCRIPTS___STANDING_KEY', { name: getNameInDatabase(relationship), reason }),
+    statement: getText(relationship.lostActions ? 'SCRIPTS___KEY_WITHOUT_ACTION' : 'SCRIPTS___STANDING_KEY', {
+      name: getNameInDatabase(relationship),
+      reason,
+    }),
     isActivated: false,
   },
 ];

@@ -7,7 +7,7 @@ import type { Delta } from '../../../delta/delta.ts';
 
 /**
  * The delta with the foreign keys that this dialect takes. If a key was changed into something that isn't one, the old
- * one stays until the new one is finished, since the database has it.
+ * one stays until the new one is finished, since the database has it, maybe without an action.
  */
 export const judgeKeys = (delta: Delta, dialect: string): Delta => {
   const judge = (relationship: RelationshipRecord): RelationshipRecord => {
@@ -19,8 +19,12 @@ export const judgeKeys = (delta: Delta, dialect: string): Delta => {
   const present = mapList(delta.new.relationships ?? [], (relationship) => {
     const judged = judge(relationship);
     const standing = indexById(old).get(relationship.id);
+    const { lostActions } = relationship;
+    const calmed = lostActions ? Object.fromEntries([lostActions].flat().map((each) => [each, 'NO ACTION'])) : {};
     const stands = [relationship.standsIn].flat().includes(dialect) && relationship.isActivated !== false;
-    return stands && standing && !standing.keyFault ? { ...standing, unfinished: judged.keyFault } : judged;
+    return stands && standing && !standing.keyFault
+      ? { ...standing, ...calmed, lostActions, unfinished: judged.keyFault }
+      : judged;
   });
   const withKeys = (model: Model, relationships: readonly RelationshipRecord[]): Model => ({ ...model, relationships });
   const find = (changed: readonly RelationshipRecord[], judged: readonly RelationshipRecord[]) =>
