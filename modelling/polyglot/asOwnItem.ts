@@ -1,4 +1,4 @@
-import { memoizeWith } from '../../common/memoize.ts';
+import { memoizeWith, rememberLastTwo } from '../../common/memoize.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -8,6 +8,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, omit, withChanges } from '../../model/objects.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
+import { getShownDefinition } from '../references/chains.ts';
 import { createRefText } from '../references/definitions.ts';
 import { resolvePolyglotReference } from '../references/polyglot.ts';
 import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
@@ -19,19 +20,52 @@ import { mapIdPaths } from './mapIdPaths.ts';
  * remembered.
  */
 export const asOwnItem = <Item extends TreeItem>(model: Model, item: Item): Item => {
-  const { definitions, vodaravoDefinitions } = model;
-  if (!vodaravoDefinitions?.properties?.length) return resolve(model, item) as Item;
+  const { collections, definitions, vodaravoDefinitions } = model;
+  const steps = collections && listSteps(collections, definitions);
+  const direct = steps ? shortenPaths(item, steps) : item;
+  if (!vodaravoDefinitions?.properties?.length) return resolve(model, direct) as Item;
 
-  const whole = item === definitions ? resolveAll(item, vodaravoDefinitions) : resolve(model, item);
+  const whole = item === definitions ? resolveAll(direct, vodaravoDefinitions) : resolve(model, direct);
   return bind(whole, vodaravoDefinitions, definitions, model.id) as Item;
 };
+
+/**
+ * The steps that paths take below an entity that stands for a definition, which may itself stand for another one.
+ * Nothing if there is no such entity.
+ */
+const listSteps = memoizeWith(
+  (collections: readonly TreeItem[], definitions: Definitions | undefined): ReadonlySet<string> | undefined => {
+    const list = (items: readonly TreeItem[] = []): readonly string[] =>
+      items.flatMap((item) => (isReference(item) && item.ref ? toStep(item.id, item.ref) : []));
+    const steps = list(collections);
+    return steps.length > 0 ? readSteps([...steps, ...list(definitions?.properties)].join('\n')) : undefined;
+  },
+);
+
+const toStep = (id: Id = '', definitionId: Id = ''): string => `${id} ${definitionId}`;
+
+/** The same steps are the same object after an edit, so nothing has to be computed anew. */
+const readSteps = rememberLastTwo((steps: string): ReadonlySet<string> => new Set(steps.split('\n')));
+
+/** Leads paths directly to the fields of such an entity, since it has them itself now. */
+const shortenPaths = memoizeWith((item: TreeItem, steps: ReadonlySet<string>): TreeItem =>
+  mapIdPaths(item, (path) => {
+    const end = path.findIndex((id, place) => !steps.has(toStep(id, path[place + 1])));
+    return end > 0 ? path.toSpliced(1, end) : path;
+  }),
+);
 
 const resolve = (model: Model, item: TreeItem): TreeItem => {
   const isResolved = isReferenceToPolyglot(item) || ('collectionName' in item && isReference(item));
   const definition = isResolved && getDefinitionByReference(item, model, 'stored');
   if (!definition) return item;
 
-  return ('collectionName' in item ? resolveAsEntity : resolveOnce)(item, definition);
+  return 'collectionName' in item
+    ? resolveAsEntity(
+        item,
+        isReference(definition) ? (getShownDefinition(model, definition) as Definition) : definition,
+      )
+    : resolveOnce(item, definition);
 };
 
 /**

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
+import type { Definition } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { writeAlter } from '../../testing/writeAlter.ts';
 import { getFieldKey } from '../keys/keyMarks.ts';
 import { findKeyFault } from './keyFault.ts';
 
@@ -76,4 +82,47 @@ test('a column that is marked beside a composite primary key is unique, for the 
   expect(await writeDdl({ ...model, collections: [table] })).toMatch(
     /\[c\] INT.* UNIQUE,[^]*PRIMARY KEY .*\[a\], \[b\]/,
   );
+});
+
+test.each([
+  ['the model', ['types']],
+  ['another file', ['files']],
+  ['the model that stands for one of another file', ['types', 'files']],
+])('tables that stand for a definition of %s keep their foreign keys in all scripts', async (_what, blocks) => {
+  const model = await modelOfDdl('CREATE TABLE firm (id int PRIMARY KEY); CREATE TABLE note (firm_id int);');
+  const standFor = (id: string, block: string | undefined) => ({
+    type: 'reference',
+    refType: block === 'types' ? ('model' as const) : ('external' as const),
+    ref: `${id} ${block}`,
+    refIdPath: [model.id, block ?? '', `${id} ${block}`],
+  });
+  const [firm, note] = model.collections as [Entity, Entity];
+  const define = (block: string) =>
+    [firm, note].map(({ id, collectionName, properties }): Definition => {
+      const next = blocks[blocks.indexOf(block) + 1];
+      const content = next ? standFor(id, next) : { type: 'object', properties: properties! };
+      return { ...content, id: `${id} ${block}`, name: collectionName } as Definition;
+    });
+  const lead = ({ id, properties }: Entity) => [[id, ...blocks.map((block) => `${id} ${block}`), properties![0]!.id]];
+  const relationship = {
+    id: 'key',
+    name: 'fk',
+    relationshipType: 'Foreign Key',
+    parentCollection: firm.id,
+    parentField: lead(firm),
+    childCollection: note.id,
+    childField: lead(note),
+  } as RelationshipRecord;
+  const standing: Model = {
+    ...model,
+    collections: [firm, note].map((each) => ({ ...omit(each, ['properties']), ...standFor(each.id, blocks[0]) })),
+    definitions: { id: 'types', properties: blocks.includes('types') ? define('types') : [] },
+    externalDefinitions: { id: 'files', properties: blocks.includes('files') ? define('files') : [] },
+  };
+  const joined = { ...standing, relationships: [relationship] };
+
+  expect(findKeyFault({ target, model: joined }, relationship)).toBeUndefined();
+  const statement = /^[^-\n]*CONSTRAINT \[fk\] FOREIGN KEY \(\[firm_id\]\) REFERENCES \S*\[firm\] \(\[id\]\)/m;
+  expect(await writeDdl(joined)).toMatch(statement);
+  expect(await writeAlter(standing, joined, { matching: 'id' })).toMatch(statement);
 });
