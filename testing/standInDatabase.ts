@@ -15,6 +15,8 @@ export interface StandInDatabase {
   readonly fill: () => Promise<void>;
   /** Returns the values of each table's columns, even if they were renamed. */
   readonly readValues: () => Promise<readonly StoredColumn[]>;
+  /** Returns what each column of the views shows, in their order. */
+  readonly readViews: () => Promise<readonly StoredColumn[]>;
   readonly clear: () => Promise<void>;
 }
 
@@ -87,7 +89,8 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
     fill: async () => {
       await database.exec('CALL public.fill()');
     },
-    readValues: async () => (await database.query<StoredColumn>(storedColumns)).rows,
+    readValues: async () => (await database.query<StoredColumn>(readColumns(tableColumns))).rows,
+    readViews: async () => (await database.query<StoredColumn>(readColumns(viewColumns))).rows,
     clear,
   };
 };
@@ -217,10 +220,15 @@ const constraints = `SELECT conname AS name, conrelid::regclass::text || ' ' || 
 const tableColumns = `SELECT a.* FROM pg_attribute a JOIN pg_class c ON c.oid = attrelid JOIN pg_namespace n ON n.oid = relnamespace
   WHERE ${isOwn} AND relkind = 'r' AND obj_description(c.oid) IS NULL AND attnum > 0 AND NOT attisdropped`;
 
-const storedColumns = `SELECT attrelid::regclass || '.' || attname AS name, attrelid || '.' || attnum AS place,
-  (xpath('//v/text()', query_to_xml(format('SELECT string_agg(%I::text, '','' ORDER BY %I) AS v FROM %s',
+const viewColumns = tableColumns.replace("relkind = 'r'", "relkind = 'v'");
+
+/** Joins and combined queries may show a value several times. */
+const readColumns = (
+  columns: string,
+): string => `SELECT attrelid::regclass || '.' || attname AS name, attrelid || '.' || attnum AS place,
+  (xpath('//v/text()', query_to_xml(format('SELECT string_agg(DISTINCT %I::text, '','' ORDER BY %I::text) AS v FROM %s',
     attname, attname, attrelid::regclass), false, true, '')))[1]::text AS values
-  FROM (${tableColumns}) found`;
+  FROM (${columns}) found ORDER BY attrelid, attnum`;
 
 /**
  * Functions for the translated scripts. Snowflake lists names in capital letters. `transfer` moves all objects of a

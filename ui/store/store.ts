@@ -10,6 +10,7 @@ import { completeState, countSlices, reduceWindow, type PlainAction } from './sl
 import type { WindowState } from './state.ts';
 import './targetOptions.ts';
 import './targets.ts';
+import './toast.ts';
 
 export interface Dispatch {
   <Result>(thunk: Thunk<Result>): Result;
@@ -98,9 +99,13 @@ interface Change {
   readonly action: PlainAction | Thunk<unknown>;
 }
 
-/** A change of the history itself (undo, opening a model) is no step in it. */
+/**
+ * A change of the history itself (undo, opening a model) is no step in it. An edit that was refused leaves nothing but
+ * the notice that says why.
+ */
 const recordStep = ({ before, after: edited, action }: Change): WindowState => {
   if (before.history !== edited.history) return edited;
+  if (edited.toast.remedy && edited.toast !== before.toast) return { ...before, toast: edited.toast };
   const after = updateViewsAfterEdit(before, edited);
   const momentBefore = getMoment(before);
   const momentAfter = getMoment(after);

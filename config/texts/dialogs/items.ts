@@ -54,4 +54,15 @@ export const itemsTexts = {
   MODAL_WINDOW___TWO_WAY: 'Two-way',
   MODAL_WINDOW___VIEW: 'View',
   MODAL_WINDOW___VIEWS_LABEL: 'Views',
+
+  // Why the columns of a view stay as they are. They are those of its query, which a person can edit.
+  QUERY_OF_VIEW___COMBINED: 'This view combines several queries, and all need the same columns. Change them under “${property}”.',
+  QUERY_OF_VIEW___DISTINCT: 'The view’s rows depend on its columns, because of DISTINCT. Change the query under “${property}”.',
+  QUERY_OF_VIEW___GROUPED: 'The view’s rows are groups, which the new column may not fit. Add it under “${property}”.',
+  QUERY_OF_VIEW___LAST: 'A view needs at least one column. Change its query under “${property}”.',
+  QUERY_OF_VIEW___NEEDED: 'The rest of the view’s query uses this column. Change the query under “${property}”.',
+  QUERY_OF_VIEW___PLACES: 'The view’s query sorts or groups by the places of its columns. Change it under “${property}”.',
+  QUERY_OF_VIEW___SOURCE: 'The view’s query doesn’t read what this column would show. Change the query under “${property}”.',
+  QUERY_OF_VIEW___STAR: 'The view shows all columns of a table (*). Name those that you want under “${property}”.',
+  QUERY_OF_VIEW___UNKNOWN: 'The columns in the view’s query aren’t known one by one. Change them under “${property}”.',
 } as const;

@@ -1,20 +1,29 @@
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
-import { toName } from '../writing/expressions.ts';
+import { quoteLike, toName } from '../writing/expressions.ts';
 import type { ReadColumns } from './queryColumns.ts';
 import type { SelectItem } from './selectList.ts';
 
 /** Why the columns of a query can't be changed one by one. */
-export type Obstacle = 'combined' | 'distinct' | 'places' | 'grouped' | 'needed' | 'last';
+export type Obstacle =
+  /** A star stands for the column among others. */
+  | 'star'
+  /** The columns themselves can't be told. */
+  | 'unknown'
+  /** The query doesn't read what the column shows. */
+  | 'source'
+  | 'combined'
+  | 'distinct'
+  | 'places'
+  | 'grouped'
+  | 'needed'
+  | 'last';
 
 /**
  * Finds out whether a query would still run, and show the same rows, with other items in its select list.
  * @param wanted as in `arrangeItems`
  */
-export const findObstacle = (
-  { list, tables }: ReadColumns,
-  wanted: readonly (number | string)[],
-): Obstacle | undefined => {
-  const { items, isCombined, isDistinct, isGrouped, hasPlaces, sortedBy, usedNames } = list;
+export const findObstacle = (read: ReadColumns, wanted: readonly (number | string)[]): Obstacle | undefined => {
+  const { items, isCombined, isDistinct, isGrouped, hasPlaces } = read.list;
   const stays = new Set(wanted);
   const lost = items.filter((_, place) => !stays.has(place));
   const isAdded = wanted.some((each) => typeof each === 'string');
@@ -25,14 +34,38 @@ export const findObstacle = (
   if (isDistinct && (isAdded || lost.length > 0)) return 'distinct';
   if (isGrouped && isAdded) return 'grouped';
   if (wanted.length === 0) return 'last';
+  return lost.some(createNeedTest(read)) ? 'needed' : undefined;
+};
 
-  const isOfTable = (name: string): boolean =>
-    tables.some(({ owner }) => owner?.properties?.some((field) => getNameInDatabase(field).toLowerCase() === name));
-  const isNeeded = ({ label, name }: SelectItem): boolean => {
+/** Creates a test whether the query uses the name that it gives to a column. */
+const createNeedTest =
+  ({ list: { sortedBy, usedNames }, tables }: ReadColumns) =>
+  ({ label, name }: SelectItem): boolean => {
     const given = label ? toName(name) : '';
-    return given !== '' && (sortedBy.has(given) || (usedNames.has(given) && !isOfTable(given)));
+    const isOfTable = tables.some(({ owner }) =>
+      owner?.properties?.some((field) => getNameInDatabase(field).toLowerCase() === given),
+    );
+    return given !== '' && (sortedBy.has(given) || (usedNames.has(given) && !isOfTable));
   };
-  return lost.some(isNeeded) ? 'needed' : undefined;
+
+/**
+ * Gives columns other names, wherever the rest of the query doesn't depend on them.
+ * @param names the new names by the places of the items
+ */
+export const nameItems = (query: string, read: ReadColumns, names: ReadonlyMap<number, string>): string => {
+  const { items, isCombined, sortedBy } = read.list;
+  const isNeeded = createNeedTest(read);
+  return items.reduceRight((named, item, place) => {
+    const name = names.get(place);
+    if (name === undefined || item.star || isCombined || sortedBy.has(name.toLowerCase()) || isNeeded(item))
+      return named;
+    const { start, end, label = { start: end, end } } = item;
+    const isOwn = item.column?.name === name.toLowerCase();
+    const isFirst = label.start === start;
+    const quoted = quoteLike(query, name);
+    const written = isOwn ? '' : isFirst ? `${quoted} = ` : ` AS ${quoted}`;
+    return named.slice(0, label.start) + written + named.slice(label.end);
+  }, query);
 };
 
 /** A query in the parts that a change of its select list can move. */

@@ -39,6 +39,8 @@ export interface ReadColumns {
   /** Undefined if a star stands for columns that aren't known. */
   readonly columns: readonly QueryColumn[] | undefined;
   readonly tables: readonly TableOfQuery[];
+  /** Whether a single table has all columns, so that no name needs that of its table. */
+  readonly isAlone: boolean;
 }
 
 /** The columns of a query in their order: those that its view has. */
@@ -50,6 +52,7 @@ export const readColumns = (query: string, findOwners: FindOwners): ReadColumns 
   return {
     list,
     tables,
+    isAlone: isWhole && tables.length === 1,
     columns: columns.every((each) => each !== undefined) ? columns.flat() : undefined,
   };
 };
@@ -150,7 +153,7 @@ export const pairFields = (
   return columns.map((column) => pairs.get(column));
 };
 
-const showsSource = ({ refIdPath }: Field, { source }: QueryColumn): boolean => {
+export const showsSource = ({ refIdPath }: Field, { source }: QueryColumn): boolean => {
   if (!refIdPath || !source) return false;
   const { owner, field } = source;
   // If the target's views can't use other views, they show the sources of these.

@@ -9,7 +9,7 @@ import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 import { findMeant, groupByName } from './describeView.ts';
-import { getDependentEntityNames } from './queries.ts';
+import { getDependentEntityNames, type QuerySource } from './queries.ts';
 import { hasOwnName } from './renameInExpressions.ts';
 import { renameInQuery } from './renameInQuery.ts';
 
@@ -121,6 +121,14 @@ const renameInView = (view: View, { model, before }: Renaming): View => {
   const written = renameInQuery(query, named);
   return written === query ? view : { ...view, selectStatement: written };
 };
+
+/** The tables and views that a name may mean in the query of a view. */
+export const findSourcesOfView = (model: Model, view: View, source: QuerySource): readonly TreeItem[] =>
+  findMeant(source, {
+    namesakes: groupByName(model).get(source.name) ?? [],
+    querySchema: getSchemaName(model, view),
+    getSchema: (item) => getSchema(model, item),
+  }).map((item) => asOwnItem(model, item));
 
 /** All that a query may find under the name of a table. Outside of any schema, one in the query's own comes first. */
 const listNamesakes = (model: Model, item: TreeItem, querySchema: string): readonly TreeItem[] => {

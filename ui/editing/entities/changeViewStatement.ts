@@ -84,13 +84,17 @@ const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: V
     // Technical names that only repeat the names say nothing.
     const fields = properties.map(({ code, ...field }) => (code === field.name ? field : { ...field, code }));
     dispatch(
-      editFields([[id]], ({ model }) => ({
-        ...model,
-        views: changeById(model.views ?? [], id, (view) => ({
-          ...view,
-          viewOn: viewOn || view.viewOn,
-          properties: mergeViewFields(view.properties, fields).map((field) => omit(field, ['_fallbackType'])),
-        })),
-      })),
+      editFields(
+        [[id]],
+        ({ model }) => ({
+          ...model,
+          views: changeById(model.views ?? [], id, (view) => ({
+            ...view,
+            viewOn: viewOn || view.viewOn,
+            properties: mergeViewFields(view.properties, fields).map((field) => omit(field, ['_fallbackType'])),
+          })),
+        }),
+        { isOfQuery: true },
+      ),
     );
   };

@@ -31,12 +31,15 @@ export const addReferencedFieldsToView = ({ path, placing, fields }: ShownFields
   function addReferencedFieldsToViewAction(dispatch, getState) {
     const { mainModel } = getState();
     const place = findPlaceInView(mainModel, path, placing);
-    const getName = createNameChecker({ fieldKeyword: 'name', siblings: getChildren(mainModel, place.parentPath) });
+    const siblings = getChildren(mainModel, place.parentPath);
+    const getName = createNameChecker({ fieldKeyword: 'name', siblings });
+    const getCode = createNameChecker({ fieldKeyword: 'code', siblings });
     const isAtDualityRoot = isDualityView(getItemByPath(mainModel, place.parentPath));
     const shown = fields.flatMap((refIdPath) => {
       const source = getItemByPath(mainModel, refIdPath) as Field | undefined;
       if (!source) return [];
-      const field = showField(mainModel, source, { refIdPath, name: getName(source.name ?? '') });
+      const named = source.code ? { ...source, code: getCode(source.code) } : source;
+      const field = showField(mainModel, named, { refIdPath, name: getName(source.name ?? '') });
       return isAtDualityRoot ? { ...field, referencedColumnName: source.name } : field;
     });
     if (shown.length === 0) return;

@@ -18,6 +18,7 @@ import { hasGivenNames, ignoresCase } from '../../../modelling/checks/namesInDat
 import { changeChildren, getChildren, getParent, isInForeignContent } from '../../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { editInSlices } from '../editInSlices.ts';
+import { findRefusal } from '../entities/refuseEditOfView.ts';
 import { fitShowingEntities } from './fitShowingEntities.ts';
 
 /** All that an edit of fields depends on. */
@@ -29,15 +30,22 @@ export interface FieldEditing {
 
 /**
  * Lets a pure function edit the fields of the open model. Afterwards links to what is gone are dropped, names are judged
- * anew, and the boxes that show the children of these parents take the size of their content.
+ * anew, and the boxes that show the children of these parents take the size of their content. A view with a query only
+ * takes an edit that its query can follow, unless the fields come from that query (`isOfQuery`).
  */
-export const editFields = (parentPaths: readonly IdPath[], edit: (editing: FieldEditing) => Model): Thunk =>
+export const editFields = (
+  parentPaths: readonly IdPath[],
+  edit: (editing: FieldEditing) => Model,
+  { isOfQuery = false } = {},
+): Thunk =>
   function editFieldsAction(dispatch, getState) {
     const { mainModel: model, options } = getState();
     const target = getTarget(getState());
     if (areInCopies(model, parentPaths)) return dispatch(showToast(getText('EXTERNAL_DEFINITIONS___IS_A_COPY')));
     const { model: edited, paths } = followKeyTypes({ target, model: edit({ target, model, options }) }, model);
     if (edited === model) return;
+    const refusal = !isOfQuery && dispatch(findRefusal(edited));
+    if (refusal) return dispatch(refusal);
 
     const completed = atOnce(completeEdit({ target, model: edited }, { model, parentPaths }, Infinity));
     dispatch(showEdited(completed, [...parentPaths, ...paths.map((path) => path.slice(0, -1))]));

@@ -14,6 +14,7 @@ import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getTarget } from '../../store/targets.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { findRefusal } from '../entities/refuseEditOfView.ts';
 import { fitShowingEntities } from '../fields/fitShowingEntities.ts';
 import { cleanItemDependencies } from '../../../modelling/edits/cleanDependencies.ts';
 import type { AnyItem } from '../../../model/field.ts';
@@ -174,6 +175,8 @@ const editItems = ({ dispatch, getState }: Store, edits: readonly Edit[]): void 
     ({ model } = changed);
   }
   if (model === before) return;
+  const refusal = fields.length > 0 && dispatch(findRefusal(model));
+  if (refusal) return dispatch(refusal);
 
   dispatch(modelReplaced({ model }));
   if (shownPaths.length > 0) dispatch(fitShowingEntities(shownPaths));

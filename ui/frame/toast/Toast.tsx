@@ -2,9 +2,10 @@ import { useEffect, useRef } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWindowState } from '../hooks.tsx';
+import { selectionChanged } from '../../store/selection.ts';
+import { toastHidden } from '../../store/toast.ts';
 import { openPath } from '../openPath.ts';
 import { closeButton, showMessageBox } from '../dialogs/messageBox.ts';
-import { toastHidden } from './toast.ts';
 
 /** In milliseconds. What has a button takes longer to reach. */
 const shownFor = { words: 4000, button: 10_000 };
@@ -14,9 +15,9 @@ const shownFor = { words: 4000, button: 10_000 };
  */
 export const Toast = () => {
   const dispatch = useWindowDispatch();
-  const { text, isError, folder, count } = useWindowState(({ toast }) => toast);
+  const { text, isError, folder, remedy, count } = useWindowState(({ toast }) => toast);
   const [line = '', ...details] = text.split('\n');
-  const hasButton = Boolean(folder) || details.length > 0;
+  const hasButton = Boolean(folder ?? remedy) || details.length > 0;
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!text) return undefined;
@@ -44,6 +45,16 @@ export const Toast = () => {
       {text && folder && (
         <button type="button" onClick={() => void dispatch(openPath(folder))}>
           {getText('MODAL_WINDOW___OPEN_FOLDER')}
+        </button>
+      )}
+      {text && remedy && (
+        <button
+          type="button"
+          onClick={() =>
+            dispatch(selectionChanged({ selectedObject: { ...remedy.item, isSought: true }, selectedObjects: [] }))
+          }
+        >
+          {remedy.property}
         </button>
       )}
     </div>

@@ -1,0 +1,166 @@
+import { isEqual } from '../../../common/records.ts';
+import type { Field } from '../../../model/field.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { textOrEmpty } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { isThere } from '../../../modelling/navigation.ts';
+import { quoteLike, toName } from '../writing/expressions.ts';
+import { findSourcesOfView } from '../writing/renameInQueries.ts';
+import { arrangeItems, findObstacle, nameItems, type Obstacle } from './changeSelectList.ts';
+import { pairFields, type ReadColumns, readColumns, showsSource } from './queryColumns.ts';
+import { readSelectList } from './selectList.ts';
+
+export interface ViewEdit {
+  readonly model: Model;
+  readonly before: Model;
+  readonly old: View;
+  readonly view: View;
+}
+
+interface EditedColumns {
+  readonly view: View;
+  /** Why the query can't follow. Its view has other columns than the query then. */
+  readonly obstacle?: Obstacle | undefined;
+}
+
+export const readColumnsOfView = (model: Model, view: View): ReadColumns | undefined =>
+  readColumns(textOrEmpty(view.selectStatement), (source) => findSourcesOfView(model, view, source));
+
+/** Changes the select list of a view's query as somebody has changed the fields of the view. */
+export const editColumns = ({ model, before, old, view }: ViewEdit): EditedColumns => {
+  const query = textOrEmpty(view.selectStatement);
+  const fields = view.properties ?? [];
+  const isLost = (field: Field): boolean => field.refIdPath !== undefined && !isThere(model, field.refIdPath);
+  const lost = (old.properties ?? []).filter((field) => !indexById(fields).has(field.id) && isLost(field));
+  const outline = outlineFields(fields);
+  if (outline === outlineFields(old.properties)) return { view };
+
+  /** Nobody has edited the view if it has only lost what is no longer in the model. */
+  const isOwnEdit = outline !== outlineFields(old.properties?.filter((field) => !lost.includes(field)));
+  const refuse = (obstacle: Obstacle): EditedColumns => (isOwnEdit ? { view, obstacle } : { view });
+
+  const read = readColumnsOfView(before, old);
+  if (!read?.columns) return hasSameFields(old, view) ? { view } : refuse('unknown');
+
+  const pairs = pairFields(read.columns, old.properties);
+  const places = new Map(read.columns.map((column, place) => [pairs[place]?.id, column]));
+  const wanted = arrange({ model, view, read, places, old });
+  if (typeof wanted === 'string') return refuse(wanted);
+
+  const obstacle = findObstacle(read, wanted);
+  if (obstacle) return refuse(obstacle);
+  const off = new Set(fields.flatMap((field) => (isOff(field) ? places.get(field.id)?.item : undefined) ?? []));
+  const isSwitchedOff = fields.some((field) => isOff(field) && !isOff(indexById(old.properties).get(field.id)));
+  if (isSwitchedOff) {
+    const isOfStar = fields.some((field) => isOff(field) && places.get(field.id)?.isOfStar);
+    const others = [...read.list.items.keys()].filter((place) => !off.has(place));
+    const refusal = isOfStar ? 'star' : findObstacle(read, others);
+    if (refusal) return refuse(refusal);
+  }
+
+  const names = new Map(
+    fields.flatMap((field) => {
+      const column = places.get(field.id);
+      const standing = indexById(old.properties).get(field.id);
+      const name = getNameInDatabase(field);
+      const isRenamed = standing && name && name !== getNameInDatabase(standing);
+      return isRenamed && column && !column.isOfStar ? [[column.item, name] as const] : [];
+    }),
+  );
+  const named = nameItems(query, read, names);
+  const { items = [] } = readSelectList(named) ?? {};
+  const selectStatement = arrangeItems(named, items, wanted);
+  return { view: selectStatement === query ? view : { ...view, selectStatement } };
+};
+
+const isOff = (field: Field | undefined): boolean => field?.isActivated === false;
+
+/** All of a view's fields that its query has to know. */
+const outlineFields = (fields: readonly Field[] = []): string =>
+  JSON.stringify(fields.map((field) => [field.id, getNameInDatabase(field), isOff(field)]));
+
+const hasSameFields = ({ properties: one = [] }: View, { properties: other = [] }: View): boolean =>
+  one.length === other.length && one.every(({ id }, place) => id === other[place]?.id);
+
+interface Arrangement {
+  readonly model: Model;
+  readonly old: View;
+  readonly view: View;
+  readonly read: ReadColumns;
+  /** The columns of the query by the ids of the old fields. */
+  readonly places: ReadonlyMap<string | undefined, { readonly item: number; readonly isOfStar: boolean }>;
+}
+
+/** The select list that has the columns of the view: present items by their places, and new ones. */
+const arrange = (given: Arrangement): readonly (number | string)[] | Obstacle => {
+  const { model, old, view, read, places } = given;
+  const fields = view.properties ?? [];
+  const isShownByStar = createStarTest(given);
+  const wanted: (number | string)[] = [];
+  for (const field of fields) {
+    const column = places.get(field.id);
+    if (column?.isOfStar) {
+      if (wanted.at(-1) === column.item) continue;
+      if (wanted.includes(column.item)) return 'star';
+    }
+    if (column) wanted.push(column.item);
+    else if (!indexById(old.properties).has(field.id) && !isShownByStar(field)) {
+      const item = writeItem(given, field);
+      if (item === undefined) return 'source';
+      wanted.push(item);
+    }
+  }
+  // Columns of a star come and go with those of the table, and stand in its order.
+  const listStarred = (list: readonly Field[] = []): readonly string[] =>
+    list.flatMap((field) =>
+      places.get(field.id)?.isOfStar && (!field.refIdPath || isThere(model, field.refIdPath)) ? field.id : [],
+    );
+  if (!isEqual(listStarred(old.properties), listStarred(fields))) return 'star';
+
+  // Some items have no field: a star without columns, and what an earlier version has left behind.
+  const known = new Set([...places].flatMap(([id, { item, isOfStar }]) => (id === undefined || isOfStar ? [] : item)));
+  for (const item of read.list.items.keys()) {
+    if (known.has(item) || wanted.includes(item)) continue;
+    const before = wanted.findLastIndex((each) => typeof each === 'number' && each < item);
+    wanted.splice(before + 1, 0, item);
+  }
+  return wanted;
+};
+
+/** Creates a test whether a new field shows a column that a table has got just now, and that a star stands for. */
+const createStarTest = ({ model, view, places }: Arrangement): ((field: Field) => boolean) => {
+  const columns = readColumnsOfView(model, view)?.columns ?? [];
+  const known = (view.properties ?? []).filter(({ id }) => places.get(id)?.isOfStar);
+  const added = columns.filter((column) => column.isOfStar && !known.some((field) => showsSource(field, column)));
+  return (field) => added.some((column) => showsSource(field, column));
+};
+
+/** Writes a new item for the select list. Undefined if the query doesn't read what it should show. */
+const writeItem = ({ model, old, view, read, places }: Arrangement, field: Field): string | undefined => {
+  const query = textOrEmpty(view.selectStatement);
+  const name = getNameInDatabase(field);
+  const withName = (value: string, present: string): string =>
+    present.toLowerCase() === name.toLowerCase() || !name ? value : `${value} AS ${quoteLike(query, name)}`;
+
+  const [ownerId, fieldId = ''] = field.refIdPath ?? [];
+  const table = read.tables.find(({ owner }) => owner?.id === ownerId);
+  const source = indexById(table?.owner?.properties).get(fieldId);
+  if (table && source && isThere(model, field.refIdPath ?? [])) {
+    const column = getNameInDatabase(source);
+    const owner = read.isAlone ? '' : `${table.written}.`;
+    return withName(owner + quoteLike(query, column), column);
+  }
+
+  // The copy of a computed column has the same expression. Its name tells whose copy it is.
+  const nameOriginal = (each: Field): string => getNameInDatabase(each).replace(/_\d+$/, '');
+  const original = (old.properties ?? []).find(
+    (each) => !field.refIdPath && !each.refIdPath && places.has(each.id) && nameOriginal(each) === nameOriginal(field),
+  );
+  const item = original && read.list.items[places.get(original.id)?.item ?? -1];
+  if (!item || item.star) return undefined;
+  const { start, end, label } = item;
+  const value = label ? query.slice(start, label.start) + query.slice(label.end, end) : query.slice(start, end);
+  return withName(value, toName(item.name));
+};

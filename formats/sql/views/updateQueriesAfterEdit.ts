@@ -1,0 +1,122 @@
+import { checkFeature } from '../../../config/features/features.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import { getAssociatedId, type Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { haveSameItems, mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit, textOrEmpty, withChanges } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
+import { isReference } from '../../../modelling/navigation.ts';
+import { isDualityView } from '../../../modelling/views/joins.ts';
+import { showField } from '../../../modelling/views/shownFields.ts';
+import { getDependentEntityNames } from '../writing/queries.ts';
+import type { Obstacle } from './changeSelectList.ts';
+import { editColumns, readColumnsOfView } from './editColumns.ts';
+import { type ColumnSource, pairFields } from './queryColumns.ts';
+
+interface Edit extends ModelOfTarget {
+  readonly before: Model;
+}
+
+/**
+ * Keeps the fields of views those of their queries after an edit of the model. If somebody has edited the fields, the
+ * select list follows. If a table has got other columns, so have the views that show all of them.
+ */
+export const updateQueriesAfterEdit = (edit: Edit): Model => {
+  const { target, model, before } = edit;
+  if (model.views === before.views && model.collections === before.collections) return model;
+
+  const edited = withChanges(model, {
+    ...(model.views && { views: mapList(model.views, (view) => editIfOwn(edit, view).view) }),
+  });
+  let last = before;
+  let current = edited;
+  // Views may show all columns of other views.
+  for (let steps = 0; steps < mostViewsOfViews && current !== last; steps += 1) {
+    const next = completeStars({ target, model: current, before: last });
+    [last, current] = [current, next];
+  }
+  return current;
+};
+
+const mostViewsOfViews = 20;
+
+export interface RefusedEdit {
+  readonly view: View;
+  readonly obstacle: Obstacle;
+}
+
+/** Finds a view whose query can't follow an edit of its fields. */
+export const findRefusedEdit = (edit: Edit): RefusedEdit | undefined => {
+  const { model, before } = edit;
+  if (model.views === before.views) return undefined;
+  for (const view of model.views ?? []) {
+    const { obstacle } = editIfOwn(edit, view);
+    if (obstacle) return { view, obstacle };
+  }
+  return undefined;
+};
+
+const editIfOwn = ({ model, before }: Edit, view: View): ReturnType<typeof editColumns> => {
+  const old = indexById(before.views).get(view.id);
+  const isEdited = old && old.properties !== view.properties && old.selectStatement === view.selectStatement;
+  return isEdited && hasQuery(view) ? editColumns({ model, before, old, view }) : { view };
+};
+
+const hasQuery = (view: View): boolean =>
+  textOrEmpty(view.selectStatement).trim() !== '' && !isReference(view) && !isDualityView(view);
+
+const completeStars = (edit: Edit): Model => {
+  const { model, before } = edit;
+  const trees = findChangedTrees(before, model).filter(({ above }) => above.length === 0);
+  if (!model.views || trees.length === 0) return model;
+
+  const changed = new Set(
+    trees.flatMap(({ before: old, after }) => [old, after].flatMap((item) => (item ? nameOf(item) : []))),
+  );
+  const isAffected = (view: View): boolean => {
+    const query = textOrEmpty(view.selectStatement);
+    if (!query.includes('*') || !hasQuery(view)) return false;
+    return changed.has(nameOf(view)) || getDependentEntityNames(query).some(({ name }) => changed.has(name));
+  };
+  return withChanges(model, {
+    views: mapList(model.views, (view) => (isAffected(view) ? completeStar(edit, view) : view)),
+  });
+};
+
+const nameOf = (item: TreeItem): string => getNameInDatabase(item).toLowerCase();
+
+/** Gives the view a field for each column that a star stands for, and arranges them like the table. */
+const completeStar = ({ target, model }: ModelOfTarget, view: View): View => {
+  const { columns } = readColumnsOfView(model, view) ?? {};
+  const { properties = [] } = view;
+  if (!columns?.some(({ isOfStar }) => isOfStar)) return view;
+
+  const pairs = pairFields(columns, properties);
+  const getName = createNameChecker({ fieldKeyword: 'name', siblings: properties });
+  const getCode = createNameChecker({ fieldKeyword: 'code', siblings: properties });
+  const shown = columns.flatMap(({ item, isOfStar, source }, place) => {
+    const present = pairs[place];
+    if (present || !isOfStar || !source) return present ?? [];
+    const id = getAssociatedId(`${item}/${source.field.id}`, view.id);
+    const { name = '', code } = source.field;
+    const field = code ? { ...source.field, code: getCode(code) } : source.field;
+    return { ...showColumn({ target, model }, { ...source, field }, getName(name)), id };
+  });
+  const others = properties.filter((field) => !shown.includes(field));
+  const completed = [...shown, ...others];
+  return haveSameItems(properties, completed) ? view : { ...view, properties: completed };
+};
+
+const showColumn = ({ target, model }: ModelOfTarget, { owner, field }: ColumnSource, name: string): Field => {
+  const isOfView = indexById(model.views).has(owner.id);
+  // If the target's views can't show others, they show the sources of these.
+  if (isOfView && !checkFeature(target, 'views.includeViews'))
+    return { ...omit(field, ['description', 'refDescription']), name };
+  const refIdPath: readonly Id[] = [owner.id, field.id, ...(isOfView && field.ref ? [field.ref] : [])];
+  return showField(model, field, { refIdPath, name });
+};

@@ -1,0 +1,168 @@
+import { expect, test } from 'vitest';
+import type { Field, TreeItem } from '../model/field.ts';
+import type { IdPath } from '../model/ids.ts';
+import { indexById } from '../model/indexById.ts';
+import { emptyLayout } from '../model/layout.ts';
+import type { Model } from '../model/model.ts';
+import { getNameInDatabase } from '../modelling/items/idToNames.ts';
+import { getItemByPath } from '../modelling/navigation.ts';
+import { addField } from '../ui/editing/fields/addFields.ts';
+import { addReferencedFieldsToView } from '../ui/editing/fields/addFieldsToView.ts';
+import { changeFieldTechnicalName } from '../ui/editing/fields/fieldNames.ts';
+import { moveDownField, moveUpField } from '../ui/editing/fields/moveFields.ts';
+import { copyPasteDroppedFields } from '../ui/editing/fields/pasteFields.ts';
+import { removeFields } from '../ui/editing/fields/removeFields.ts';
+import { selectFields } from '../ui/editing/fields/selectFields.ts';
+import { changeItemProperty } from '../ui/editing/items/changeItemProperty.ts';
+import { duplicateSelected } from '../ui/editing/items/pasteItems.ts';
+import { undo } from '../ui/store/history.ts';
+import type { WindowServices } from '../ui/store/services.ts';
+import { createWindowStore, type Thunk } from '../ui/store/store.ts';
+import { type Chance, createChance, createPicker, listSeeds, NothingToPick } from './edits/chance.ts';
+import { randomEdits } from './edits/randomEdits.ts';
+import { modelOfDdl, writeDdl } from './exampleDdl.ts';
+import { exampleTarget as target } from './examplePlugin.ts';
+import { startDatabase } from './standInDatabase.ts';
+
+// Its start takes longer than a test may.
+await startDatabase('redshift');
+
+/** The names of columns that a query needs begin with "k". Nobody deletes them. */
+const model = await modelOfDdl(
+  `CREATE SCHEMA s;
+   CREATE TABLE s.contact (k_id int, first_name int, email int, phone int, k_note int);
+   CREATE TABLE s.pet (k_owner int, name int, age int);
+   CREATE VIEW s.listed (person, mail) AS SELECT first_name, email FROM s.contact WHERE k_id > 0;
+   CREATE VIEW s.labelled AS SELECT c.k_id AS number, -- first
+     upper(k_note::text) AS loud, email, c.phone call FROM s.contact c ORDER BY number;
+   CREATE VIEW s.starred AS SELECT * FROM s.contact;
+   CREATE VIEW s.renamed (a, b, c, d, e) AS SELECT * FROM s.contact;
+   CREATE VIEW s.joined AS SELECT p.*, c.first_name, p.name AS called FROM s.contact c JOIN s.pet p ON 1 = 1;
+   CREATE VIEW s.combined AS SELECT k_id, k_note FROM s.contact UNION SELECT k_id, k_note FROM s.contact;
+   CREATE VIEW s.grouped AS SELECT k_note, count(*) AS k_count FROM s.contact GROUP BY 1;
+   CREATE VIEW s.above AS SELECT person, mail FROM s.listed;
+   CREATE VIEW s.over_all AS SELECT * FROM s.starred;`,
+  'redshift',
+);
+
+const pickField = ({ pick, model: { views, collections } }: Chance): IdPath => {
+  const { id, properties } = pick<TreeItem>(pick<readonly TreeItem[] | undefined>([views, views, collections]));
+  return [id, pick(properties).id];
+};
+const pickColumn = ({ pick, model: { collections } }: Chance): IdPath => {
+  const { id, properties } = pick(collections);
+  return [id, pick(properties).id];
+};
+
+const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
+  'move down': (chance) => moveDownField({ path: pickField(chance) }),
+  'move up': (chance) => moveUpField({ path: pickField(chance) }),
+  rename: (chance) => {
+    const path = pickField(chance);
+    const isKept = getNameInDatabase(getItemByPath(chance.model, path)!).startsWith('k_');
+    const value = `${isKept ? 'k_' : ''}${chance.pick(['new', 'New', 'new name'])}${chance.pick([...'abcdefghijklmn'])}`;
+    const [owner] = path;
+    const siblings = getItemByPath(chance.model, [owner!])?.properties ?? [];
+    const isTaken = siblings.some((each) => getNameInDatabase(each).toLowerCase() === value.toLowerCase());
+    return chance.pick(isTaken ? [] : [changeFieldTechnicalName({ path, value })]);
+  },
+  delete: (chance) => {
+    const path = pickField(chance);
+    const isKept = getNameInDatabase(getItemByPath(chance.model, path)!).startsWith('k_');
+    const isOfTable = indexById(chance.model.collections).has(path[0]!);
+    // Without its last column, a view couldn't be created.
+    const isLast = chance.model.views!.some(({ properties = [] }) => properties.length === 1);
+    return chance.pick(isOfTable && (isKept || isLast) ? [] : [removeFields({ paths: [path] })]);
+  },
+  'switch on or off': (chance) => {
+    const { id, properties } = chance.pick(chance.model.views);
+    return changeItemProperty({
+      selected: { category: 'field', path: [id, chance.pick(properties).id] },
+      fieldKeyword: 'isActivated',
+      value: chance.pick([true, false]),
+    });
+  },
+  'show a column': (chance) =>
+    addReferencedFieldsToView({
+      path: [chance.pick(chance.model.views).id],
+      placing: 'add',
+      fields: [pickColumn(chance)],
+    }),
+  'drag a column into a view': (chance) =>
+    copyPasteDroppedFields({
+      paths: [pickField(chance)],
+      targetPath: [chance.pick(chance.model.views).id],
+      targetIndex: 0,
+    }),
+  duplicate: randomEdits['duplicate']!,
+  'duplicate a column': (chance) => (dispatch) => {
+    const { id, properties } = chance.pick(chance.model.views);
+    dispatch(selectFields([[id, chance.pick(properties).id]]));
+    dispatch(duplicateSelected);
+  },
+  'add a column to a table': ({ pick, model: { collections } }) =>
+    addField({ path: [pick(collections).id], fieldType: 'numeric' }),
+  undo: () => undo,
+};
+
+const isOff = (edited: Model, { isActivated, refIdPath }: Field): boolean => {
+  const source = refIdPath && (getItemByPath(edited, refIdPath.slice(0, 2)) as Field | undefined);
+  return isActivated === false || (source !== undefined && isOff(edited, source));
+};
+
+const nameFully = ({ buckets }: Model, owner: TreeItem, field: Field): string =>
+  [indexById(buckets).get(owner.bucketId ?? '') ?? { id: '' }, owner, field].map(getNameInDatabase).join('.');
+
+/** The column of a table that a field shows, maybe through other views. */
+const findSource = (edited: Model, path: IdPath): string | undefined => {
+  const [ownerId = '', fieldId = ''] = path;
+  const field = getItemByPath(edited, [ownerId, fieldId]) as Field | undefined;
+  const table = indexById(edited.collections).get(ownerId);
+  if (table && field) return nameFully(edited, table, field);
+  return field?.refIdPath && findSource(edited, field.refIdPath);
+};
+
+test.each(listSeeds(6))('each column of a view holds what its source holds, after any edit (seed %i)', async (seed) => {
+  const database = await startDatabase('redshift');
+  const pick = createPicker(seed);
+  const preloadedState = { targets: new Map([[target.target.link, target]]), mainModel: model, layout: emptyLayout };
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
+  for (let step = 0; step < 25; step += 1) {
+    const name = step === 0 ? '' : pick(Object.keys(edits));
+    const { mainModel: before } = getState();
+    try {
+      if (name) dispatch(edits[name]!(createChance(target, before, pick)));
+    } catch (error) {
+      if (!(error instanceof NothingToPick)) throw new Error(`Step ${step}, ${name}`, { cause: error });
+    }
+    const { mainModel: edited } = getState();
+    if (edited === before && step > 0) continue;
+
+    await database.clear();
+    const script = await writeDdl(edited, { format: 'redshift' });
+    await database.run(script).catch((error: unknown) => {
+      throw new Error(`Step ${step}, ${name}`, { cause: error });
+    });
+    await database.fill();
+    const values = new Map((await database.readValues()).map((column) => [column.name, column.values]));
+    const shown = await database.readViews();
+    // Views that need what is switched off are comments.
+    const isCreated = (view: TreeItem): boolean =>
+      new RegExp(`^CREATE VIEW \\w+\\.${getNameInDatabase(view)}\\b`, 'm').test(script);
+    const listed = edited.views!.filter(isCreated).flatMap((view) =>
+      view.properties!.flatMap((field) => {
+        const source = findSource(edited, [view.id, field.id]);
+        const name = nameFully(edited, view, field);
+        return isOff(edited, field) ? [] : { name, values: source && values.get(source) };
+      }),
+    );
+    const byName = new Map(shown.map((column) => [column.name.toLowerCase(), column.values]));
+    const wanted = listed.map((column) => ({
+      ...column,
+      values: column.values ?? byName.get(column.name.toLowerCase()),
+    }));
+    const sort = (columns: readonly { readonly name: string; readonly values: string | undefined }[]) =>
+      columns.map(({ name: column, values: all }) => `${column.toLowerCase()}: ${all}`).toSorted();
+    expect(sort(shown), `Step ${step}, ${name}\n${script}`).toEqual(sort(wanted));
+  }
+});
