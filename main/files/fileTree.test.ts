@@ -33,7 +33,7 @@ const read = (folder: string) =>
 
 test('files replace their namesakes and leave all others; portions follow each other; lines end as the system has it', async () => {
   const folder = createFolder();
-  const tree = startFileTree(folder, '\r\n');
+  const tree = startFileTree(folder, { lineEnd: '\r\n' });
   await tree.add([
     { path: 'shop/a.sql', text: 'one\n' },
     { path: 'shop/views/b.sql', text: 'b\r\n' },
@@ -49,21 +49,30 @@ test('files replace their namesakes and leave all others; portions follow each o
   });
 });
 
-test.skipIf(process.platform === 'win32')('a link is replaced by a file, and never used as a folder', async () => {
-  const [folder, other] = [createFolder(), createFolder()];
-  symlinkSync(join(other, 'shop/a.sql'), join(folder, 'link.sql'));
-  symlinkSync(join(other, 'shop'), join(folder, 'linked'));
-  const write = async (path: string) => {
-    const tree = startFileTree(folder);
-    await tree.add([{ path, text: 'new' }]);
-    await tree.finish();
-  };
+test.skipIf(process.platform === 'win32')(
+  'a link is replaced by a file, and never used as a folder, unless a person has chosen it',
+  async () => {
+    const [folder, other] = [createFolder(), createFolder()];
+    symlinkSync(join(other, 'shop/a.sql'), join(folder, 'link.sql'));
+    symlinkSync(join(other, 'shop'), join(folder, 'linked'));
+    const write = async (path: string) => {
+      const tree = startFileTree(folder);
+      await tree.add([{ path, text: 'new' }]);
+      await tree.finish();
+    };
 
-  await write('link.sql');
-  await expect(write('linked/a.sql')).rejects.toThrow('is in the way');
-  expect(read(other)).toEqual(asItWas);
-  expect(read(folder)).toMatchObject({ ...asItWas, 'link.sql': 'new' });
-});
+    await write('link.sql');
+    await expect(write('linked/a.sql')).rejects.toThrow('is in the way');
+    expect(read(other)).toEqual(asItWas);
+    expect(read(folder)).toMatchObject({ ...asItWas, 'link.sql': 'new' });
+
+    symlinkSync(join(other, 'shop/a.sql'), join(folder, 'chosen.sql'));
+    const tree = startFileTree(folder, { chosenFile: 'chosen.sql' });
+    await tree.add([{ path: 'chosen.sql', text: 'chosen' }]);
+    await tree.finish();
+    expect(read(other)).toEqual({ ...asItWas, 'shop/a.sql': 'chosen' });
+  },
+);
 
 test('a tree that is given up leaves nothing, not even the folders that were made for it', async () => {
   const folder = createFolder();

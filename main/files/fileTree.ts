@@ -1,7 +1,18 @@
-import { chmodSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmdirSync, rmSync, statSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  realpathSync,
+  renameSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import { appendFile, mkdir } from 'node:fs/promises';
 import { EOL } from 'node:os';
-import { dirname, join, resolve, sep } from 'node:path';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 import type { FilePortion } from '../../common/channels/fileTrees.ts';
 import { isRunning } from '../processes/isRunning.ts';
 import { createBlockedError, lookAtOwnPlace } from './ownPlace.ts';
@@ -14,12 +25,19 @@ export interface FileTree {
   discard(): Promise<void>;
 }
 
+interface TreeOptions {
+  readonly lineEnd?: string;
+  /** The name of the file that a person has chosen, which may be a link. The application has named all others. */
+  readonly chosenFile?: string | undefined;
+}
+
 /**
  * Writes several files together. They are written into a hidden folder inside the destination, which is on the same
  * disk, and moved to their places at the end. Until then, and after a failure, the destination is unchanged.
  */
-export const startFileTree = (given: string, lineEnd: string = EOL): FileTree => {
-  const folder = resolve(given);
+export const startFileTree = (given: string, { lineEnd = EOL, chosenFile = '' }: TreeOptions = {}): FileTree => {
+  const chosen = chosenFile && followLink(resolve(given, chosenFile));
+  const folder = chosen ? dirname(chosen) : resolve(given);
   if (statSync(folder, { throwIfNoEntry: false })?.isFile()) throw createBlockedError(folder);
   const firstMade = mkdirSync(folder, { recursive: true });
   const drafts = makeDrafts(folder);
@@ -34,7 +52,11 @@ export const startFileTree = (given: string, lineEnd: string = EOL): FileTree =>
   unfinished.add(remove);
 
   const write = async (portions: readonly FilePortion[]): Promise<void> => {
-    const files = [...Map.groupBy(portions, ({ path }) => resolveInside(written, path))];
+    const files = [
+      ...Map.groupBy(portions, ({ path }) =>
+        resolveInside(written, chosen && path === chosenFile ? basename(chosen) : path),
+      ),
+    ];
     for (const [path] of files) {
       if (!folders.has(dirname(path))) await mkdir(dirname(path), { recursive: true });
       folders.add(dirname(path));
@@ -55,6 +77,8 @@ export const startFileTree = (given: string, lineEnd: string = EOL): FileTree =>
     discard: () => last.then(remove, remove),
   };
 };
+
+const followLink = (path: string): string => (existsSync(path) ? realpathSync(path) : path);
 
 const makeDrafts = (folder: string): string => {
   removeLeftovers(folder);

@@ -16,9 +16,9 @@ export const createHandlers = (): Handlers<keyof FileTreeChannels> => {
       .finally(() => trees.delete(id));
 
   return {
-    'fileTrees:start': ({ folder }, window) => {
+    'fileTrees:start': ({ folder, chosenFile }, window) => {
       const id = crypto.randomUUID();
-      trees.set(id, startFileTree(folder));
+      trees.set(id, startFileTree(folder, { chosenFile }));
       window.onClose(() => void discard(id));
       return id;
     },

@@ -64,7 +64,7 @@ export const saveScripts = ({ choice, layout, folder, fileName }: Saving): Thunk
         const own =
           layout.level === 'model' ? (fileName ?? (await dispatch(nameOutsideModel(folder, path)))) : undefined;
         const files = own ? made.map((file) => ({ ...file, path: own })) : made;
-        await writeFiles({ main, folder, files, signal: long.signal });
+        await writeFiles({ main, folder, chosenFile: fileName, files, signal: long.signal });
         return files.map(({ path }) => path);
       };
       const paths = await dispatch(runScripts(choice, run, write));
@@ -129,6 +129,7 @@ const countSteps = (request: ScriptRequest): number => {
 interface FilesToWrite {
   readonly main: Peer;
   readonly folder: string;
+  readonly chosenFile: string | undefined;
   readonly files: readonly ScriptFile[];
   readonly signal: AbortSignal;
 }
@@ -139,8 +140,8 @@ const endLastLine = (text: string): string => (text === '' || text.endsWith('\n'
 /** So much goes to the main process at a time: memory stays flat, and a cancel is heard. */
 const batch = { characters: 1_000_000, files: 100 };
 
-const writeFiles = async ({ main, folder, files, signal }: FilesToWrite): Promise<void> => {
-  const id = await main.request('fileTrees:start', { folder });
+const writeFiles = async ({ main, folder, chosenFile, files, signal }: FilesToWrite): Promise<void> => {
+  const id = await main.request('fileTrees:start', { folder, chosenFile });
   let waiting: FilePortion[] = [];
   let characters = 0;
   const send = async () => {
