@@ -57,6 +57,8 @@ export interface Decision<Item> {
   readonly edits?: readonly Edit[];
   /** Whether the file says something new of the primary key. */
   readonly isKeyNew?: boolean;
+  /** Whether its source tells all of it, so that what isn't said any more is over. */
+  readonly tellsAll?: boolean;
 }
 
 interface Level<Item> {

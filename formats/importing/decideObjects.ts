@@ -89,10 +89,13 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
       if (decision.strategy !== 'merge')
         return { ...decision, item: named, arranged: arrangeAsRead(target, { own, read: named }, displayName) };
 
-      const { edits, isKeyNew, ...kept } = keepEdits({ model, own, read: named, asInFile: decision.item }, joining);
+      const { edits, isKeyNew, tellsAll, ...kept } = keepEdits(
+        { model, own, read: named, asInFile: decision.item },
+        joining,
+      );
       const item = isSampled(joining, decision.item) ? withTypesOf(target, kept, displayName) : kept.read;
       const arranged = arrangeAsRead(target, { own: kept.own, read: item }, displayName);
-      return { ...decision, item, edits, isKeyNew, arranged };
+      return { ...decision, item, edits, isKeyNew, tellsAll, arranged };
     };
     return mapBreathing(decisions, alignWithModel, joining.breathe);
   };

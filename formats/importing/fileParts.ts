@@ -38,6 +38,8 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
       ])
     : { ...(namesModel && { modelName: fileName, code: fileName }), ...parts.modelProperties };
 
+  const isSchema = !isOfDatabase && (content === 'schema' || format === 'xsd');
+
   return {
     path: lineage?.path ?? origin ?? path,
     sourceKind: lineage?.kind ?? (content === 'schema' ? schemaSourceKind : sourceKind),
@@ -45,7 +47,8 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     isOfDocuments: content === 'document',
     describedIds: result.describedIds,
     isOfDatabase,
-    isWhole: isOfDatabase || content === 'schema' || format === 'xsd',
+    isSchema,
+    isWhole: isOfDatabase || isSchema,
     sourceName: isOfDatabase && format !== 'instance' ? getFileName(path) : undefined,
     listing,
     serverPlaces: listing && listServerPlaces(listing, parts),

@@ -426,6 +426,46 @@ test.each([
   },
 );
 
+test.each([jsonTarget, mongoDbTarget, polyglotTarget, exampleTarget])(
+  'in $target.link, what a schema relaxes is relaxed in the model, but for what people have changed',
+  async (target) => {
+    const strict = {
+      ...schema({
+        n: { type: 'integer', minimum: 3 },
+        t: { type: 'string', pattern: 'a', enum: ['a'] },
+        own: { type: 'string' },
+      }),
+      additionalProperties: false,
+    };
+    const relaxed = schema({ n: { type: 'number' }, t: { type: 'string' }, own: { type: 'string' } });
+    const first = await mergeOrder(target, getEmptyModel(target), strict);
+    const edited = mapFields(first, (field) => (field.name === 'own' ? { ...field, pattern: 'b' } : field));
+    const describe = ({ collections: [order] = [] }: Model) => [
+      order!.additionalProperties,
+      ...order!.properties!.map((field) => omit(field, ['id', 'GUID', 'quorvelanMeta'])),
+    ];
+    const fresh = describe(await mergeOrder(target, getEmptyModel(target), relaxed));
+    expect(describe(await mergeOrder(target, edited, relaxed))).toEqual(
+      fresh.map((field) => ((field as Field).name === 'own' ? { ...(field as Field), pattern: 'b' } : field)),
+    );
+  },
+);
+
+test('what a person requires stays required when the same documents are read again', async () => {
+  const documents = [{ name: 'a', phone: '1' }, { name: 'b' }];
+  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), documents);
+  const [order] = first.collections!;
+  const properties = [...order!.properties!, { id: 'own', name: 'own', type: 'string' }];
+  const required = properties.map((field) => ({ ...field, required: true }));
+  const edited = { ...first, collections: [{ ...order!, properties: required }] };
+  const { collections } = await mergeOrder(jsonTarget, edited, documents);
+  expect(outlineParts({ collections })).toEqual(['order { name! string, phone! string, own! string }']);
+  const less = await mergeOrder(jsonTarget, edited, [{ phone: '1' }]);
+  expect(outlineParts({ collections: less.collections })).toEqual([
+    'order { name string, phone! string, own! string }',
+  ]);
+});
+
 test('samples take no type away, and a validator beside them says what its own documents may be now', async () => {
   const target = mongoDbTarget;
   const read = async (model: Model, kind: 'double' | 'int32', bsonType: string) => {

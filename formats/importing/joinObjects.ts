@@ -4,7 +4,7 @@ import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { inSlices } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import type { Container } from '../../model/container.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
@@ -26,7 +26,7 @@ import { getShownContent, withOriginOf, restorePolyglotReferences, addDefinition
 import { describeReplaced } from './describeReplaced.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { describeOrigin } from './statements.ts';
+import { describeOrigin, joinPlace, listPlaces } from './statements.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
 import { removeOtherKeyFields, requireOnlyShared, mergeContainer, mergeItem } from './mergeItems.ts';
@@ -42,7 +42,15 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
   /** Collects the successors of existing objects, and returns the new ones. */
   const listNew = async <Item extends TreeItem>(list: readonly Decision<Item>[], category: ItemCategory) => {
     const added: Item[] = [];
-    for (const { item: read, existing, arranged = existing, strategy, isKeyNew = false, ...decision } of list) {
+    for (const {
+      item: read,
+      existing,
+      arranged = existing,
+      strategy,
+      isKeyNew = false,
+      tellsAll = false,
+      ...decision
+    } of list) {
       await breathe();
       const isRecordMerged = category === 'bucket' && existing && strategy === 'merge';
       const { read: told, edits = [] } = isRecordMerged
@@ -55,7 +63,7 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
         continue;
       }
       const known = { isLasting: read.id === existing.id, isSampled: isSampled(joining, read) };
-      const merging = { item, existing, arranged, strategy, edits, isKeyNew, category, ...known };
+      const merging = { item, existing, arranged, strategy, edits, isKeyNew, tellsAll, category, ...known };
       const succession = createSuccessor(model, merging, joining);
       if (!succession) continue;
       successors.set(existing.id, succession.successor);
@@ -120,7 +128,11 @@ interface Succession extends Required<Decision<TreeItem>> {
 const createSuccessor = (model: Model, succession: Succession, joining: Joining) => {
   const { existing, arranged, category } = succession;
   const shown = getShownContent(model, existing);
-  const joined = joinContent({ ...succession, existing: arranged }, joining);
+  const joined = joinContent(
+    { ...succession, existing: arranged },
+    joining,
+    createRequiredCheck(model, existing, shown),
+  );
   const content = category === 'bucket' || category === 'view' ? withOriginOf(existing, joined) : joined;
   joining.replaced.push(...describeReplaced(succession.edits, { target: joining.target, merged: content, category }));
   const successor =
@@ -141,6 +153,15 @@ const createSuccessor = (model: Model, succession: Succession, joining: Joining)
   if (isEqual(successor, existing)) return undefined;
   const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
   return { successor, lostIds: findLostFields(shown, content), moves };
+};
+
+/** Creates a check whether the model requires a field of which no source has said that. */
+const createRequiredCheck = (model: Model, { id }: TreeItem, shown: TreeItem): ((field: Field) => boolean) => {
+  const text = getSourceDigest(model, id);
+  const digest = readDigest(text);
+  const required = new Set([...indexFields(shown).values()].flatMap(({ field }) => (field.required ? field.id : [])));
+  const isTold = (field: Field): boolean => digest.has(joinPlace(listPlaces(shown).get(field.id) ?? '', 'required'));
+  return (field) => Boolean(text) && required.has(field.id) && !isTold(field);
 };
 
 /** Creates a check whether a field has come from a source. In older models, nobody knows which ones people have added. */
@@ -181,8 +202,9 @@ const findMoves = (model: Model, { before, after, isDefinition }: Change): reado
 };
 
 const joinContent = (
-  { item, existing, strategy, category, isLasting, isSampled, isKeyNew }: Succession,
+  { item, existing, strategy, category, isLasting, isSampled, isKeyNew, tellsAll }: Succession,
   { target, mergeSourceId, removedIds, isOfDatabase }: Joining,
+  isChosen: (field: Field) => boolean,
 ): TreeItem => {
   // Containers that only have the same name may be different ones.
   if (category === 'bucket' && !isLasting)
@@ -191,8 +213,11 @@ const joinContent = (
   // In documents, keys are only guessed.
   const isRekeyed = category === 'collection' && isKeyNew && !isSampled;
   const own = isRekeyed ? removeOtherKeyFields(target, existing, item) : existing;
-  const merged = strategy === 'merge' ? mergeItem(own, item, { target, category, mergeSourceId, isOfDatabase }) : item;
-  const successor = strategy === 'merge' && isSampled ? requireOnlyShared(merged, [existing, item]) : merged;
+  const merged =
+    strategy === 'merge'
+      ? mergeItem(own, item, { target, category, mergeSourceId, tellsAll: tellsAll || isOfDatabase })
+      : item;
+  const successor = strategy === 'merge' && isSampled ? requireOnlyShared(merged, [existing, item], isChosen) : merged;
   // Links between nested entities stay, whatever the file says.
   const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {
     const ids = new Set(

@@ -19,6 +19,8 @@ export interface AboutFile {
   readonly describedIds?: readonly Id[] | undefined;
   /** Whether it lists all columns of its tables, with complete types: a size that it doesn't give is none. */
   readonly isOfDatabase?: boolean | undefined;
+  /** Whether it is a schema, which tells all rules for its documents. */
+  readonly isSchema?: boolean | undefined;
   /** Whether it tells all fields of its objects, as databases and schemas do. */
   readonly isWhole?: boolean | undefined;
   /** A script that is read again, even from another folder, has the same name. */

@@ -8,6 +8,7 @@ import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { getSourceDigest, readDigest, type Digest } from '../../model/sourceDigest.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
@@ -17,7 +18,16 @@ import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { notesOfType } from './mergeItems.ts';
 import { pairIds } from './pairIds.ts';
-import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, keyPlace, listPlaces } from './statements.ts';
+import {
+  describeKey,
+  describeType,
+  getTypeKeywords,
+  joinPlace,
+  keyMarks,
+  keyPlace,
+  listPlaces,
+  ofSchemas,
+} from './statements.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
 // whatever a person has made of it outlasts the merge.
@@ -29,6 +39,7 @@ interface Scope {
   readonly digest: Digest;
   readonly isKeyNew: boolean;
   readonly isOfDatabase: boolean | undefined;
+  readonly tellsAll: boolean;
   readonly idMap: Record<Id, Id>;
   /** The places of the fields on both sides. */
   readonly places: Map<Id, string>;
@@ -47,11 +58,16 @@ interface Scope {
 export const keepEdits = <Item extends TreeItem>(
   { model, own, read, asInFile }: Sides<TreeItem, Item> & { readonly model: Model; readonly asInFile: TreeItem },
   joining: Joining,
-): Sides<TreeItem, Item> & { readonly edits: readonly Edit[]; readonly isKeyNew: boolean } => {
+): Sides<TreeItem, Item> & {
+  readonly edits: readonly Edit[];
+  readonly isKeyNew: boolean;
+  readonly tellsAll: boolean;
+} => {
   const digest = readDigest(getSourceDigest(model, own.id));
   const places = new Map(listPlaces(asInFile));
   const isKeyNew = !digest.hasSaid({ place: keyPlace, value: describeKey(read, places) });
   pairPlaces(own, read, { joining, places });
+  const tellsAll = Boolean(joining.isOfDatabase || (joining.isSchema && digest.hasSaid(ofSchemas)));
   const scope: Scope = {
     target: joining.target,
     model,
@@ -59,6 +75,7 @@ export const keepEdits = <Item extends TreeItem>(
     digest,
     isKeyNew,
     isOfDatabase: joining.isOfDatabase,
+    tellsAll,
     idMap: joining.idMap,
     places,
     edits: [],
@@ -68,7 +85,7 @@ export const keepEdits = <Item extends TreeItem>(
   };
   const kept = keepField(scope, { own, read }, []);
   const marked = markKeyFields({ target: joining.target, entity: kept.own, before: own });
-  return { own: marked, read: describeDefinitions(kept, scope), edits: scope.edits, isKeyNew };
+  return { own: marked, read: describeDefinitions(kept, scope), edits: scope.edits, isKeyNew, tellsAll };
 };
 
 const pairPlaces = (own: TreeItem, read: TreeItem, scope: Pick<Scope, 'joining' | 'places'>): void => {
@@ -144,7 +161,10 @@ const keepField = <Item extends TreeItem>(
       edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
     if (isReference(read) && read.ref && own.properties)
       scope.defined.set(read.ref, [...(scope.defined.get(read.ref) ?? []), { item: own, names }]);
-    return keepBelow(scope, { own, read }, at);
+    // A number of any kind isn't a whole one any more.
+    const isWider = scope.tellsAll && !isReference(own) && typeOf(own) === typeOf(read);
+    const over = isWider ? getTypeKeywords(target, own).filter((keyword) => !(keyword in read)) : [];
+    return keepBelow(scope, { own: omit<TreeItem>(own, over) as TreeItem, read }, at);
   }
   const withOwnType = (item: Item): Item =>
     ({

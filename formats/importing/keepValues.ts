@@ -25,6 +25,8 @@ import {
   isWord,
   joinPlace,
   keyMarks,
+  keysOfDefault,
+  ofSchemas,
   withoutGeneratedName,
   withoutIds,
   type Places,
@@ -65,6 +67,8 @@ export interface Recording {
   /** Rows have neither types nor fields, and are compared member by member. */
   readonly isRow?: boolean;
   readonly isOfDatabase?: boolean | undefined;
+  /** Whether what the source doesn't say any more is over. */
+  readonly tellsAll?: boolean;
   /** Collects what the source has no more. */
   readonly keptNames?: string[];
   /** The model's ids for read ones, which gets those of rows. */
@@ -141,9 +145,13 @@ const isNew = (
   place: string,
   { keyword, value }: { readonly keyword: string; readonly value: unknown },
 ): boolean =>
-  isSilent(keyword, value)
+  isSilent(keyword, value) || isUnnoted(scope, keyword)
     ? scope.digest.has(place)
     : !scope.digest.hasSaid({ place, value: describe(scope, keyword, value) });
+
+/** Models of earlier versions don't know whether a source has closed its documents, or a person. */
+const isUnnoted = ({ digest }: Recording, keyword: string): boolean =>
+  keysOfDefault.has(keyword) && !digest.hasSaid(ofSchemas);
 
 /** Whether a person has given the model its value. */
 const isEdit = (
@@ -156,7 +164,7 @@ const isEdit = (
   !scope.digest.hasSaid({ place, value: describe(scope, keyword, before) });
 
 /**
- * Whether a database had this value and has none any more, as a default that was dropped. People's words stay: a script
+ * Whether a database or a schema had this value and has none any more, as a default that was dropped. People's words stay: a script
  * may just lack the comments.
  */
 const isTakenBack = (
@@ -164,11 +172,11 @@ const isTakenBack = (
   place: string,
   { own, read, keyword }: Sides<object, object> & { readonly keyword: string },
 ): boolean => {
-  const { isOfDatabase, isRow, ofType } = scope;
+  const { tellsAll, isRow, ofType } = scope;
   const value = getProperty(own, keyword);
   return (
-    Boolean(isOfDatabase) &&
-    isBlank(getProperty(read, keyword)) &&
+    Boolean(tellsAll) &&
+    isUnsaid(keyword, getProperty(read, keyword)) &&
     (isRow || isStated(keyword, own)) &&
     !ofType?.includes(keyword) &&
     !hasKey(read, keyword) &&
@@ -179,6 +187,10 @@ const isTakenBack = (
     scope.digest.hasSaid({ place, value: describe(scope, keyword, value) })
   );
 };
+
+/** Everything that is read has some values, which its source needn't have said. */
+const isUnsaid = (keyword: string, value: unknown): boolean =>
+  isBlank(value) || (value === true && keysOfDefault.has(keyword));
 
 /** A list of rows, such as the checks of a table. */
 interface RowList extends Pick<Place, 'place' | 'names'> {

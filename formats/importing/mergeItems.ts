@@ -23,7 +23,8 @@ export interface Merging {
   readonly category: ItemCategory;
   /** The source called "merged", if lineage is recorded. */
   readonly mergeSourceId?: Id | undefined;
-  readonly isOfDatabase?: boolean | undefined;
+  /** Whether the source gives all sizes of its types. */
+  readonly tellsAll?: boolean | undefined;
 }
 
 /**
@@ -113,14 +114,14 @@ const listKeywordsOfReference = (target: TargetConfigs, field: Field): readonly 
 export const replaceSizesTogether = <Item extends TreeItem>(
   existing: TreeItem,
   read: Item,
-  { target, isOfDatabase }: Pick<Merging, 'target' | 'isOfDatabase'>,
+  { target, tellsAll }: Pick<Merging, 'target' | 'tellsAll'>,
 ): { readonly incoming: Item; readonly lost: readonly string[] } => {
   const ofNewField = getTypeSizes(target, typeOf(read));
   const keywords = Object.keys(ofNewField);
   const saysSize = (item: TreeItem, keyword: string): boolean =>
     !isBlank(getProperty(item, keyword)) && getProperty(item, keyword) !== false;
   const givesSizes =
-    isOfDatabase ||
+    tellsAll ||
     keywords.some((keyword) => saysSize(read, keyword) && getProperty(read, keyword) !== ofNewField[keyword]);
   if (!givesSizes) return { incoming: omit(read, keywords) as Item, lost: [] };
   return {
@@ -147,15 +148,23 @@ export const removeOtherKeyFields = <Item extends TreeItem>(
   return markKeyFields({ target, before: existing, entity: { ...rekeyed, properties } });
 };
 
-/** After a merge, only fields that both sides require are required. */
-export const requireOnlyShared = <Item extends TreeItem>(merged: Item, sides: readonly TreeItem[]): Item => {
+/**
+ * After a merge, only fields that both sides require are required.
+ * @param isChosen tells fields that a person has made required
+ */
+export const requireOnlyShared = <Item extends TreeItem>(
+  merged: Item,
+  sides: readonly TreeItem[],
+  isChosen: (field: Field) => boolean = () => false,
+): Item => {
   // If one side is null, or had no fields yet, it says nothing about them.
   if (!sides.every(({ properties }) => properties?.some(({ primaryKey }) => !primaryKey))) return merged;
   const properties = merged.properties?.map((field) => {
     const own = sides.flatMap((side) => indexById(side.properties).get(field.id) ?? []);
     const isShared = own.length === sides.length;
-    const isLoose = field.required && !field.primaryKey && !(isShared && own.every(({ required }) => required));
-    return { ...(isShared ? requireOnlyShared(field, own) : field), ...(isLoose && { required: false }) };
+    const isRequired = field.primaryKey || (isShared && own.every(({ required }) => required)) || isChosen(field);
+    const below = isShared ? requireOnlyShared(field, own, isChosen) : field;
+    return { ...below, ...(field.required && !isRequired && { required: false }) };
   });
   return { ...merged, properties };
 };

@@ -30,6 +30,7 @@ import {
   listOwnStatements,
   listPlaces,
   listStatements,
+  ofSchemas,
 } from './statements.ts';
 
 /**
@@ -95,8 +96,14 @@ export const listLostRelationships = (
 
 /** Notes what a file says of its objects, which are in the model by now. Those of deleted objects are forgotten. */
 export const noteStatements = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
-  const { target, idMap, breathe, sourceName, serverPlaces: places, isOfDatabase } = joining;
+  const { target, idMap, breathe, sourceName, serverPlaces: places, isOfDatabase, isSchema } = joining;
   const digests = new Map(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
+  /** What a database says isn't for a schema to take back. */
+  const noteKind = ({ id }: TreeItem): readonly Statement[] => {
+    const text = digests.get(idOf(id));
+    if (isOfDatabase) return [{ ...ofSchemas, value: undefined }];
+    return isSchema && (!text || readDigest(text).hasSaid(ofSchemas)) ? [ofSchemas] : [];
+  };
   const add = (id: Id, statements: readonly Statement[], listHeld?: () => readonly string[]): void => {
     const own = idOf(id);
     digests.set(own, extendDigest(digests.get(own), statements, isOfDatabase ? listHeld : undefined));
@@ -110,6 +117,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
     const fields = [...listPlaces(item)].filter(([, place]) => place);
     const statements = [
       describeName(item),
+      ...noteKind(item),
       ...listStatements(target, item, { idOf }),
       ...fields.map(([id, place]) => describeOrigin(idOf(id), place)),
       ...(sourceName ? [describeSource(sourceName)] : []),

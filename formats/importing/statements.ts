@@ -109,6 +109,9 @@ const listRowStatements = (
 /** Says that there is something in this place, such as a row of a list. */
 export const existence = (place: string): Statement => ({ place, value: place });
 
+/** Says that only schemas have described an object, so that a rule which one has no more is over. */
+export const ofSchemas = existence('/ schema');
+
 /** The name of an object in its source. */
 export const describeName = (item: TreeItem): Statement => ({
   place: namePlace,
@@ -220,7 +223,7 @@ export const keyMarks: ReadonlySet<string> = new Set(['primaryKey', 'compositePr
 
 /** An empty value, and one that everything has that is read, says nothing. */
 export const isSilent = (keyword: string, value: unknown): boolean =>
-  isBlank(value) || value === false || (value === true && keysOfDefault.has(keyword));
+  isBlank(value) || value === keysOfDefault.has(keyword);
 
 /** Everything that is read is activated and open by default. */
 export const keysOfDefault: ReadonlySet<string> = new Set(['isActivated', 'additionalProperties']);
