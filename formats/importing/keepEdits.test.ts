@@ -17,8 +17,8 @@ import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 
 const read = async (text: string, model?: Model, target: TargetConfigs = exampleTarget) => {
-  const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
   const known = model ?? getEmptyModel(target);
+  const result = await readText(readDdl, { text, target, model: known, options: { dialect: 'postgres' } });
   const files = [getFileParts(target, known, { path: 'a.sql', format: 'ddl', result })];
   return importParts({ target, model: known, files, choose: async () => 'merge' });
 };
@@ -90,6 +90,11 @@ test('an index and a foreign key that a person has removed stay away, and come b
   const edited = { ...model, relationships: [], collections: [parent!, { ...child!, Indxs: [] }] };
   const { relationships, collections } = (await read(script, edited)).model;
   expect([relationships, getProperty(collections?.[1], 'Indxs')]).toEqual([[], []]);
+
+  // Its parent's table needn't be in the script, nor in the one before.
+  const alone = script.slice(script.indexOf('CREATE TABLE b'));
+  const again = (await read(alone, (await read(alone, edited)).model)).model;
+  expect([again.relationships, (await read(script, again)).model.relationships]).toEqual([[], []]);
 
   const without = (await read(script, { ...edited, collections: [parent!] })).model;
   expect([without.relationships, getProperty(without.collections?.[1], 'Indxs')]).toMatchObject([[{}], [{}]]);

@@ -12,6 +12,7 @@ import {
   withSourceDigests,
   type Statement,
 } from '../../model/sourceDigest.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
@@ -42,17 +43,29 @@ export const listKnownRelationships = (
   { relationships = [], collections }: ModelParts,
   { idMap }: Joining,
 ): ReadonlySet<Id> => {
+  const entities = findEntities(model, collections);
   const isPaired = (id: Id): boolean => Object.hasOwn(idMap, id);
   const isKnown = (relationship: RelationshipRecord): boolean => {
     const { childCollection = '', parentCollection = '', parentField, childField } = relationship;
     const ends = [parentField, childField].flatMap(getFieldPaths).flat();
     const digest = readDigest(getSourceDigest(model, ownValue(idMap, childCollection) ?? ''));
-    const statement = describeForeignKey(relationship, indexById(collections));
-    const areThere = ends.length > 0 && [childCollection, parentCollection, ...ends].every(isPaired);
+    const statement = describeForeignKey(relationship, entities);
+    const parent = indexById(model.collections).get(parentCollection);
+    const isOfParent = (id: Id): boolean => id === parent?.id || Boolean(parent && indexFields(parent).has(id));
+    const areThere =
+      ends.length > 0 && [childCollection, parentCollection, ...ends].every((id) => isPaired(id) || isOfParent(id));
     return areThere && digest.hasSaid(statement);
   };
   return new Set(relationships.filter(isKnown).map(({ id }) => ownValue(idMap, id) ?? id));
 };
+
+/** A foreign key may lead to a table that wasn't read with its own. */
+const findEntities = (
+  model: Model,
+  collections: ModelParts['collections'],
+): Pick<ReadonlyMap<Id, TreeItem>, 'get'> => ({
+  get: (id) => indexById(collections).get(id) ?? indexById(model.collections).get(id),
+});
 
 const describeSource = (name: string): Statement => ({ place: '/ source', value: name });
 
@@ -110,8 +123,9 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   };
   const idOf = (id: Id): Id => ownValue(idMap, id) ?? id;
   const foreignKeys = Map.groupBy(parts.relationships ?? [], ({ childCollection = '' }) => childCollection);
+  const entities = findEntities(model, parts.collections);
   const describeForeignKeys = (id: Id): readonly Statement[] =>
-    (foreignKeys.get(id) ?? []).map((key) => describeForeignKey(key, indexById(parts.collections)));
+    (foreignKeys.get(id) ?? []).map((key) => describeForeignKey(key, entities));
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
