@@ -5,10 +5,13 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { type Dialect, startDatabase } from '../../testing/standInDatabase.ts';
-import { writeAlter } from '../../testing/writeAlter.ts';
+import { scriptOf } from '../../testing/scriptOf.ts';
+import { compareModels, writeAlter } from '../../testing/writeAlter.ts';
 
 // Its start takes longer than a test may.
 await startDatabase('mssql');
@@ -358,6 +361,60 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)('%s: another column repla
   await database.run(await writeAlter(old!, present!, { format }));
   expect(await database.describe()).toEqual([{ name: 's.tag', definition: 'label integer' }]);
   await database.clear();
+});
+
+test.each(['mssql', 'redshift', 'snowflake'] as const)(
+  '%s: the default schema gets another name, and has it back later',
+  async (format) => {
+    const old = await modelOfDdl('CREATE TABLE dbo.t (id int)');
+    const present = { ...old, buckets: old.buckets!.map((bucket) => ({ ...bucket, name: 'shop', code: 'shop' })) };
+    const database = await startDatabase(format);
+    await database.run('CREATE SCHEMA dbo; CREATE TABLE dbo.t (id int);');
+    await database.fill();
+    const [column] = await database.readValues();
+    for (const [from, to, name] of [
+      [old, present, 'shop.t.id'],
+      [present, old, 'dbo.t.id'],
+    ] as const) {
+      const script = await writeAlter(from, to, { format, matching: 'id' });
+      await database.run(script);
+      expect(await database.readValues()).toEqual([{ ...column, name }]);
+      await database.run(script, { goesOn: true });
+      expect(await database.readValues()).toEqual([{ ...column, name }]);
+    }
+    await database.clear();
+  },
+);
+
+test.each(['redshift', 'snowflake'])('%s: the default schema is renamed once', async (format) => {
+  const old = await modelOfDdl('CREATE TABLE public.t (id int)');
+  const present = { ...old, buckets: old.buckets!.map((bucket) => ({ ...bucket, name: 'shop', code: 'shop' })) };
+  const scripts = [
+    await writeAlter(old, present, { format, matching: 'id' }),
+    await writeAlter(present, old, { format, matching: 'id' }),
+  ];
+  expect(scripts.map((script) => script.match(/^ALTER SCHEMA.*/gm))).toEqual([
+    [expect.stringContaining('RENAME TO shop;')],
+    [expect.stringContaining('ALTER SCHEMA shop RENAME')],
+  ]);
+});
+
+test('a script for another database than that of the model finds a table in the default schema of its own', async () => {
+  const [old, present] = await Promise.all(
+    ['a int', 'a int, b int'].map(async (columns) => {
+      const { collections = [], ...model } = await modelOfDdl(
+        `CREATE TABLE dbo.extra (${columns}); CREATE TABLE dbo.t (${columns})`,
+      );
+      return { ...model, collections: [omit(collections[0]!, ['bucketId']), ...collections.slice(1)] };
+    }),
+  );
+  const target = {
+    ...exampleTarget,
+    target: { ...exampleTarget.target, title: 'SQL Server' },
+    forwardEngineeringConfig: { ...exampleTarget.forwardEngineeringConfig, ddlType: 'redshift' },
+  };
+  const script = await scriptOf({ target, model: compareModels(old!, present!), kindKey: 'DdlScript' });
+  expect(script).toContain('ALTER TABLE extra ADD COLUMN b INT;');
 });
 
 test('a column that was added in front of another one may exchange names with it', async () => {

@@ -60,6 +60,9 @@ const nameDefaultSchema = (delta: Delta, name: string): Delta => {
   const withDefaultSchema = (side: 'old' | 'new') => {
     const { [side]: model, containers, entities, views } = delta;
     const ownSchema = findDefaultSchema(model);
+    // It has another name there.
+    if (!ownSchema && indexById(model.buckets).has(known.id))
+      return { model, containers: containers[side], entities: entities[side], views: views[side] };
     const place = <Item extends TreeItem>(item: Item): Item =>
       item.bucketId ? item : { ...item, bucketId: (ownSchema ?? known).id };
     const withSchema = (buckets: readonly Container[] = []) => (ownSchema ? buckets : [...buckets, known]);

@@ -23,7 +23,7 @@ import {
 } from './kinds.ts';
 import { prepareModel } from './prepareModel.ts';
 import type { ChosenContainer, Script, ScriptJob, ScriptOptions, ScriptPart, ScriptWriter } from '../writing/writer.ts';
-import { findDialectOf } from '../sql/dialectNames.ts';
+import { findDialect, findDialectOf } from '../sql/dialectNames.ts';
 import { findWriter } from './writers.ts';
 
 export interface ScriptRequest
@@ -117,7 +117,10 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
   if (!model.compMode || !alter) return { request, writer, job };
 
   const { prepareDelta } = await import('./prepareDelta.ts');
-  const delta = prepareDelta(model, { prepare, defaultSchemaName: findDialectOf(target)?.defaultSchemaName });
+  // The script may be for another database than the target's.
+  const ddlType = job.format?.ddlType || kind.ddlType;
+  const dialect = ddlType ? findDialect(ddlType) : findDialectOf(target);
+  const delta = prepareDelta(model, { prepare, defaultSchemaName: dialect?.defaultSchemaName });
   // A delta model has one entity, whose script is that of the whole model.
   return { request, writer: { entity: () => alter({ ...job, model: delta.new }, delta) }, job };
 };

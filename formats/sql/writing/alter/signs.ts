@@ -29,16 +29,23 @@ export const listSigns = (jobs: Jobs, before: readonly Place[], changes: readonl
       (times.get(each ?? '') ?? []).map(({ time }) => time),
     );
   const heirs = new Map(after.map((place) => [place.key, place]));
+  // Every database has its default schema, and keeps it where schemas can't be renamed.
+  const { canRenameSchemas, hydrateDropDatabase } = jobs.present.provider;
+  const isLasting = ({ table, schema }: Place): boolean =>
+    !table && !canRenameSchemas && hydrateDropDatabase(schema) === undefined;
   const isView = ({ key, owners }: Place): boolean => [key, ...owners].some((each) => views.has(each));
   return [
     ...before.flatMap((place): Sign | readonly Sign[] => {
       const heir = heirs.get(place.key);
-      if (!place.isActivated || heir?.id === place.id) return [];
+      if (!place.isActivated || heir?.id === place.id || isLasting(place)) return [];
       const to = heir ? Math.max(...listTimes(heir)) : isView(place) ? changes.length : Infinity;
       return { kind: 'gone', place, from: Math.min(...listTimes(place)), to };
     }),
     ...after
-      .filter((place) => place.isActivated && !known.has(place.key) && !isView(place) && !mayExist(place))
+      .filter(
+        (place) =>
+          place.isActivated && !known.has(place.key) && !isView(place) && !isLasting(place) && !mayExist(place),
+      )
       .map((place) => ({ kind: 'fresh' as const, place, from: Math.max(...listTimes(place)), to: Infinity })),
   ].filter(({ from, to }) => from < to);
 };
