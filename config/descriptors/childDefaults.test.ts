@@ -15,25 +15,30 @@ const nodes: PropertyDescriptor = {
   structure: [{ fieldKeyword: 'host', fieldType: 'text' }],
 };
 
-test('collects defaults in order, each under the condition that earlier ones may have met', () => {
-  const structure: readonly PropertyDescriptor[] = [
-    { fieldKeyword: 'deferred', fieldType: 'checkbox', defaultValue: true },
-    { fieldKeyword: 'delay', fieldType: 'numeric', defaultValue: 5, dependency: { key: 'deferred', value: true } },
-    { fieldKeyword: 'reason', fieldType: 'text', defaultValue: '', dependency: { key: 'deferred', value: false } },
-    nodes,
-  ];
+test.each([undefined, { id: 'table' }])(
+  'collects defaults in order, each under the condition that earlier ones may have met, for a row of %j',
+  (entity) => {
+    const structure: readonly PropertyDescriptor[] = [
+      { fieldKeyword: 'deferred', fieldType: 'checkbox', defaultValue: true },
+      { fieldKeyword: 'delay', fieldType: 'numeric', defaultValue: 5, dependency: { key: 'deferred', value: true } },
+      { fieldKeyword: 'reason', fieldType: 'text', defaultValue: '', dependency: { key: 'deferred', value: false } },
+      nodes,
+    ];
 
-  const defaults = withCountedIds(() => getChildPropertiesDefaultValues({ propertyConfig: { structure } }));
+    const defaults = withCountedIds(() =>
+      getChildPropertiesDefaultValues({ propertyConfig: { structure }, ...(entity && { entity }) }),
+    );
 
-  expect(defaults).toEqual({
-    deferred: true,
-    delay: 5,
-    nodes: [
-      { id: 'id-1', host: 'one' },
-      { id: 'kept', host: 'two' },
-    ],
-  });
-});
+    expect(defaults).toEqual({
+      deferred: true,
+      delay: 5,
+      nodes: [
+        { id: 'id-1', host: 'one' },
+        { id: 'kept', host: 'two' },
+      ],
+    });
+  },
+);
 
 test('two items with the same default get ids of their own', () => {
   const make = () => getChildPropertiesDefaultValues({ propertyConfig: { structure: [nodes] } });

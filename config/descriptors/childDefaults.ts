@@ -15,9 +15,9 @@ export const getChildPropertiesDefaultValues = ({
   const defaults: Record<string, unknown> = {};
   for (const { fieldKeyword, defaultValue, dependency } of structure) {
     if (fieldKeyword === undefined || defaultValue === undefined) continue;
-    // Without an item, a default may depend on earlier defaults.
-    const isMet =
-      !dependency || checkDependency({ condition: dependency, item: entity ?? defaults, context: additionalData });
+    // A default may depend on earlier ones in the row, and on the item around it.
+    const item = { ...entity, ...defaults };
+    const isMet = !dependency || checkDependency({ condition: dependency, item, context: additionalData });
     if (isMet) defaults[fieldKeyword] = defaultValue;
   }
   return generateIdForStructureInputs({ item: defaults, structure });

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { dirname, relative } from 'node:path';
 import { createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
+import { errorFromPlain, toPlainError } from '../../common/messages/plainError.ts';
 import { createMergedModel } from '../../compare/delta/createMergedModel.ts';
 import { findChanges } from '../../compare/delta/findChanges.ts';
 import { determineMatching } from '../../compare/visual/alignIds.ts';
@@ -29,7 +30,15 @@ import { errors } from './errors.ts';
 import { isModelFromCommit, parseModelFromCliArg, resolveCliPath } from './notations.ts';
 
 /** Runs `compmod`. Files are only written after the comparison has succeeded. */
-export const compareModels = async ({ options, output, openWindow }: CommandRun<CompmodOptions>): Promise<void> => {
+export const compareModels = async (run: CommandRun<CompmodOptions>): Promise<void> => {
+  try {
+    await writeDifferences(run);
+  } catch (error) {
+    throw errorFromPlain({ title: 'An error has occurred: ', ...toPlainError(error) });
+  }
+};
+
+const writeDifferences = async ({ options, output, openWindow }: CommandRun<CompmodOptions>): Promise<void> => {
   const { deltaModel, targetModel, ignoreGUIDs, ignoreExtraProperties, ignoreOrder } = options;
   if (!deltaModel && !targetModel) throw new Error(errors.NOTHING_TO_WRITE);
   const sources = [findSource(options.model1), findSource(options.model2)] as const;
@@ -134,7 +143,7 @@ interface Result {
   readonly path: string;
   /** The model's name. That of the file, when left out. */
   readonly name?: string;
-  /** The beginning of the message for a file that can't be written. */
+  /** What is said first when the file can't be written. */
   readonly failure: string;
 }
 
@@ -142,6 +151,7 @@ const save = async (window: CommandWindow, { failure, ...given }: Result): Promi
   try {
     await window.dispatch(saveProjectFromModel(given));
   } catch (error) {
-    throw new Error(`${failure}: ${explainSavingFailure(error, given.path)}\n${given.path}`, { cause: error });
+    const message = `${explainSavingFailure(error, given.path)}\n${given.path}`;
+    throw Object.assign(new Error(message, { cause: error }), { title: failure });
   }
 };

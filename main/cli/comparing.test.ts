@@ -58,7 +58,12 @@ test('compmod compares files and commits, and writes over none of them', async (
 
   expect(await compmod('--model1=main:models/shop.json', '--deltamodel=since')).toBe('done');
   expect(read('since.json')).toContain('"new": "renamed"');
-  expect(await compmod('--model1=v1:models/shop.json', '--deltamodel=never')).toMatch(/no such commit.*v1:/);
+  expect(await compmod('--model1=v1:models/shop.json', '--deltamodel=never')).toMatch(
+    /^An error has occurred: .*no such commit.*v1:/,
+  );
+  expect(await compmod('--model1=old.json', '--deltamodel=old.json/none')).toMatch(
+    /^Error writing diff model to file: /,
+  );
 
   expect(await compmod('--model1=old', '--deltamodel=old')).toContain('Choose another file');
   expect(await compmod('--model1=old.json', '--deltamodel=same', '--targetmodel=same.json')).toContain(

@@ -24,7 +24,7 @@ test('a person denormalizes from the menu, and takes it back at once', { timeout
   expect(layout.erd.filter((box) => layout.erd.some((other) => other !== box && intersects(box, other)))).toEqual([]);
 
   // A run that finds nothing leaves the dialog open.
-  for (const name of ['Tools', 'Suggest Denormalization...', 'Continue without saving', 'Denormalize', 'OK'])
+  for (const name of ['Tools', 'Suggest Denormalization...', 'Create without saving', 'Denormalize', 'OK'])
     await click(name);
   await see('Suggest denormalization');
   await click('Cancel');

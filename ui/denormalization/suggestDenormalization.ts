@@ -24,7 +24,7 @@ import { denormalizationDialog } from './denormalizationDialog.ts';
 const title = getText('MODAL_WINDOW___SUGGEST_DENORMALIZATION');
 
 export const onDenormalizationItem: Thunk<Promise<void>> = async function onDenormalizationItemAction(dispatch) {
-  if (!(await dispatch(offerToSave(getText('MODAL_WINDOW___CONTINUE_WITHOUT_SAVING'))))) return;
+  if (!(await dispatch(offerToSave(getText('MODAL_WINDOW___CREATE_WITHOUT_SAVING'))))) return;
 
   dispatch(showModelPage('diagram'));
   await dispatch(openDialog(denormalizationDialog, { run: (choices) => dispatch(handleDenormalization(choices)) }));

@@ -1,7 +1,6 @@
 /** Opening, saving and closing models. */
 export const modelsTexts = {
   MODAL_WINDOW___CLOSE_WITHOUT_SAVING: 'Close without saving',
-  MODAL_WINDOW___CONTINUE_WITHOUT_SAVING: 'Continue without saving',
   MODAL_WINDOW___CREATE_MESSAGE: 'You have unsaved changes in the model that is currently opened. Do you want to save them?',
   MODAL_WINDOW___CREATE_WITHOUT_SAVING: 'Create without saving',
   MODAL_WINDOW___DOES_NOT_EXIST: ' does not exist.',
