@@ -18,7 +18,12 @@ import { wasWritten } from './writtenCells.ts';
 export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | undefined => {
   const { applying, model, reader, rows } = step;
   const { diagramViews = [], collections, views } = model;
-  const groups = Map.groupBy(rows, ({ id, name }) => id ?? name);
+  // A row that a person has added names the view to which it belongs.
+  const idsByName = new Map([...rows, ...diagramViews].flatMap(({ id, name }) => (id ? [[name, id]] : [])));
+  const groups = Map.groupBy(
+    rows.toSorted((one, other) => Number(!one.id) - Number(!other.id)),
+    ({ id, name }) => id ?? idsByName.get(name) ?? name,
+  );
   const isObject = (id: Id): boolean => indexById(collections).has(id) || indexById(views).has(id);
   const diagramIds = new Map<ReadRow, Id>();
   const assignDiagram = (own: readonly ReadRow[], id: Id): void => own.forEach((row) => diagramIds.set(row, id));

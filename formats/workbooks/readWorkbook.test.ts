@@ -411,6 +411,25 @@ test('a diagram view whose rows have lost their GUIDs stays as it is', () => {
   expect(read.boxChanges).toEqual([]);
 });
 
+test('a row without a GUID joins the diagram view that it names', () => {
+  const model = { ...shop, diagramViews: [{ id: 'view', name: 'All', entities: ['customers'] }] };
+  const book = writeBook(target, model);
+  const [titles, first] = book.get('ER Diagram Views')!;
+  const added = first!.map((cell, place) => {
+    if (cell === 'customers') return titles![place] === 'Entity ID' ? null : 'orders';
+    return cell === 'view' ? null : cell;
+  });
+  book.set('ER Diagram Views', [titles!, added, first!]);
+  for (const before of [model, { ...getEmptyModel(target), id: 'new' }]) {
+    const { model: after, faults } = readBook(target, before, book);
+    expect(faults).toEqual([]);
+    const members = ['customers', 'orders'].map(
+      (name) => after.collections!.find((each) => each.collectionName === name)!.id,
+    );
+    expect(after.diagramViews).toMatchObject([{ name: 'All', entities: expect.arrayContaining(members) }]);
+  }
+});
+
 test('what a type has no place for is ignored, and the log says so', () => {
   const { model, warnings } = read({ [`${attributes}/Max length/2`]: 5 });
   expect([model, warnings]).toEqual([shop, [expect.stringMatching(/row 2, .*"Max length".*"objectId" has no such/)]]);
