@@ -13,7 +13,7 @@ import {
 test.each([
   ['sales:[orders, items][monthly];crm', { sales: ['orders', 'items', 'monthly (v)'], crm: 'all' }],
   ['[a, b]', { a: 'all', b: 'all' }],
-  ['db:coll', { db: [''] }],
+  ['sales:orders;sales:[items]', { sales: ['orders', 'items'] }],
   ['[]', { '[]': 'all' }],
   [String.raw`a\;b:[c\, d\]][e\[1\]]`, { 'a;b': ['c, d]', 'e[1] (v)'] }],
 ])('on a server, %s is selected', (typed, selected) => {

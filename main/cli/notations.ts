@@ -67,8 +67,8 @@ export const parseSelectedObjects = (
 };
 
 /**
- * Parses a selection on a server: "sales:[orders, items][monthly];crm". The second list contains views, which get a
- * mark.
+ * Parses a selection on a server, which is written as one in a model: "sales:[orders, items][monthly];crm". A second list
+ * contains views, which get a mark.
  */
 export const parseServerSelection = (
   typed: string | undefined,
@@ -78,18 +78,22 @@ export const parseServerSelection = (
   const text = hideEscaped(typed);
   if (/^\[.+\]$/s.test(text)) return Object.fromEntries(namesInBrackets(text).map((name) => [name, 'all']));
 
-  const readPart = (part: string) => {
+  const selected = new Map<string, 'all' | readonly string[]>();
+  for (const part of text.split(';').filter(Boolean)) {
     const [container = '', lists] = part.split(':');
     const name = showEscaped(container.trim());
-    if (lists === undefined) return [name, 'all'] as const;
-    const end = lists.indexOf(']') + 1;
+    const known = selected.get(name) ?? [];
+    if (lists === undefined || known === 'all') {
+      selected.set(name, 'all');
+      continue;
+    }
+    // A single name needs no brackets.
+    const end = lists.indexOf(']') + 1 || lists.length;
     const viewsStart = withViews ? lists.indexOf('[', end) : -1;
-    const views = viewsStart < 0 ? [] : namesInBrackets(lists.slice(viewsStart)).map((name) => `${name} (v)`);
-    return [name, [...namesInBrackets(lists.slice(0, end)), ...views]] as const;
-  };
-  return Object.fromEntries(
-    text.split(';').filter(Boolean).map<readonly [string, 'all' | readonly string[]]>(readPart),
-  );
+    const views = viewsStart < 0 ? [] : namesInBrackets(lists.slice(viewsStart)).map((view) => `${view} (v)`);
+    selected.set(name, [...known, ...namesInBrackets(lists.slice(0, end)), ...views]);
+  }
+  return Object.fromEntries(selected);
 };
 
 /** Parses "shop:type;crm:kind": for each container, the field that distinguishes its kinds of documents. */
