@@ -494,6 +494,14 @@ test('Redshift: without the option for drops, a view that was away for a longer 
   await database.clear();
 });
 
+test('Redshift: a new type that is left to a person stops no script because of long texts', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a varchar(max))');
+  const [table] = old.collections!;
+  const properties = [{ ...table!.properties![0]!, childType: 'json', description: 'Other' }];
+  const script = await writeAlter(old, { ...old, collections: [{ ...table!, properties }] }, { format: 'redshift' });
+  expect(listStatements(script)).toEqual([expect.stringContaining("COMMENT ON COLUMN s.t.a IS 'Other'")]);
+});
+
 test('Redshift: a text that is too long for its new type stops the script before it changes anything', async () => {
   const [old, present] = await Promise.all(
     ['a varchar(9), b int', 'a varchar(2)'].map((columns) => modelOfDdl(`CREATE TABLE s.t (${columns})`)),

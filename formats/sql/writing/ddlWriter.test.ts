@@ -125,6 +125,19 @@ test('a foreign key names its columns in the order of the key that it refers to'
   expect(await writeDdl(model)).toContain('FOREIGN KEY ([x], [y]) REFERENCES [dbo].[p] ([a], [b])');
 });
 
+test.each(['inline', 'separate'] as const)(
+  '%s: the comment of a foreign key names a switched-off column',
+  async (choice) => {
+    const model = await modelOfDdl(`CREATE TABLE p (a int, b int, PRIMARY KEY (a, b));
+    CREATE TABLE c (x int, y int, CONSTRAINT fk FOREIGN KEY (x, y) REFERENCES p (a, b));`);
+    const [p, c] = model.collections as [Entity, Entity];
+    const collections = [p, { ...c, properties: [c.properties![0]!, { ...c.properties![1]!, isActivated: false }] }];
+    expect(await writeDdl({ ...model, collections }, { choices: { foreignKeys: choice } })).toMatch(
+      /-- .*CONSTRAINT \[fk\] FOREIGN KEY \(\[x\], \[y\]\) REFERENCES \[dbo\]\.\[p\] \(\[a\], \[b\]\)/,
+    );
+  },
+);
+
 describe('read again', () => {
   test.each(['inline', 'separate'] as const)('SQL Server with %s constraints gives the same model', async (choice) => {
     const choices = { primaryKeys: choice, uniqueKeys: choice, foreignKeys: choice, checkConstraints: choice };

@@ -3,7 +3,7 @@ import type { Versions } from '../../../delta/delta.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
-import { type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
+import { changesType, type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
 import { asComments, createComment, withDrops } from './steps.ts';
 
 /** Changes or adds a column. By then, its new name is free. */
@@ -27,11 +27,7 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
     ...(isNarrowed(job, pair, table)
       ? [
           ...alter({ old, new: kept }),
-          ...withDrops(retype(job, kept, column, table)).map((change, place) => ({
-            ...change,
-            isDrop: true,
-            ...(place === 0 && { demand: { kind: 'type' as const, tableId: table.id, name: column.name } }),
-          })),
+          ...withDrops(retype(job, kept, column, table)).map((change) => ({ ...change, isDrop: true })),
         ]
       : pair.isFreed
         ? [...alter({ old, new: kept }), ...withDrops(alter({ old: kept, new: column }))]
@@ -40,12 +36,20 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
   ];
 };
 
-/** If old values can't be converted to the new type, the column is replaced by a new one without them. */
-const retype = ({ provider }: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
+/**
+ * If old values can't be converted to the new type, the column is replaced by a new one without them. Rows only have to
+ * fit a type that the column really gets.
+ */
+const retype = (job: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
+  const { provider } = job;
   const difference = provider.hydrateAlterColumn({ old, new: column }, table);
-  return provider.canConvert(difference.types)
-    ? provider.alterColumn(difference, table)
-    : [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];
+  const isReplaced = !provider.canConvert(difference.types);
+  const changes = isReplaced
+    ? [...provider.dropColumn(old, table), ...provider.addColumn(column, table)]
+    : provider.alterColumn(difference, table);
+  const demand = { kind: 'type', tableId: table.id, name: column.name } as const;
+  const isDemanding = isReplaced || changesType(job, difference, table);
+  return isDemanding ? changes.map((change, place) => (place === 0 ? { ...change, demand } : change)) : changes;
 };
 
 /** A comment on properties of an existing column that no statement can change, such as its numbering. */

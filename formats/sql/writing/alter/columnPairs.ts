@@ -3,7 +3,7 @@ import { isBlank } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
-import type { Column, DdlJob, Table } from '../provider.ts';
+import type { Column, ColumnDifference, DdlJob, Table } from '../provider.ts';
 import { trimmedText } from '../values.ts';
 import { holdsLess } from './narrowing.ts';
 
@@ -81,6 +81,20 @@ export const isNarrowed = (
   const [old, plain] = [renamed, column].map((each) => ({ ...each, userType: undefined })) as [Column, Column];
   const { types } = provider.hydrateAlterColumn({ old, new: plain }, table);
   return !getExpression(column) && (isNeeded ? types.old !== types.new : holdsLess(types, provider.plainLength));
+};
+
+/** Whether a statement gives the column its new type: some databases leave that of an existing one to a person. */
+export const changesType = ({ provider }: DdlJob, difference: ColumnDifference, table: Table): boolean => {
+  const { old, new: column, types, defaults } = difference;
+  if (types.old === types.new) return false;
+  const onlyType = {
+    ...difference,
+    new: { ...column, isRequired: old.isRequired },
+    defaults: { old: defaults.old, new: defaults.old },
+    isRenamed: false,
+    isDescribedAnew: false,
+  };
+  return provider.alterColumn(onlyType, table).some(isActive);
 };
 
 /** Whether entered values are replaced by computed ones, or computed values are lost in a column that becomes empty. */

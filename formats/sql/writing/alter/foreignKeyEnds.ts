@@ -8,6 +8,7 @@ import { isActive, listActiveNames } from '../lists.ts';
 import type { Column, DdlJob, ForeignKey, SchemaObject, Table } from '../provider.ts';
 import type { ChangedTable, TableChanges } from './changeTable.ts';
 import type { TablesInChange } from './changeTables.ts';
+import { changesType } from './columnPairs.ts';
 import { toColumnsKey, type Wait } from './heldChanges.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
@@ -76,7 +77,7 @@ interface FutureColumn {
 
 /** A column as it is after the script. Some databases don't change the type of one that they have. */
 const findFutureColumn = (
-  { provider }: DdlJob,
+  job: DdlJob,
   { changed, table: { properties }, name, withAll }: FutureColumn,
 ): Field | undefined => {
   const isMeant = (column: Column): boolean => column.name.toLowerCase() === name;
@@ -86,14 +87,10 @@ const findFutureColumn = (
     return isReference(field) ? undefined : field;
   }
   const old = changed.renamed.columns.find(({ properties: { id } }) => id === column.properties.id);
-  const difference = old && isActive(old) && provider.hydrateAlterColumn({ old, new: column }, changed.table);
+  const difference = old && isActive(old) && job.provider.hydrateAlterColumn({ old, new: column }, changed.table);
   if (!difference || difference.types.old === difference.types.new) return column.properties;
   if (!withAll && changed.narrowedColumns.has(name)) return old.properties;
-
-  const isChanged = provider
-    .alterColumn(difference, changed.table)
-    .some((change) => isActive(change) && change.statement.includes(difference.types.new));
-  return isChanged ? column.properties : old.properties;
+  return changesType(job, difference, changed.table) ? column.properties : old.properties;
 };
 
 /** The key with the names that its tables and columns have as long as nothing is deleted. */

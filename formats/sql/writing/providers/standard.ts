@@ -93,9 +93,16 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
   };
 
   const createForeignKeyConstraint = (key: ForeignKey, { listsAll = key.isActivated } = {}): Constraint => {
-    const { foreignTable, primaryTable } = key;
-    const own = listKeys(key.foreignKey, listsAll, ({ name }) => quote(name, foreignTable));
-    const referenced = listKeys(key.primaryKey, listsAll, ({ name }) => quote(name, primaryTable));
+    const { foreignTable, primaryTable, foreignKey, primaryKey } = key;
+    // Both sides of a comment show all columns, if only one of them would lack some.
+    const [count, other] = [foreignKey, primaryKey].map((parts) => parts.filter(isActive).length);
+    const isWhole = count !== other || count === 0;
+    const list = (parts: readonly KeyPart[], owner: SchemaObject): string =>
+      listKeys(isWhole ? parts.map((part) => ({ ...part, isActivated: true })) : parts, listsAll, ({ name }) =>
+        quote(name, owner),
+      );
+    const own = list(foreignKey, foreignTable);
+    const referenced = list(primaryKey, primaryTable);
     const parent = getFullName(primaryTable, foreignTable.schema);
     return nameConstraint(key, foreignTable.schema, `FOREIGN KEY ${own} REFERENCES ${parent} ${referenced}`);
   };
