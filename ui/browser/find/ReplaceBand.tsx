@@ -2,6 +2,7 @@ import { useId, useState, type KeyboardEvent, type RefObject } from 'react';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import { readHistoryKey } from '../../frame/commands/typedHistory.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
+import { afterTyping } from '../../host/typing.tsx';
 import { redo, undo } from '../../store/history.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { getFindings } from '../shownRows.ts';
@@ -39,8 +40,9 @@ export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
     const step = readHistoryKey(event);
     if (key === 'Enter' && !isOfTypes) void replace();
     else if (key === 'Escape') onLeave();
-    // After a replacement, undo means that. The input itself would take back what was typed before it.
-    else if (isReplaced && step) dispatch(step === 'undo' ? undo : redo);
+    // After a replacement, undo means that, also while it is on its way. The input itself would take back what was typed
+    // before it.
+    else if (isReplaced && step) afterTyping(() => dispatch(step === 'undo' ? undo : redo));
     else return;
     event.preventDefault();
   };
