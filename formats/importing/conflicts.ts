@@ -3,7 +3,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
-import { createNameFinder, createOriginFinder, withNamesOf } from './namesOfModel.ts';
+import { createNameFinder, createOriginFinder, withNamesOf, withoutRepeatedCode } from './namesOfModel.ts';
 import { createMatcher } from './findPartners.ts';
 import type { Edit } from './keepValues.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
@@ -88,7 +88,11 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
     const named = known[index] ?? item;
     const rival = findRival(named);
     const strategy = rival ? await choose(rival) : 'keepBoth';
-    decisions.push(strategy === 'keepBoth' ? { item: makeUnique(item) } : { item: named, existing: rival, strategy });
+    decisions.push(
+      strategy === 'keepBoth'
+        ? { item: makeUnique(item) }
+        : { item: withoutRepeatedCode(rival, named), existing: rival, strategy },
+    );
   }
   return decisions;
 };

@@ -8,13 +8,14 @@ import { getProperty, listRows, pick } from '../../model/objects.ts';
 import { withSourceDigests } from '../../model/sourceDigest.ts';
 import { preserveDocument } from '../../modelling/convert/documentInArray.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
-import { importParts } from './importParts.ts';
+import { importParts, type PartsImport } from './importParts.ts';
 
 const read = async (text: string, model?: Model, target: TargetConfigs = exampleTarget) => {
   const known = model ?? getEmptyModel(target);
@@ -47,6 +48,36 @@ test.each([
 
   expect([getNote(again.model)?.description, again.replaced]).toEqual([expected, replaced]);
 });
+
+test.each(['business', 'technical'] as const)(
+  'an unchanged script changes nothing, whichever names it was said to have, and now has by a convention',
+  async (namesWere) => {
+    const convention: NamingConvention = {
+      ...defaultNamingOptions,
+      nameCoupling: 'businessToTechnical',
+      businessToTechnicalConversion: { ...defaultNamingOptions.businessToTechnicalConversion, caseType: 'upperSnake' },
+      technicalToBusinessConversion: { caseType: 'lowerCase' },
+      vocabulary: [{ business: 'price', technical: 'PRC' }],
+    };
+    const text = 'CREATE TABLE order_lines (id int PRIMARY KEY, unit_price int, price int);';
+    const importNamed = async (model: Model, naming: Partial<PartsImport>) => {
+      const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect: 'postgres' } });
+      const files = [getFileParts(exampleTarget, model, { path: 'a.sql', format: 'ddl', result })];
+      return importParts({ target: exampleTarget, model, files, choose: async () => 'merge', ...naming });
+    };
+    const empty = getEmptyModel(exampleTarget);
+    const named = { convention, namesAre: 'technical' } as const;
+    for (const before of [{}, { convention, namesAre: namesWere }]) {
+      const { model } = await importNamed(empty, before);
+      expect((await importNamed(model, named)).model.collections).toEqual(model.collections);
+    }
+    const [table] = (await importNamed(empty, named)).model.collections!;
+    expect([table!.code, table!.properties!.map(({ code }) => code)]).toEqual([
+      'order_lines',
+      ['id', 'unit_price', 'price'],
+    ]);
+  },
+);
 
 test('a model from before the notes gets the source’s words, and the report names what it had', async () => {
   const { model } = await read(describe('old'));

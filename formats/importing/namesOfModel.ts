@@ -3,7 +3,8 @@ import { indexById } from '../../model/indexById.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { pick, withChanges } from '../../model/objects.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
+import { withNote } from '../../model/systemData.ts';
 import { digestStatement, findStatement, getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
@@ -24,12 +25,14 @@ export const createNameFinder = <Item extends TreeItem>(
   groupOf: (item: Item) => string = () => '',
 ): ((item: Item) => Item | undefined) => {
   const keyOf = (item: Item, name: string): string => `${groupOf(item)} ${name}`;
-  const named = new Set(existing.map((item) => keyOf(item, getName(item))));
-  const coded = new Map(existing.flatMap((item) => (item.code ? [[keyOf(item, item.code), item]] : [])));
+  const named = new Map(existing.map((item) => [keyOf(item, getName(item)), item]));
+  const coded = new Map(existing.map((item) => [keyOf(item, getObjectName(item, 'technical')), item]));
 
   return (item) => {
     const isKnown = indexById(existing).has(item.id) || named.has(keyOf(item, getName(item)));
-    return isKnown ? undefined : coded.get(keyOf(item, getObjectName(item, 'technical')));
+    const key = keyOf(item, getObjectName(item, 'technical'));
+    // Another import may have taken the names of the same source for business names.
+    return isKnown ? undefined : (coded.get(key) ?? named.get(key));
   };
 };
 
@@ -61,11 +64,13 @@ export const createOriginFinder = <Item extends TreeItem>(
 
 export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item => {
   if (!own) return item;
-
-  const named = { ...item, ...pick(own, ['name', 'collectionName', 'code', 'quorvelanMeta']) };
-  const { validatorOnServer } = item.quorvelanMeta ?? {};
-  return validatorOnServer ? { ...named, quorvelanMeta: { ...own.quorvelanMeta, validatorOnServer } } : named;
+  const named = { ...omit<TreeItem>(item, ['code']), ...pick(own, ['name', 'collectionName', 'code']) } as Item;
+  return withNote(named, 'namingConvention', own.quorvelanMeta?.namingConvention);
 };
+
+/** A technical name that only repeats the name in the model says nothing about the technical one there. */
+export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item =>
+  withNamesOf(item.code && own && item.code === getName(own) ? own : undefined, item);
 
 /** The read item with the model's names on all of its fields. */
 export const withFieldNamesOf = <Item extends TreeItem>(model: Model, own: TreeItem, read: Item): Item => {
@@ -105,7 +110,7 @@ const renameFields = (renaming: Renaming, existing: readonly Field[], read: read
     const namesake = byName.get(getName(field));
     const renamed = findRenamed(field) ?? (namesake ? undefined : findOrigin(field));
     const own = renamed ?? namesake;
-    return own ? renameBelow(renaming, own, withNamesOf(renamed, field)) : field;
+    return own ? renameBelow(renaming, own, withoutRepeatedCode(namesake, withNamesOf(renamed, field))) : field;
   });
 };
 

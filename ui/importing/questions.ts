@@ -32,29 +32,33 @@ const levelTexts: Readonly<Partial<Record<ConflictLevel, TextKey>>> = {
   view: 'MODAL_WINDOW___VIEW',
 };
 
-/** Which of their two names a file gives to items. It only matters where one of the names follows the other. */
-export const askHowShouldNamingOptionsBeApplied: Thunk<Promise<NameKind | undefined>> = async function askNamingAction(
-  dispatch,
-  getState,
-  { host },
-) {
-  const { nameCoupling } = getState().options.namingConvention;
-  if (nameCoupling === 'no') return undefined;
-  if (host.unattended) return nameCoupling === 'businessToTechnical' ? 'business' : 'technical';
+/**
+ * Which of their two names a source gives to items. It only matters where one of the names follows the other. Without a
+ * person to ask, a database has technical names: others would rename its tables with the next update.
+ */
+export const askHowShouldNamingOptionsBeApplied = ({
+  isOfDatabase,
+}: {
+  readonly isOfDatabase: boolean;
+}): Thunk<Promise<NameKind | undefined>> =>
+  async function askNamingAction(dispatch, getState, { host }) {
+    const { nameCoupling } = getState().options.namingConvention;
+    if (nameCoupling === 'no') return undefined;
+    if (host.unattended) return nameCoupling === 'businessToTechnical' && !isOfDatabase ? 'business' : 'technical';
 
-  const answer = await dispatch(
-    showMessageBox({
-      title: getText('MODAL_WINDOW___HOW_TO_APPLY_NAMING_CONVENTION_DURING_RE_TITLE'),
-      message: getText('MODAL_WINDOW___HOW_TO_APPLY_NAMING_CONVENTION_DURING_RE'),
-      buttons: {
-        technical: getText('MODAL_WINDOW___TECHNICAL_NAMES'),
-        business: getText('MODAL_WINDOW___BUSINESS_NAMES'),
-      },
-    }),
-  );
-  if (!answer) throw createCancellation();
-  return answer;
-};
+    const answer = await dispatch(
+      showMessageBox({
+        title: getText('MODAL_WINDOW___HOW_TO_APPLY_NAMING_CONVENTION_DURING_RE_TITLE'),
+        message: getText('MODAL_WINDOW___HOW_TO_APPLY_NAMING_CONVENTION_DURING_RE'),
+        buttons: {
+          technical: getText('MODAL_WINDOW___TECHNICAL_NAMES'),
+          business: getText('MODAL_WINDOW___BUSINESS_NAMES'),
+        },
+      }),
+    );
+    if (!answer) throw createCancellation();
+    return answer;
+  };
 
 /** Asks a person what a reader has to know. */
 export const askForReader = ({ title, markup, yes, no, unattendedAnswer }: Question): Thunk<Promise<boolean>> =>

@@ -172,7 +172,9 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     const { definitions = getEmptyDefinitions() } = mainModel;
     const { isLineageEnabled } = request;
     const model: Model = { ...mainModel, definitions, ...(isLineageEnabled !== undefined && { isLineageEnabled }) };
-    const askForNames = async () => request.namesAre ?? (await dispatch(askHowShouldNamingOptionsBeApplied));
+    const isOfDatabase = Boolean(request.source) || request.files.some(({ format }) => formats[format].isOfDatabase);
+    const askForNames = async () =>
+      request.namesAre ?? (await dispatch(askHowShouldNamingOptionsBeApplied({ isOfDatabase })));
     // A server takes long to read, so its questions come first. A file may be a model that is opened instead.
     const namesOfSource = request.source && (await askForNames());
 
