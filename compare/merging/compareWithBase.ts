@@ -1,4 +1,3 @@
-import { getProperty } from '../../model/objects.ts';
 import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { withoutChecksOf } from '../../formats/deletion/withoutChecks.ts';
@@ -21,7 +20,7 @@ import type {
 import { findConflicts } from './findConflicts.ts';
 import { followDeletions } from './followDeletions.ts';
 import { findSameObjects } from './findSameObjects.ts';
-import { lacksOnly, mentions, withoutConsequences } from './consequences.ts';
+import { withoutConsequences } from './consequences.ts';
 import {
   hasChanged,
   hasOtherHolder,
@@ -167,49 +166,20 @@ const decide = (
   if (!left || !right) {
     const nearest = changes.find((sides) => sides.some(Boolean));
     const isDeletion = nearest?.[left ? 1 : 0]?.types.includes('deleted');
-    return isDeletion && !wentAlong(row, losses) ? { resolution: false } : undefined;
+    return isDeletion && !findKeeper(row, { losses }) ? { resolution: false } : undefined;
   }
   const keeper = findKeeper(row, { losses });
-  // Whether a side has lost the object, or one that it was in.
-  const isLost = {
-    left: (id: Id) => losses.left.has(ofLeft.removed.get(id) ?? ''),
-    right: (id: Id) => losses.right.has(ofRight.removed.get(id) ?? ''),
-  };
   const decideNearest = (difference: PropertyDifference): ReturnType<typeof decideProperty> => {
     const [own, other] = changes.find((sides) => sides.some((side) => hasChanged(side, difference.key))) ?? [];
     return decideProperty(difference, own?.properties, other?.properties);
   };
-  const properties = [
-    ...row.properties
-      .flatMap(decideNearest)
-      .map(([key, side]) => [key, (contentKeys.has(key) && keeper) || side] as const),
-    ...row.properties.flatMap((difference) => decideLinkedParts(difference, isLost)),
-  ];
+  const properties = row.properties
+    .flatMap(decideNearest)
+    .map(([key, side]) => [key, (contentKeys.has(key) && keeper) || side] as const);
   return {
     ...(types.includes('moved') && isMovedHere && { moved: false }),
     ...(properties.length > 0 && { properties: Object.fromEntries(properties) }),
   };
-};
-
-/** Whether a deleted object only went with an entity or a field that stays after all: then it stays, too. */
-const wentAlong = ({ item }: ComparedRow, { left, right }: BothChanges['losses']): boolean => {
-  const shown = item.refType === 'collectionReference' ? item.refIdPath : undefined;
-  const ends = ['parentCollection', 'childCollection', 'parentField', 'childField'].map((key) =>
-    getProperty(item, key),
-  );
-  return mentions([item.id, shown, ends], (id) => left.has(id) || right.has(id));
-};
-
-/**
- * A key, an index or a relationship that only lacks such a field hasn't been changed by anybody: it keeps the field.
- */
-const decideLinkedParts = (
-  { key, decidedBy = key, oldValue, currentValue, parts }: PropertyDifference,
-  isLost: Readonly<Record<'left' | 'right', (id: Id) => boolean>>,
-): readonly (readonly [string, ChosenSide])[] => {
-  if (parts) return parts.flatMap((part) => decideLinkedParts(part, isLost));
-  if (lacksOnly(isLost.right, currentValue, oldValue)) return [[decidedBy, 'left']];
-  return lacksOnly(isLost.left, oldValue, currentValue) ? [[decidedBy, 'right']] : [];
 };
 
 /** Finds the side that still needs an object which the other side has deleted. */

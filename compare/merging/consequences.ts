@@ -58,12 +58,12 @@ const withoutLostFields = ({ left, right, properties }: ComparedRow): readonly P
 type IdTest = (id: Id) => boolean;
 
 /** The list has all entries of the whole one, but for those that name something lost. These may have left a trace. */
-export const lacksOnly = (isLost: IdTest, list: unknown, whole: unknown): boolean =>
+const lacksOnly = (isLost: IdTest, list: unknown, whole: unknown): boolean =>
   Array.isArray(whole) &&
   isAlike(
     whole.filter((entry) => !mentions(entry, isLost)),
     Array.isArray(list) ? without(list, isLostPart) : list,
   );
 
-export const mentions = (value: unknown, isLost: IdTest): boolean =>
+const mentions = (value: unknown, isLost: IdTest): boolean =>
   typeof value === 'string' ? isLost(value) : Object.values(value ?? {}).some((each) => mentions(each, isLost));

@@ -18,13 +18,20 @@ export const followDeletions = (
   decisions: Decisions,
   rows: readonly ComparedRow[],
 ): Decisions => {
-  const changed = new Map(decisions);
+  const { differences } = withLeftOut(comparison);
+  let changed = decisions;
   for (const keeper of ['left', 'right'] as const) {
-    const ofKeeper = rows.filter((row) => isOnlyOn(row, keeper) && !isMember(row));
-    for (const isKept of [true, false]) {
-      const answered = ofKeeper.filter((row) => getDifferenceResolution(decisions, row) === isKept);
-      if (answered.length > 0) follow(changed, { comparison, answered, keeper, isKept });
-    }
+    const listAnswered = (among: readonly ComparedRow[], isKept: boolean) =>
+      among.filter((row) => isOnlyOn(row, keeper) && getDifferenceResolution(changed, row) === isKept);
+    const kept = listAnswered(rows, true);
+    const gone = listAnswered(rows, false);
+    const before = changed;
+    changed = follow({ comparison, decisions: changed, among: differences }, { answered: kept, keeper, isKept: true });
+    // What comes back with one object may still need another one that is gone.
+    const back = differences.filter(({ key }) => changed.get(key) !== before.get(key));
+    const others = back.length > 0 ? listAnswered(differences, false) : [];
+    changed = follow({ comparison, decisions: changed, among: back }, { answered: others, keeper, isKept: false });
+    changed = follow({ comparison, decisions: changed, among: differences }, { answered: gone, keeper, isKept: false });
   }
   return changed;
 };
@@ -32,33 +39,40 @@ export const followDeletions = (
 const isOnlyOn = ({ left, right, elsewhere, heldBy, goesWith }: ComparedRow, side: 'left' | 'right'): boolean =>
   (side === 'left' ? left && !right : right && !left) === true && elsewhere === undefined && !heldBy && !goesWith;
 
-/** Diagram views have rows for what they show, with keys of their own. */
-const isMember = ({ key, path, item }: ComparedRow): boolean => path.length === 1 && key !== item.id;
-
 interface Answer {
-  readonly comparison: Comparison;
   readonly answered: readonly ComparedRow[];
   /** The side that has these objects. */
   readonly keeper: 'left' | 'right';
   readonly isKept: boolean;
 }
 
-const follow = (decisions: Map<string, Decision>, { comparison, answered, keeper, isKept }: Answer): void => {
-  const { base } = comparison;
-  const paths = answered.map(({ path }) => path);
-  const own = new Set(answered.map(({ key }) => key));
+interface Deciding {
+  readonly comparison: Comparison;
+  readonly decisions: Decisions;
+  /** The rows that may follow the answer. */
+  readonly among: readonly ComparedRow[];
+}
+
+const follow = ({ comparison, decisions, among }: Deciding, { answered, keeper, isKept }: Answer): Decisions => {
+  // Diagram views have rows for what they show, with keys of their own.
+  const paths = answered.flatMap(({ key, path, item }) => (path.length === 1 && key !== item.id ? [] : [path]));
+  if (paths.length === 0 || among.length === 0) return decisions;
+
   // The common version tells what the deletion took, the other one what it would take there.
-  const losses = [base, comparison[keeper]].map((version) =>
-    version ? listLosses(comparison, version, paths) : noRows,
+  const losses = [comparison.base, comparison[keeper]].flatMap((version) =>
+    version ? listLosses(comparison, version, paths) : [],
   );
-  for (const row of withLeftOut(comparison).differences) {
+  const own = new Set(answered.map(({ key }) => key));
+  const changed = new Map(decisions);
+  for (const row of among) {
     if (own.has(row.key)) continue;
     for (const lost of losses) {
       const loss = lost.get(row.elsewhere === undefined ? row.key : nameMoved(row));
       const decision = loss && decide(row, loss, { keeper, isKept });
-      if (decision) decisions.set(row.key, mergeDecisions(decisions.get(row.key), decision));
+      if (decision) changed.set(row.key, mergeDecisions(changed.get(row.key), decision));
     }
   }
+  return changed;
 };
 
 const mergeDecisions = (before: Decision | undefined, decision: Decision): Decision => ({
@@ -89,14 +103,14 @@ const decide = (
 
 const otherSide = { left: 'right', right: 'left' } as const;
 
-type Rows = ReadonlyMap<string, ComparedRow>;
-
-const noRows: Rows = new Map();
-
 /** What the version loses with these objects. */
-const listLosses = ({ target }: Comparison, version: Document, paths: readonly IdPath[]): Rows => {
+const listLosses = (
+  { target }: Comparison,
+  version: Document,
+  paths: readonly IdPath[],
+): ReadonlyMap<string, ComparedRow> => {
   const present = paths.filter((path) => isThere(version.model, path));
-  if (present.length === 0) return noRows;
+  if (present.length === 0) return new Map();
 
   const model = withoutItems({ target, model: version.model }, present);
   const { differences } = atOnce(compareModelObjects({ target, left: version, right: { ...version, model } }));

@@ -19,7 +19,7 @@ import { changeItem } from '../../modelling/edits/itemAccess.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
-import { isReference, isThere } from '../../modelling/navigation.ts';
+import { getItemByPath, isReference, isThere } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { createChance, createPicker, NothingToPick } from '../../testing/edits/chance.ts';
@@ -198,15 +198,26 @@ test.each(everyTarget)(
     const { objects, fields } = createChance(target, base.model, pick);
     const things = objects.filter(({ category }) => category !== 'decorativeSymbol');
     if (things.length === 0) return;
+    const isContainer = (id: Id = ''): boolean => indexById(base.model.buckets).has(id);
     const chosen = pick(pick([things, ...(fields.length > 0 ? [fields] : [])]));
     const item = { ...chosen, path: getReferenceRootPath(base.model, chosen.path) };
-    const deleting = run(base, deleteItems([item]));
+    // Others that go as well take their part of what both are in, such as a relationship.
+    // Containers and definitions leave something of themselves in the model.
+    const left = run(base, deleteItems([item])).model;
+    const others = [...things, ...fields].filter(
+      ({ path: [id], path }) =>
+        id !== item.path[0] && id !== base.model.id && !isContainer(id) && getItemByPath(left, path),
+    );
+    const also = others.length > 0 && !isContainer(item.path[0]) ? [pick(others)] : [];
+    const deleting = run(base, deleteItems([item, ...also]));
     const describe = (each: object) => ({ ...each, description: 'Written there' }) as AnyItem;
     // Whoever deletes a definition leaves copies of it, with ids of their own.
-    const isDescribed = item.path[0] === base.model.id || pick([true, false]);
+    const isDescribed = also.length > 0 || item.path[0] === base.model.id || pick([true, false]);
     const writing = isDescribed
       ? { ...base, model: changeItem(base.model, item, describe) }
       : withTexts(base, 'written there');
+    const kept = run(writing, deleteItems(also));
+    if (!getItemByPath(kept.model, item.path)) return;
     const without = isDescribed ? deleting : run(writing, deleteItems([item]));
 
     for (const sides of [
@@ -219,10 +230,10 @@ test.each(everyTarget)(
       );
       const name = `${item.category} ${item.path.join('/')}`;
       if (!row) continue;
-      expectSame(`${name} as proposed`, merge(name, comparison, decisions), row.isConflict ? writing : without);
+      expectSame(`${name} as proposed`, merge(name, comparison, decisions), row.isConflict ? kept : without);
       for (const side of ['left', 'right', 'left'] as const) {
         const decided = decideDependents(comparison, decideFor(decisions, row, side), row);
-        expectSame(`${name} from the ${side}`, merge(name, comparison, decided), row[side] ? writing : without);
+        expectSame(`${name} from the ${side}`, merge(name, comparison, decided), row[side] ? kept : without);
       }
     }
   },
