@@ -4,6 +4,7 @@ import {
   type PutItemInput,
   type UpdateTableInput,
 } from '@aws-sdk/client-dynamodb';
+import type { DynamoDbConnection } from '../../../config/connections/builtInConnections.ts';
 import { shortenList } from '../../../common/shortenList.ts';
 import type { ApplyRequest, ApplyResult } from '../../../formats/databases/service.ts';
 import { type Command, readProgram } from '../../../formats/dynamoDb/readProgram.ts';
@@ -27,6 +28,7 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
 
   const warnings = [...remarks];
   const keptIndexes: string[] = [];
+  const unscaled = new Set<string>();
   const { changes = [], items = [] } = Object.groupBy(commands, ({ name }) =>
     name === 'PutItem' ? 'items' : 'changes',
   );
@@ -38,8 +40,16 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
       mayDropIndexes: mayDropIndexes === true,
       warn: (warning: string) => void warnings.push(warning),
     };
-    const dropped = await run(server, command, updating).catch(failWith(`${doing[command.name]} "${subject}"`));
+    const dropped = await run(server, command, updating).catch((error: unknown) => {
+      if (!isLacking(server, command)) return failWith(`${doing[command.name]} "${subject}"`)(error);
+      unscaled.add(subject.replace(/^table\//, ''));
+      return [];
+    });
     if (!mayDropIndexes) keptIndexes.push(...dropped);
+  }
+  if (unscaled.size > 0) {
+    const names = shortenList([...unscaled]).join(', ');
+    warnings.push(`The server has no auto scaling, so these tables have a fixed capacity: ${names}`);
   }
   for (const [table, own] of Map.groupBy(items, ({ input }) => input['TableName'])) {
     const duplicates = await putItems(server, String(table), own).catch(
@@ -86,6 +96,11 @@ const doing: Readonly<Record<Command['name'], string>> = {
   PutScalingPolicy: 'Setting the policy of auto scaling',
   PutItem: 'Publishing sample documents',
 };
+
+/** Auto scaling is a separate service, which local servers don't have. */
+const isLacking = ({ connection }: DynamoDbServer, { name }: Command): boolean =>
+  (connection as DynamoDbConnection).useLocalDynamodb === true &&
+  ['RegisterScalableTarget', 'PutScalingPolicy'].includes(name);
 
 const failWith =
   (step: string) =>

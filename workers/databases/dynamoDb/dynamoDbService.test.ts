@@ -74,6 +74,19 @@ test('a table that was applied is read as it was modelled, and can be applied ag
   ).rejects.toThrow('other keys');
 });
 
+test('a server without auto scaling says so, and gets all tables', async () => {
+  await using server = await startDynamoDb();
+  await using database = await open(server);
+  const [first, second] = ['first', 'second'].map((id) => {
+    const scaled = { readAutoscaleEnabled: true, readMinCapacity: 1, readMaxCapacity: 5, readTargetUtilization: 50 };
+    return entity(id, [field(`${id} key`, 'string', { partitionKey: true })], scaled);
+  });
+  expect(await database.apply!({ script: await write(first!, second!) })).toEqual({
+    warnings: ['The server has no auto scaling, so these tables have a fixed capacity: first, second'],
+  });
+  expect((await database.readAll()).model.collections).toHaveLength(2);
+});
+
 test('a table that was dropped since it was listed is named, and the others are read', async () => {
   await using tables = await startDynamoDb();
   await using server = await startJsonServer(
