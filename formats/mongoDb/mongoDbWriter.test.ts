@@ -113,6 +113,7 @@ it('creates a database with all that is in it', async () => {
       { capped: false, validator: { $jsonSchema }, validationLevel: 'strict', validationAction: 'warn' },
     ],
     ['createIndex', 'orders', { 'address.city': -1, tags: 1 }, { name: 'byCity', unique: true }],
+    ['createIndex', 'orders', { count: 'hashed' }, { name: 'count_hashed' }],
     ['enableSharding', 'sales'],
     ['shardCollection', 'sales.orders', { count: 'hashed' }, false, {}],
     [

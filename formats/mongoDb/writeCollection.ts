@@ -16,7 +16,7 @@ import { writeCollation } from './collation.ts';
 import { listRenamedFields, type RenamedFields } from './namesOnServer.ts';
 import { printCollection } from './shellValues.ts';
 import { ifMissing } from './updating.ts';
-import { describeIndexes, writeIndex } from './writeIndexes.ts';
+import { describeIndexes, type IndexDefinition, writeIndex } from './writeIndexes.ts';
 import { writeQueryValidator } from './writeQueryValidator.ts';
 import { writeCollectionUsers } from './writeUsers.ts';
 import { type ValidatorOnServer, mergeWithServer } from './validatorOnServer.ts';
@@ -55,7 +55,7 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
         (hasChanges || oldName !== undefined) &&
         statement('db.runCommand', { collMod: name, ...changes }),
       ...indexes.map((index) => writeIndex(name, index, options.isUpdate)),
-      writeSharding(model, entity),
+      writeSharding(job, entity, indexes),
       ...writeCollectionUsers(entity),
     ],
     isItemActivated(entity),
@@ -191,7 +191,11 @@ const getTimeSeries = (model: Model, entity: Entity) => {
   };
 };
 
-const writeSharding = (model: Model, entity: Entity): string | undefined => {
+const writeSharding = (
+  { model, options }: ScriptJob,
+  entity: Entity,
+  indexes: readonly IndexDefinition[],
+): string | undefined => {
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
   const { key, hashed, unique, collation, numInitialChunks } = getFirstRow(entity.sharding);
   if (!container?.enableSharding || typeof key !== 'string' || !key) return undefined;
@@ -201,16 +205,32 @@ const writeSharding = (model: Model, entity: Entity): string | undefined => {
   if (!field && key !== '_id' && !key.includes('.'))
     return commentLines(`The shard key "${key}" is no field any more.`);
 
-  const database = getNameInDatabase(container);
-  const shard = statement(
-    'sh.shardCollection',
-    `${database}.${getNameInDatabase(entity)}`,
-    { [field ? getNameInDatabase(field) : key]: hashed ? 'hashed' : 1 },
-    !hashed && unique === true,
-    {
-      collation: collation && collation !== 'null' ? { locale: collation } : undefined,
+  const [database, collection] = [container, entity].map(getNameInDatabase) as [string, string];
+  const [name, kind] = [field ? getNameInDatabase(field) : key, hashed ? 'hashed' : 1];
+  const isUnique = !hashed && unique === true;
+  const locale = collation && collation !== 'null' ? { locale: collation } : undefined;
+  const isIndexed =
+    (name === '_id' && !hashed) || entity.timeseries === true || indexes.some((index) => beginsWith(index, name, kind));
+  const index = {
+    keys: new Map([[name, kind]]),
+    options: { name: `${name}_${kind}`, unique: isUnique || undefined, collation: locale },
+    isActivated: true,
+    lost: undefined,
+    faults: [],
+  };
+  const written = [
+    // The server only makes this index itself while the collection is empty.
+    ...(isIndexed ? [] : [writeIndex(collection, index, options.isUpdate)]),
+    statement('sh.enableSharding', database),
+    statement('sh.shardCollection', `${database}.${collection}`, { [name]: kind }, isUnique, {
+      collation: locale,
       numInitialChunks: toNumber(numInitialChunks),
-    },
-  );
-  return joinStatements([`${statement('sh.enableSharding', database)}\n${shard}`], field?.isActivated !== false);
+    }),
+  ];
+  return joinStatements([written.join('\n')], field?.isActivated !== false);
+};
+
+const beginsWith = ({ keys, isActivated, faults }: IndexDefinition, name: string, kind: unknown): boolean => {
+  const [first] = keys;
+  return isActivated && faults.length === 0 && first?.[0] === name && first[1] === kind;
 };
