@@ -34,7 +34,7 @@ export interface SystemData {
   readonly hasLostQuery?: boolean;
   /** On a view whose query may say names from before a rename, since it couldn't be told what follows from that. */
   readonly hasOldNames?: boolean;
-  /** On a container: functions that columns, checks or views of its source call, and that the model has no place for. */
+  /** On a container or a model: functions that columns, checks or views of its source call, and that the model has no place for. */
   readonly lostFunctions?: readonly string[];
   /** On an entity whose fields say themselves that they are the primary key, where that has them in another order. */
   readonly keyOrder?: readonly Id[];

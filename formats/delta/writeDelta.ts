@@ -10,8 +10,10 @@ import { getTopItems } from '../../model/modelParts.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { mapPropertiesAndRoleWithDefinitions } from '../../model/treeWalks.ts';
+import { withNote } from '../../model/systemData.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
+import { listLostFunctions } from '../../modelling/items/lostFunctions.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { changeKinds, type Delta, deltaGroups } from './delta.ts';
@@ -54,8 +56,10 @@ export const writeDelta = (request: DeltaToWrite): Document => {
     compMode: true,
     collections: [comparison],
   };
+  const described = { ...addDefinitions(model, delta), idToNameHashTable: nameEnds(request, model) };
   return {
-    model: { ...addDefinitions(model, delta), idToNameHashTable: nameEnds(request, model) },
+    // The delta lacks the containers that are unchanged.
+    model: withNote(described, 'lostFunctions', listLostFunctions(delta.new)),
     layout: { ...emptyLayout, erd: [{ id, x: 50, y: 50, width: 200, height: 100, color: {} }] },
   };
 };

@@ -3,6 +3,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
+import { writeAlter } from '../../../testing/writeAlter.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { modelOfDdl, outlineTables, writeDdl } from '../../../testing/exampleDdl.ts';
 import { writeScriptFiles } from '../../scripts/scriptFiles.ts';
@@ -388,4 +389,9 @@ test('a table is made without what calls a function that its import has left out
     '\tb VARCHAR DEFAULT public.own()',
     '\t-- CHECK (a <> next_code())',
   ]);
+
+  const [table] = model.collections!;
+  const old = { ...model, collections: [{ ...table!, properties: table!.properties!.slice(1) }] };
+  const update = await writeAlter(old, model, { format: 'snowflake', matching: 'id' });
+  expect(update).toContain('ADD COLUMN a VARCHAR /* No DEFAULT public.next_code()');
 });

@@ -4,6 +4,7 @@ import type { Model } from '../../../model/model.ts';
 import { listRows, textOf } from '../../../model/objects.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { listLostFunctions } from '../../../modelling/items/lostFunctions.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import type { ColumnKinds } from './joinedTexts.ts';
 import type { DdlJob, Properties } from './provider.ts';
@@ -30,11 +31,6 @@ export const findForeignIn = ({ provider, model }: DdlJob, sql: string): string 
     ? (findForeign(sql, provider.speaker, describeNames(model).functions) ??
       findLostFunction(sql, provider.speaker, listLostFunctions(model)))
     : undefined;
-
-/** What an import has left out is missing in a new database, too. */
-const listLostFunctions = memoize(({ buckets = [] }: Model): readonly string[] =>
-  buckets.flatMap(({ quorvelanMeta }) => (quorvelanMeta?.lostFunctions ?? []).map((name) => name.toLowerCase())),
-);
 
 const describeNames = memoize(({ buckets = [], collections = [], views = [] }: Model): NamesOfModel => ({
   columns: new Set([...collections, ...views].flatMap(findOwnMistakable)),

@@ -10,6 +10,7 @@ import { fitIntoParent } from '../../../modelling/edits/moveField.ts';
 import { isTechnicalType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { fitChild } from '../../../modelling/fieldTypes/fitChildren.ts';
 import { dropPartSortKeys, renewIds } from '../../../modelling/items/duplicate.ts';
+import { takeLostFunctions } from '../../../modelling/items/lostFunctions.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { isThere } from '../../../modelling/navigation.ts';
@@ -92,10 +93,15 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
         );
         const owners = new Set(fields.map(({ originalPath: [ownerId = ''] }) => ownerId));
         const originals = relationships ?? [...owners].flatMap((id) => relationshipsOf(source ?? model, id));
-        return copyRelationships(
+        const joined = copyRelationships(
           { ...editing, model: placed, source: source ?? model },
           [...new Set(originals)],
           copied,
+        );
+        return takeLostFunctions(
+          joined,
+          source,
+          fields.map(({ value }) => value),
         );
       }),
     );

@@ -321,6 +321,23 @@ test('in another model, references to what it lacks take the content of the defi
   ]);
 });
 
+test('another model learns that it lacks a function which a pasted entity calls', () => {
+  const { dispatch, getState } = createShopStore();
+  const note = { lostFunctions: ['Sales.Next_Code', 'sales.other'] };
+  const [bucket] = shopModel.buckets!;
+  const properties = [{ id: 'code', name: 'code', type: 'string', default: 'next_code()' }];
+  const codes = { id: 'codes', type: 'object', collectionName: 'codes', properties };
+  dispatch(
+    modelReplaced({ model: { ...shopModel, buckets: [{ ...bucket!, quorvelanMeta: note }], collections: [codes] } }),
+  );
+  dispatch(selectBoxes(['codes']));
+  dispatch(copyToClipboard);
+  dispatch(modelReplaced({ model: { id: 'other', appTarget: 'MONGODB', modelName: '' } }));
+  dispatch(layoutChanged({ layout: emptyLayout }));
+  dispatch(pasteFromClipboard());
+  expect(getState().mainModel.quorvelanMeta?.lostFunctions).toEqual(['sales.next_code']);
+});
+
 test('in another model, an index goes on naming a field that was part of a definition', () => {
   const { dispatch, getState } = createShopStore();
   const home: Field = {

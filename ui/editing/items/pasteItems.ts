@@ -6,6 +6,7 @@ import type { Id, IdMap } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { fieldCategories, objectCategories } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
+import { takeLostFunctions } from '../../../modelling/items/lostFunctions.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts';
 import { changeDiagramView } from '../../../model/layoutLists.ts';
@@ -184,7 +185,13 @@ const addCopies = (
       return;
     }
 
-    const model = renameInCopiedPipelines(renameInCopiedQueries(copied, source, idMap), source, idMap);
+    const renamed = renameInCopiedPipelines(renameInCopiedQueries(copied, source, idMap), source, idMap);
+    const { collections = [], views = [] } = renamed;
+    const model = takeLostFunctions(
+      renamed,
+      source,
+      [...collections, ...views].filter(({ id }) => copies.has(id)),
+    );
     const { diagramId } = getShownDiagram(getState());
     const { layout: before } = getState();
 
