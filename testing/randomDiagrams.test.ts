@@ -10,14 +10,17 @@ import {
 } from '../diagrams/layout/containers.ts';
 import { isGround } from '../diagrams/layout/units.ts';
 import { hasNestedEntities } from '../config/features/features.ts';
+import { getDiagramContent } from '../diagrams/scene/diagramContent.ts';
+import { createMeasure } from '../diagrams/scene/findSizes.ts';
 import type { Document } from '../model/document.ts';
 import type { Id } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import { emptyLayout, type Rectangle } from '../model/layout.ts';
 import { displayCommands } from '../ui/diagram/page/displayCommands.ts';
-import { fitWaitingBoxes } from '../ui/editing/diagramViews/fitBoxes.ts';
+import { resizeToContent } from '../ui/editing/diagramViews/fitBoxes.ts';
 import { getDiagramSource } from '../ui/editing/diagramViews/diagramSource.ts';
 import { getDocument, isSameDocument } from '../ui/store/document.ts';
+import { getShownDiagram } from '../ui/store/openTabs.ts';
 import { redo, undo } from '../ui/store/history.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../ui/store/store.ts';
@@ -75,6 +78,17 @@ test.each(listRandomCases(4))(
     }
   },
 );
+
+/** As the diagram in front does when it is drawn. */
+const fitWaitingBoxes: Thunk = (dispatch, getState) => {
+  const { diagramId } = getShownDiagram(getState());
+  const measure = createMeasure(getDiagramContent(getDiagramSource(getState()), diagramId));
+  const sizes = (getState().layout.expandCollections ?? []).flatMap((id) => {
+    const size = measure(id);
+    return size ? { id, ...size } : [];
+  });
+  if (sizes.length > 0) dispatch(resizeToContent(sizes, diagramId));
+};
 
 const indexCommands = new Map<string, Thunk<unknown>>(switches.map((name) => [name, displayCommands[name].run]));
 

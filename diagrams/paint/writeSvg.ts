@@ -23,3 +23,9 @@ export const writeSvg = (
 
   return pen.print(scale);
 };
+
+/**
+ * Returns a picture as a file of its own, which can't use the page's font. A smaller size makes sure that texts don't run
+ * into each other if another font is wider.
+ */
+export const toSvgFile = (svg: string): string => svg.replace(' style="', '$&font-size-adjust:0.49;');

@@ -101,6 +101,13 @@ test.each(['html', 'md'] as const)('in %s, markup in a model does nothing', asyn
   expect(texts('strong').filter((text) => text === 'bold')).toHaveLength(3);
 });
 
+test.each(['html', 'md'] as const)('in %s, a comment that was wrapped by hand flows', async (format) => {
+  const description = 'Wrapped\nby hand.\n\nA new paragraph.';
+  const { text } = await read({ format, ...withModel(modelOf([entity('people', [], { description })])) });
+
+  expect(text).toMatch(/Wrapped\sby hand\.(<br>|\n\n|<\/p>\s*<p>)A new paragraph\./);
+});
+
 const address = field('address', 'document', {
   properties: [field('city', 'string', { code: 'CITY', required: true, minLength: 2 })],
 });

@@ -2,7 +2,7 @@ import { toBase64 } from '../../common/base64.ts';
 import { createBreather } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { writeSvg } from '../../diagrams/paint/writeSvg.ts';
+import { toSvgFile, writeSvg } from '../../diagrams/paint/writeSvg.ts';
 import { getPageArea } from '../../diagrams/print/paper.ts';
 import { writePrintedPages } from '../../diagrams/print/printedPages.ts';
 import { cleanFileName } from '../../common/fileName.ts';
@@ -68,7 +68,7 @@ const writeFile = ({ job, path, drawPng }: FileRequest, { signal, report }: Long
       const html = await writePrintedPages({ ...job, paper: job, title: job.name, areas }, createBreather(signal));
       await dispatch(savePdf({ path, html, onProgress: (fraction) => reportPercent({ fraction }) }, signal));
     } else if (job.outputFormat === 'svg') {
-      await main.request('files:writeText', { path, text: writeSvg(job.drawing, job) });
+      await main.request('files:writeText', { path, text: toSvgFile(writeSvg(job.drawing, job)) });
     } else {
       const bytes = toBase64(await drawPng(job, { signal, report: reportPercent }));
       signal.throwIfAborted();

@@ -1,4 +1,5 @@
 import { assertNever } from '../../../common/assertNever.ts';
+import { toSvgFile } from '../../../diagrams/paint/writeSvg.ts';
 import {
   type Block,
   type NumberedSection,
@@ -109,11 +110,8 @@ const printBlock = (block: PrintableBlock, printing: Printing): string => {
   }
 };
 
-/** An image can't use the page's font. A smaller size makes sure that names fit if another font is wider. */
-const toImage = (svg: string): string => {
-  const ascii = svg.replace(/\P{ASCII}/gu, (letter) => `&#${letter.codePointAt(0)};`);
-  return btoa(ascii.replace(' style="', '$&font-size-adjust:0.49;'));
-};
+const toImage = (svg: string): string =>
+  btoa(toSvgFile(svg).replace(/\P{ASCII}/gu, (letter) => `&#${letter.codePointAt(0)};`));
 
 /** A cell can't span the row, so details are added to the description, which is the last cell but one. */
 const printRow = ({ cells, depth = 0, details = [] }: TableRow, printing: Printing): readonly string[] => {

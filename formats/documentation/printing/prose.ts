@@ -2,7 +2,8 @@ import { Marked, type MarkedToken, type Token } from 'marked';
 import { escapeHtml } from '../../../common/escape.ts';
 
 // People write descriptions in Markdown, and a model may come from elsewhere. Emphasis, lists, tables and links to the
-// web are kept. HTML is shown as plain text, and images become links, so that nothing is loaded.
+// web are kept. HTML is shown as plain text, and images become links, so that nothing is loaded. A single line break is a
+// blank, since comments in scripts are wrapped by hand; an empty line begins a paragraph.
 
 /** For the text of an element, where quotes don't have to be escaped: scripts and schemas are full of them. */
 export const escapeText = (text: string): string => (/[&<>]/.test(text) ? escapeHtml(text) : text);
@@ -34,7 +35,6 @@ const toLink = (address: string, html: string): string => {
 };
 
 const parser = new Marked({
-  breaks: true,
   tokenizer: { html: () => undefined, tag: () => undefined },
   renderer: {
     link(this, { href, tokens }) {
@@ -87,7 +87,9 @@ const printToken = (token: MarkedToken, place: 'page' | 'cell'): string => {
       return inner(token.tokens);
     case 'text':
       // Behind an exclamation mark, a link would become an image.
-      return token.tokens ? inner(token.tokens) : escapeMarkdown(token.text).replace(/!$/, '\\!');
+      return token.tokens
+        ? inner(token.tokens)
+        : escapeMarkdown(token.text.replace(/\s*\n\s*/g, ' ')).replace(/!$/, '\\!');
     case 'escape':
       return `&#${token.text.charCodeAt(0)};`;
     case 'heading':

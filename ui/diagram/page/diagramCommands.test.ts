@@ -8,7 +8,6 @@ import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import type { Command } from '../../frame/commands/commands.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
-import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
 import { diagramCommands } from './diagramCommands.ts';
 import { viewRested } from '../../editing/diagramViews/sight.ts';
 
@@ -37,22 +36,6 @@ test('zooming and arranging need a diagram in front', () => {
 
   dispatch(openTab({ id: 'orders', page: 'jsonpreview' }));
   expect(areEnabled()).toEqual([false, false, false]);
-});
-
-test('no box covers another after their details are shown', async () => {
-  const { dispatch, getState } = createShopStore();
-  const places = () => getState().layout.erd.map(({ x, y }) => ({ x, y }));
-  const before = places();
-  await dispatch(diagramCommands.toggleDetails!.run);
-  expect(places()).toEqual(before);
-
-  const { mainModel } = getState();
-  const properties = Array.from({ length: 20 }, (_, index) => ({ id: `${index}`, name: `${index}`, type: 'string' }));
-  const collections = mainModel.collections?.map((each) => (each.id === 'orders' ? { ...each, properties } : each));
-  dispatch(modelReplaced({ model: { ...mainModel, collections } }));
-  await dispatch(diagramCommands.toggleDetails!.run);
-  expect(places()).not.toEqual(before);
-  expect(countOverlaps(getState().layout.erd)).toBe(0);
 });
 
 test('a command that would change nothing is dimmed', () => {

@@ -7,7 +7,6 @@ import {
   expandEntityRows,
   findFoldableRows,
 } from '../../editing/diagramViews/collapseRows.ts';
-import { fitWaitingBoxes } from '../../editing/diagramViews/fitBoxes.ts';
 import { findDiagramInFront } from '../../editing/diagramViews/diagramInFront.ts';
 import { grabberToggled, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -19,7 +18,6 @@ import { toCommands, type EditingCommand } from '../../frame/commands/toCommands
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getNextZoom } from '../../../diagrams/view.ts';
-import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
 import { isDefinitionsDiagramShown, onShownDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { arrangeDefinitions } from '../definitions/definitionBoxes.ts';
@@ -55,14 +53,6 @@ const getBoxes = (state: WindowState) => {
 
 const arrange: Thunk<Promise<void>> = function arrangeAction(dispatch, getState) {
   return dispatch(isDefinitionsDiagramShown(getState()) ? arrangeDefinitions : arrangeDiagram);
-};
-
-/** Boxes with more in them may come to lie on others that a person put beside them. Only then all are arranged anew. */
-const toggleDetails: Thunk<Promise<void>> = async function toggleDetailsAction(dispatch, getState) {
-  const overlaps = countOverlaps(getBoxes(getState()));
-  dispatch(displayCommands.toggleDetails.run);
-  dispatch(onShownDiagram(fitWaitingBoxes));
-  if (countOverlaps(getBoxes(getState())) > overlaps) await dispatch(arrange);
 };
 
 const onRows = (text: TextKey, operation: Thunk, canRun: (state: WindowState) => boolean): EditingCommand => ({
@@ -117,7 +107,5 @@ const ownCommands = {
 export const diagramCommands: Partial<Record<CommandId, Command>> = {
   ...toCommands(ownCommands),
   ...displayCommands,
-  toggleDetails: { ...displayCommands.toggleDetails, run: toggleDetails },
-
   ...graphCommands,
 };

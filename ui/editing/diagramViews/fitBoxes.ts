@@ -39,17 +39,6 @@ export const autoExpandEntities = (ids: readonly Id[]): Thunk =>
 
 const isFitted = ({ autoWidth, autoHeight }: UsualBoxOptions): boolean => autoWidth || autoHeight;
 
-/** Fits the waiting boxes at once, for callers that need their sizes before the diagram is drawn again. */
-export const fitWaitingBoxes: Thunk = inLastStep(function fitWaitingBoxesAction(dispatch, getState) {
-  const { diagramId } = getShownDiagram(getState());
-  const measure = createMeasure(getDiagramContent(getDiagramSource(getState()), diagramId));
-  const sizes = (getState().layout.expandCollections ?? []).flatMap((id) => {
-    const size = measure(id);
-    return size ? [{ id, ...size }] : [];
-  });
-  if (sizes.length > 0) dispatch(resizeToContent(sizes, diagramId));
-});
-
 /**
  * For an edit of thousands of boxes, which the diagram would measure without a pause: measures them in slices, as they
  * will be in the coming model.
