@@ -28,3 +28,36 @@ test.each([
   );
   expect([...svg.matchAll(/>([^<]+)<\/text>/g)].map(([, text]) => text)).toEqual(lines);
 });
+
+test('from afar, notes and the names of rectangles are as large as the names of containers', () => {
+  const shop = createShopSource();
+  const decorativeSymbols = [
+    { id: 'note', type: 'annotation' as const, name: 'Ask' },
+    { id: 'area', type: 'rectangle' as const, name: 'Core' },
+  ];
+  const places = decorativeSymbols.map(({ id }, index) => ({ id, x: 0, y: 300 * index, width: 240, height: 100 }));
+  const scene = createScene(
+    getDiagramContent({
+      ...shop,
+      model: { ...shop.model, decorativeSymbols },
+      layout: { ...shop.layout, erd: [], decorativeSymbols: places },
+    }),
+  );
+  const look = { highlights: getHighlights(scene, noSelection), lineNames: undefined };
+  const svg = writeSvg(
+    {
+      area: { x: 0, y: 0, width: 100, height: 100 },
+      paint: (sheet) =>
+        paintItems({ ...sheet, ...look, view: { x: 0, y: 0, zoom: 0.25 } }, [
+          ...scene.containers,
+          ...scene.annotations,
+        ]),
+    },
+    { theme: themes.light },
+  );
+  const sizes = [...svg.matchAll(/<text [^>]*>/g)].map(([text]) => {
+    const scale = /matrix\(([\d.]+)/.exec(text)?.[1] ?? 1;
+    return Math.round(Number(scale) * Number(/font-size="(\d+)"/.exec(text)?.[1] ?? 12));
+  });
+  expect(sizes).toEqual([9, 9, 9, 9]);
+});

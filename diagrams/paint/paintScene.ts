@@ -74,7 +74,8 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
     switchToCanvasUnits(picture);
   }
   for (const annotation of annotations) {
-    if (annotation.symbol.type !== 'rectangle') paintAnnotation(picture, annotation);
+    if (annotation.symbol.type === 'rectangle') paintRectangleName(picture, annotation, 'enlarged');
+    else paintAnnotation(picture, annotation);
   }
   if (findName) paintSelectedNames(picture, lines, findName);
 };
@@ -163,8 +164,9 @@ const paintAnnotation = (picture: Picture, annotation: SceneAnnotation): void =>
   else paintNote(picture, annotation);
 };
 
-const paintRectangle = ({ pen, theme, view, ruler, highlights }: Picture, annotation: SceneAnnotation): void => {
-  const { id, x, y, width, height, look, symbol } = annotation;
+const paintRectangle = (picture: Picture, annotation: SceneAnnotation): void => {
+  const { pen, theme, view, highlights } = picture;
+  const { id, x, y, width, height, look } = annotation;
   const { rectangle } = erdConfig.decorativeSymbol;
   pen.fillStyle = getColorText(look.color) ?? rectangle.colors.background;
   pen.fillRect(x, y, width, height);
@@ -176,13 +178,30 @@ const paintRectangle = ({ pen, theme, view, ruler, highlights }: Picture, annota
     pen.rect(x, y, width, height);
     pen.stroke();
   }
-  const name = getRectangleName(annotation, ruler);
-  if (!name || name.fontSize * view.zoom < 4) return;
-
-  pen.font = fonts.name.replace(/\d+px/, `${name.fontSize}px`);
-  pen.fillStyle = getColorText(look.fontColor) ?? theme.text;
-  pen.fillText(getSymbolTitle(symbol), x, name.area.y + name.fontSize);
+  paintRectangleName(picture, annotation, 'usual');
 };
+
+/** From afar, a name is larger, but not wider than usual or than its rectangle. Then it is in front of the box above. */
+const paintRectangleName = (
+  { pen, theme, view, ruler }: Picture,
+  annotation: SceneAnnotation,
+  size: 'usual' | 'enlarged',
+): void => {
+  const { x, width, look, symbol } = annotation;
+  const name = getRectangleName(annotation, ruler);
+  if (!name || name.fontSize * view.zoom < smallestText !== (size === 'enlarged')) return;
+
+  const fontSize = Math.max(name.fontSize, smallestText / view.zoom);
+  const room = (Math.max(width, name.area.width) * erdConfig.decorativeSymbol.rectangle.fontSize) / fontSize;
+  if (isTooNarrow(room, getSymbolTitle(symbol), ruler)) return;
+  pen.font = fonts.name.replace(/\d+px/, `${fontSize}px`);
+  pen.fillStyle = getColorText(look.fontColor) ?? theme.text;
+  pen.fillText(ruler.cut(getSymbolTitle(symbol), 'name', room), x, name.area.y + name.fontSize);
+};
+
+/** Whether too little could be read of a text that is cut. */
+const isTooNarrow = (room: number, text: string, ruler: TextRuler): boolean =>
+  room < ruler.measure('nam…', 'name') && ruler.measure(text, 'name') > room;
 
 /** Returns the area for the name of a rectangle, which is above it. */
 export const getRectangleName = (
@@ -210,9 +229,24 @@ const paintNote = (picture: Picture, annotation: SceneAnnotation): void => {
   pen.roundRect(x + 0.5, y + 0.5, width - 1, height - 1, 3);
   pen.fill();
   pen.stroke();
-  if (view.zoom < steps.rows) return;
+  pen.fillStyle = theme.secondary;
+  if (view.zoom < steps.rows) return paintFarNote(picture, annotation);
 
   const lines = wrapText({ text, room: width - 2 * annotationPadding, ruler });
-  pen.fillStyle = theme.secondary;
   paintText(picture, { lines, x: x + annotationPadding, y: y + 18, bottom: y + height - 5 });
+};
+
+/** From afar, the text of a note is larger, and has narrow margins. */
+const paintFarNote = (picture: Picture, { x, y, width, height, text }: SceneAnnotation): void => {
+  const { pen, view, ruler } = picture;
+  const share = getNameScale(view.zoom);
+  const margin = 3;
+  const room = width / share - 2 * margin;
+  if (isTooNarrow(room, text, ruler)) return;
+
+  pen.save();
+  pen.translate(x, y);
+  pen.scale(share, share);
+  paintText(picture, { lines: wrapText({ text, room, ruler }), x: margin, y: 11, bottom: height / share - 2 });
+  pen.restore();
 };
