@@ -1,5 +1,6 @@
 import type { Link } from '../diagrams/arrange/grid.ts';
-import { countOverlaps, getBoundaries, getCentre } from '../diagrams/geometry/rectangles.ts';
+import { getBoundaries, getCentre } from '../diagrams/geometry/rectangles.ts';
+import { countOverlaps } from './countOverlaps.ts';
 import { indexById } from '../model/indexById.ts';
 import type { ErdBox, Point } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';

@@ -23,7 +23,7 @@ import { getDocument, isSameDocument } from '../ui/store/document.ts';
 import { getShownDiagram } from '../ui/store/openTabs.ts';
 import { redo, undo } from '../ui/store/history.ts';
 import type { WindowServices } from '../ui/store/services.ts';
-import { createWindowStore, type Thunk } from '../ui/store/store.ts';
+import { createWindowStore, type Thunk, type WindowStore } from '../ui/store/store.ts';
 import { createChance, createPicker, NothingToPick } from './edits/chance.ts';
 import {
   createRandomModel,
@@ -51,7 +51,8 @@ test.each(listRandomCases(4))(
     };
     const { options } = getDiagramSource(createWindowStore(state).getState());
     const { layout } = await placeNewObjects({ document: { model: mainModel, layout: emptyLayout }, target, options });
-    const { dispatch, getState } = createWindowStore({ ...state, preloadedState: { ...state.preloadedState, layout } });
+    const store = createWindowStore({ ...state, preloadedState: { ...state.preloadedState, layout } });
+    const { dispatch, getState } = store;
 
     for (let step = 0; step < 60; step += 1) {
       const name = pick([...editsWithinModel, ...Array<(typeof switches)[number]>(3).fill(pick(switches))]);
@@ -59,7 +60,7 @@ test.each(listRandomCases(4))(
       const command: Thunk<unknown> | undefined = indexCommands.get(name);
       try {
         dispatch(command ?? randomEdits[name]!(createChance(target, before.model, pick)));
-        dispatch(fitWaitingBoxes);
+        fitWaitingBoxes(store);
       } catch (error) {
         if (!(error instanceof NothingToPick)) throw error;
       }
@@ -80,7 +81,7 @@ test.each(listRandomCases(4))(
 );
 
 /** As the diagram in front does when it is drawn. */
-const fitWaitingBoxes: Thunk = (dispatch, getState) => {
+const fitWaitingBoxes = ({ dispatch, getState }: WindowStore): void => {
   const { diagramId } = getShownDiagram(getState());
   const measure = createMeasure(getDiagramContent(getDiagramSource(getState()), diagramId));
   const sizes = (getState().layout.expandCollections ?? []).flatMap((id) => {

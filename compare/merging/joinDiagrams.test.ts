@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
-import { countOverlaps } from '../../diagrams/geometry/rectangles.ts';
+import { countOverlaps } from '../../testing/countOverlaps.ts';
 import { findUnits } from '../../diagrams/layout/units.ts';
 import type { Document } from '../../model/document.ts';
 import { emptyLayout, type ErdBox } from '../../model/layout.ts';

@@ -2,7 +2,7 @@ import type { Container } from '../../model/container.ts';
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
-import { countOverlaps } from '../../diagrams/geometry/rectangles.ts';
+import { countOverlaps } from '../../testing/countOverlaps.ts';
 import { completeViews } from '../../formats/mongoDb/pipeline/completeViews.ts';
 import { generateViewFromPipeline, updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';

@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { emptyLayout, type ErdBox } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { arrangeInPlainLayers, createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
-import { countOverlaps } from '../geometry/rectangles.ts';
+import { countOverlaps } from '../../testing/countOverlaps.ts';
 import { arrangeBoxes, needsGrid } from './arrange.ts';
 
 const arrange = ({

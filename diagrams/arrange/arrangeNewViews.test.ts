@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Rectangle } from '../../model/layout.ts';
 import { placeInContainer } from '../../modelling/entities/membership.ts';
 import { createShopSource } from '../../testing/exampleShop.ts';
-import { countOverlaps } from '../geometry/rectangles.ts';
+import { countOverlaps } from '../../testing/countOverlaps.ts';
 import { arrangeNewViews } from './arrangeNewViews.ts';
 
 test('a diagram view follows its entity into another container', async () => {

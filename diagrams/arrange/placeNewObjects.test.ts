@@ -5,7 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { placeInContainer } from '../../modelling/entities/membership.ts';
 import { createShopSource } from '../../testing/exampleShop.ts';
 import { findFaults } from '../../testing/invariants.ts';
-import { countOverlaps } from '../geometry/rectangles.ts';
+import { countOverlaps } from '../../testing/countOverlaps.ts';
 import { placeNewObjects } from './placeNewObjects.ts';
 
 const { model: shop, layout: shopLayout, target, options } = createShopSource();

@@ -62,18 +62,3 @@ export const moveBy = <Item extends Point>(item: Item, { x, y }: Point): Item =>
 });
 
 export const getCentre = ({ x, y, width, height }: Rectangle): Point => ({ x: x + width / 2, y: y + height / 2 });
-
-/** Counts the pairs of rectangles that overlap. */
-export const countOverlaps = (rectangles: readonly Rectangle[]): number => {
-  const sorted = rectangles.toSorted((one, other) => one.x - other.x);
-  let count = 0;
-  for (const [place, one] of sorted.entries()) {
-    for (let next = place + 1; next < sorted.length; next += 1) {
-      const other = sorted[next];
-      if (!other || other.x >= one.x + one.width) break;
-      if (intersects(one, other)) count += 1;
-    }
-  }
-
-  return count;
-};

@@ -7,7 +7,7 @@ import { createShopSource } from '../../testing/exampleShop.ts';
 import { createNetwork, films, networkTarget } from '../../testing/graphPlugin.ts';
 import { classesTarget } from '../../testing/nestingPlugins.ts';
 import { getPointsDistance } from '../geometry/line.ts';
-import { countOverlaps } from '../geometry/rectangles.ts';
+import { countOverlaps } from '../../testing/countOverlaps.ts';
 import { drawSvg } from '../paint/drawSvg.ts';
 import { getDiagramContent } from '../scene/diagramContent.ts';
 import { createForces } from './forces.ts';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import { showDefinitionsAsEntities } from '../../../diagrams/definitions/asEntities.ts';
-import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
+import { countOverlaps } from '../../../testing/countOverlaps.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { findRow } from '../../../diagrams/scene/fieldRows.ts';
 import { createScene } from '../../../diagrams/scene/scene.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../../common/breathe.ts';
-import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
+import { countOverlaps } from '../../../testing/countOverlaps.ts';
 import { getCompleteGraph, getNodeArea } from '../../../diagrams/graph/graphLayout.ts';
 import { repairInSlices } from '../../../formats/modelFile/repairs/repairDocument.ts';
 import { indexById } from '../../../model/indexById.ts';

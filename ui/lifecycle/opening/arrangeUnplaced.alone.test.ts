@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
-import { countOverlaps } from '../../../diagrams/geometry/rectangles.ts';
+import { countOverlaps } from '../../../testing/countOverlaps.ts';
 import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
 import type { Rectangle } from '../../../model/layout.ts';
 import { shopModel as model } from '../../../testing/exampleShop.ts';
