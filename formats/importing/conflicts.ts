@@ -2,6 +2,7 @@ import { createCancellation } from '../../common/cancellation.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { createConstraintNamer } from '../../modelling/names/constraintNames.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
 import { createNameFinder, createOriginFinder, withNamesOf, withoutRepeatedCode } from './namesOfModel.ts';
 import { createMatcher } from './findPartners.ts';
@@ -28,7 +29,7 @@ export type ChooseStrategy = (conflict: Conflict) => Promise<Strategy>;
 
 /**
  * Asks about each conflict of an import, until an answer is meant for all conflicts of its level. The answer for all
- * containers also applies to the objects in them. No answer cancels the import.
+ * containers also applies to the objects in them, but not to definitions, which are in none. No answer cancels the import.
  */
 export const createStrategyChooser = (
   ask: (conflict: Conflict) => Promise<ConflictAnswer | undefined>,
@@ -36,7 +37,8 @@ export const createStrategyChooser = (
   const remembered = new Map<ConflictLevel, Strategy>();
 
   return async (conflict) => {
-    const known = remembered.get(conflict.level) ?? remembered.get('container');
+    const ofContainers = conflict.level === 'definition' ? undefined : remembered.get('container');
+    const known = remembered.get(conflict.level) ?? ofContainers;
     if (known) return known;
 
     const answer = await ask(conflict);
@@ -82,6 +84,7 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   const known = incoming.map((item) => withNamesOf(findRenamed(item) ?? findOrigin(item), item));
   const findRival = createMatcher(existing, known, keyOf);
   const makeUnique = createNamers(existing, convention);
+  const nameConstraints = createConstraintNamer(model);
 
   const decisions: Decision<Item>[] = [];
   for (const [index, item] of incoming.entries()) {
@@ -90,7 +93,7 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
     const strategy = rival ? await choose(rival) : 'keepBoth';
     decisions.push(
       strategy === 'keepBoth'
-        ? { item: makeUnique(item) }
+        ? { item: rival ? nameConstraints(makeUnique(item)) : makeUnique(item) }
         : { item: withoutRepeatedCode(rival, named), existing: rival, strategy },
     );
   }

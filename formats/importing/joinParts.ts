@@ -17,6 +17,7 @@ import { restoreReferences } from './restoreReferences.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import { mergeValues } from './mergeItems.ts';
 import { pairParts } from './pairParts.ts';
+import { renameInNewViews } from './renameInNewViews.ts';
 import { listKnownRelationships, listLostRelationships, noteStatements } from './noteStatements.ts';
 import { fitIntoContainers, redirectToDefinitionFolder, moveToContainers } from './placeParts.ts';
 
@@ -52,7 +53,7 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
   const ofModel = { own: model, read: replaceIds(placed.modelProperties ?? {}) };
   const { read: modelProperties } = keepEditsOfRecord(model, ofModel, joining);
   const merged = mergeValues(shown, modelProperties);
-  return noteStatements(merged, placed, joining);
+  return noteStatements(renameInNewViews(merged, placed, joining.idMap), placed, joining);
 };
 
 /** Moves the parts to where their objects will be: into containers of the model, or those that replace them. */

@@ -9,11 +9,14 @@ import { withSourceDigests } from '../../model/sourceDigest.ts';
 import { preserveDocument } from '../../modelling/convert/documentInArray.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
+import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { startDatabase } from '../../testing/standInDatabase.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
+import type { Conflict } from './conflicts.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts, type PartsImport } from './importParts.ts';
 
@@ -75,6 +78,33 @@ test.each(['business', 'technical'] as const)(
     expect([table!.code, table!.properties!.map(({ code }) => code)]).toEqual([
       'order_lines',
       ['id', 'unit_price', 'price'],
+    ]);
+  },
+);
+
+test.each(['container', 'entity'])(
+  'a script that comes a second time, beside its %s, gives one that runs',
+  async (level) => {
+    const script = `CREATE SCHEMA shop;
+    CREATE TABLE shop.customers (id int CONSTRAINT pk_customers PRIMARY KEY, mail varchar(9), CONSTRAINT c CHECK (id > 0));
+    CREATE TABLE shop.orders (buyer int CONSTRAINT fk REFERENCES shop.customers (id)); CREATE INDEX i ON shop.orders (buyer);
+    CREATE VIEW shop.mails AS SELECT mail FROM shop.customers;`;
+    const { model } = await read(script);
+    const result = await readText(readDdl, {
+      text: script,
+      target: exampleTarget,
+      model,
+      options: { dialect: 'postgres' },
+    });
+    const files = [getFileParts(exampleTarget, model, { path: 'b.sql', format: 'ddl', result })];
+    const choose = async (conflict: Conflict) =>
+      level === 'entity' && conflict.level === 'container' ? ('merge' as const) : ('keepBoth' as const);
+    const both = await importParts({ target: exampleTarget, model, files, choose });
+    const written = await writeDdl(both.model, { format: 'mssql' });
+    await (await startDatabase('mssql')).run(written);
+    expect([...written.matchAll(/ FROM (\S+)/g)].map(([, table]) => table)).toEqual([
+      'shop.customers',
+      level === 'entity' ? 'shop.customers_1' : 'shop_1.customers',
     ]);
   },
 );

@@ -50,6 +50,20 @@ test('the files that can be read come in, in one step, and the others are told',
   expect(getState().history.undoable).toHaveLength(1);
 });
 
+test('a foreign key that goes with the table it led to is named', { timeout: 60_000 }, async () => {
+  const { dispatch } = await openWindow();
+  const read = async (ddl: string, strategy: 'merge' | 'replace') =>
+    dispatch(
+      runImport({ files: [{ ...write('shop.sql', ddl), format: 'ddl' }], options: { dialect: 'postgres' }, strategy }),
+    );
+  await read(
+    'CREATE TABLE x.a (id int PRIMARY KEY); CREATE TABLE y.b (c int CONSTRAINT to_a REFERENCES x.a (id));',
+    'merge',
+  );
+  const report = await read('CREATE TABLE x.a (other int PRIMARY KEY);', 'replace');
+  expect(report?.warnings.map(({ message }) => message)).toContainEqual(expect.stringContaining('are gone: b.to_a'));
+});
+
 test('a cancel leaves the model as it was, and the next import works', { timeout: 60_000 }, async () => {
   const { dispatch, getState } = await openWindow();
   const { mainModel } = getState();

@@ -23,6 +23,7 @@ import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { definitionBlocks, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
@@ -215,6 +216,19 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     return { document, report: { ...described, warnings, failures } };
   };
 
+/** Relationships that have gone with an entity that was replaced, such as "orders.fk_customer", without their tables. */
+const listLostRelationships = (before: Model, { relationships = [], collections }: Model): readonly string[] => {
+  const toName = ({ childCollection = '', name }: RelationshipRecord): string | undefined => {
+    const child = indexById(collections).get(childCollection);
+    return child && `${getName(child)}.${name}`;
+  };
+  const there = new Set(relationships.map(toName));
+  return (before.relationships ?? []).flatMap((each) => {
+    const name = indexById(relationships).has(each.id) ? undefined : toName(each);
+    return name === undefined || there.has(name) ? [] : name;
+  });
+};
+
 /** The model's own entities that have new relationships. The marks of these need room in their boxes. */
 const listNewlyJoined = (before: Model, { relationships = [] }: Model): readonly Id[] =>
   relationships
@@ -333,7 +347,8 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     const removed = listEntitiesAndViews(before).filter((item) => removedIds.has(item.id) && !there.has(getName(item)));
     const warn = (text: TextKey, names: readonly string[]): readonly string[] =>
       names.length > 0 ? [getTargetText(target, text, { names: shortenList(names).join(', ') })] : [];
-    const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', removed.map(getName))];
+    const lost = [...removed.map(getName), ...listLostRelationships(before, model)];
+    const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', lost)];
     const readAs = files.flatMap(({ result }) => result.readAs ?? []);
     const changes = { before, after: document.model, changedIds, keptNames, readAs };
     return {
