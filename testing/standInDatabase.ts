@@ -50,7 +50,7 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
         if (/^(?:BEGIN|END) BLOCK$/.test(statement.trim())) isInBlock = statement.includes('BEGIN');
         isSkipping &&= isInBlock || (dialect === 'mssql' && !statement.includes('SET NOEXEC OFF'));
         if (isSkipping) continue;
-        const translated = translations[dialect].reduce((text, [from, to]) => text.replace(from, to), statement);
+        const translated = translate(statement, dialect);
         const finished = runAlone(database, translated).then(() =>
           dialect === 'mssql' ? database.exec('CALL public.refuse_faults()') : [],
         );
@@ -119,6 +119,21 @@ const splitScript = (script: string, dialect: Dialect): readonly string[] =>
     .split(dialect === 'mssql' ? /^GO$/m : /;$/m)
     .filter((statement) => statement.trim() !== '');
 
+const translate = (statement: string, dialect: Dialect): string => {
+  const [, condition = '', body = ''] =
+    /^\s*IF NOT EXISTS \((SELECT \* FROM sys\.(?!types).*)\)\s+BEGIN\n([^]*)\nEND\s*$/.exec(statement) ?? [];
+  const [translated = '', inside = ''] = [condition || statement, unwrap(body)].map((text) =>
+    translations[dialect].reduce((result, [from, to]) => result.replace(from, to), text),
+  );
+  return condition
+    ? `DO $do$ BEGIN IF NOT EXISTS (${translated}) THEN EXECUTE $body$${inside}$body$; END IF; END $do$`
+    : translated;
+};
+
+/** SQL Server wants some statements in a text of their own. */
+const unwrap = (body: string): string =>
+  body.replace(/^EXEC\(N'([^]*?)'\);/, (_, text: string) => text.replaceAll("''", "'"));
+
 type Translation = readonly [RegExp, string];
 
 /**
@@ -127,8 +142,8 @@ type Translation = readonly [RegExp, string];
  */
 const lateViewTranslations: readonly Translation[] = [
   [
-    /^(\s*)CREATE VIEW (\S+)( \([^)]*\))?\s+AS (.*)$/s,
-    '$1CREATE TABLE $2$3 AS $4 WITH NO DATA; COMMENT ON TABLE $2 IS $$query$$$4$$query$$',
+    /^(\s*)CREATE VIEW (IF NOT EXISTS )?(\S+)( \([^)]*\))?\s+AS (.*)$/s,
+    '$1CREATE TABLE $2$3$4 AS $5 WITH NO DATA; COMMENT ON TABLE $3 IS $$query$$$5$$query$$',
   ],
   [/DROP VIEW IF EXISTS (\S+)/, "CALL public.drop_view('$1')"],
 ];
@@ -150,6 +165,16 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     ],
   ],
   mssql: [
+    [/sys\.objects WHERE object_id = OBJECT_ID\(N'(\S+)'\)/, "pg_class WHERE oid = to_regclass('$1')"],
+    [/sys\.schemas WHERE name = /, 'pg_namespace WHERE nspname = '],
+    [
+      /sys\.indexes WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = /,
+      "pg_index JOIN pg_class c ON c.oid = indexrelid WHERE indrelid = to_regclass('$1') AND relname = ",
+    ],
+    [
+      /sys\.columns WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = /,
+      "pg_attribute WHERE attrelid = to_regclass('$1') AND NOT attisdropped AND attname = ",
+    ],
     [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
     [/\[(\w+)\]/g, '$1'],
     [

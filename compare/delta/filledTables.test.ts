@@ -128,3 +128,30 @@ test.each([
   await database.run(`INSERT INTO s.a VALUES (${from === 'x int' ? '1' : "'2024-01-01'"}, 5)`);
   await expect(database.run(script)).rejects.toThrow('division by zero');
 });
+
+test('rows that a table has in a column which is activated again need no other value, and a parent that is has its own', async () => {
+  const present = await modelOfDdl(
+    `${parent} CREATE TABLE s.b (x int NOT NULL, z int NOT NULL, CONSTRAINT f FOREIGN KEY (x) REFERENCES s.a (x));`,
+  );
+  const [first, second] = present.collections!;
+  const [x, z] = second!.properties!;
+  const old = {
+    ...present,
+    collections: [
+      { ...first!, isActivated: false },
+      { ...second!, properties: [x!, { ...z!, isActivated: false }] },
+    ],
+  };
+  await database.clear();
+  await database.run(await writeDdl(present));
+  await database.fill();
+  const before = await database.readValues();
+  const script = await writeAlter(old, present, { matching: 'id' });
+  await database.run(script);
+  expect(await database.readValues()).toEqual(before);
+
+  await database.clear();
+  await database.run(await writeDdl(old));
+  await database.run('INSERT INTO s.b VALUES (1)');
+  await expect(database.run(script)).rejects.toThrow('division by zero');
+});

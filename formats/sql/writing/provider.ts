@@ -86,6 +86,8 @@ interface Alteration {
   /** If not, all objects of a schema are moved to a new one, and lose their rights. */
   readonly canRenameSchemas: boolean;
   readonly addColumn: (column: Column, table: Table) => readonly Change[];
+  /** Adds a column unless the table has one of this name. */
+  readonly addMissingColumn: (column: Column, table: Table) => readonly Change[];
   readonly hydrateAlterColumn: (columns: Versions<Column>, table: SchemaObject) => ColumnDifference;
   readonly alterColumn: (difference: ColumnDifference, table: Table) => readonly Change[];
   readonly dropColumn: (column: Column, table: Table) => readonly Change[];
@@ -206,6 +208,8 @@ export interface RefusedRows {
   readonly column: Column | undefined;
   /** The column as it will be. */
   readonly wanted: Column;
+  /** Whether the table may have this column already. Then, all rows are fine. */
+  readonly mayExist?: boolean;
   /** The message for the person who runs the script. */
   readonly message: string;
 }

@@ -26,6 +26,7 @@ import { restoreSchemaSpelling } from './schemaSpelling.ts';
 import type { Certainty } from './signs.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
 import { asComments, at, splitByConnection, type Step, withDrops, writeSteps } from './steps.ts';
+import { createOnlyMissing, withKeysInside } from './switchedOn.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews, nameFully } from './viewChanges.ts';
 
@@ -35,7 +36,7 @@ export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string =
   const delta = judgeKeys(unjudged, job.dialect);
   const standing = job.provider.canMoveTables ? { delta, note: '' } : keepTablesInPlace(delta);
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
-  const { checks, steps, applies, reason } = listSafeSteps(job, deleteReplaced(spelled));
+  const { checks, steps, applies, reason } = listSafeSteps(job, createOnlyMissing(job, deleteReplaced(spelled)));
   const written = steps.map(({ schema, change }) =>
     change.losesData && !applies ? { schema, change: { ...change, isActivated: false } } : { schema, change },
   );
@@ -141,7 +142,7 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
     ...without(together, runsAlone),
     ...created
       .toSorted((a, b) => Number(takesName(a)) - Number(takesName(b)))
-      .flatMap(({ id }) => create(job, findEntity(job, id), tables)),
+      .flatMap(({ id }) => create({ ...job, model: delta.new }, id, tables)),
     ...without(late, runsAlone),
     ...[...together, ...late].filter(runsAlone),
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
@@ -187,7 +188,9 @@ const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[]
   return at(table.schema, isGone ? changes : asComments(changes));
 };
 
-const create = (job: DdlJob, entity: Entity, { isLate }: TablesInChange): readonly Step[] => {
+const create = (given: DdlJob, id: Id, { isLate }: TablesInChange): readonly Step[] => {
+  const entity = findEntity(given, id);
+  const job = entity['ifNotExist'] ? withKeysInside(given) : given;
   const table = describeTable(job, entity);
   const statement = createTableDdl(job, table, []);
   const changes = creating([{ statement, isActivated: true }], table.id);

@@ -11,7 +11,8 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
   const { provider } = job;
   const { old, renamed, new: column } = pair;
   if (!column) return [];
-  if (!old || !renamed || (!isActive(old) && isActive(column))) return provider.addColumn(column, table);
+  if (!old || !renamed) return provider.addColumn(column, table);
+  if (!isActive(old) && isActive(column)) return provider.addMissingColumn(column, table);
 
   const alter = (columns: Versions<Column>): readonly Change[] =>
     provider.alterColumn(provider.hydrateAlterColumn(columns, table), table);

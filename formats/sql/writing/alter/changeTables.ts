@@ -142,7 +142,8 @@ export const refuseRows = ({ old, present }: Jobs, { changed, isLate }: TablesIn
       if (!table.isActivated || waits) return [];
       const column = standing.columns.find(({ properties }) => properties.id === wanted.properties.id);
       const name = `${nameFully(table)}.${wanted.name}`;
-      const rows = { table: standing, column: column?.isActivated ? column : undefined, wanted, message: write(name) };
+      const mayExist = column !== undefined && !column.isActivated;
+      const rows = { table: standing, column: mayExist ? undefined : column, wanted, mayExist, message: write(name) };
       const changes = [rows, ...findHistoryRows(present, rows, write)].flatMap(present.provider.refuseRows);
       return changes.length > 0 ? { name, steps: at(standing.schema, changes) } : [];
     });

@@ -52,6 +52,10 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     const added = add(present, key);
     if (needsHandwork(key)) return createComment('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
     if (isActive(key) && keepsOtherType(key)) return createComment('SCRIPTS___KEY_OF_OLD_TYPES', added.statement);
+    // It may have outlasted the time in which it was switched off.
+    const before = findKey(standing, key.properties.id);
+    if (isActive(key) && key.name && before?.isActivated === false && !before.fault)
+      return withDrops([...present.provider.dropPossibleKey(key.name, key.foreignTable), added], isLate(key));
     const old = returning.get(key.properties.id);
     return old ? withDrops([...drop(old), added]) : withDrops([added], isLate(key));
   };

@@ -95,6 +95,8 @@ const describeMisfits = (
   const parent = describe(primaryTable.id);
   const referenced = listActiveNames(primaryKey).map((name) => findValue(parent, name));
   if (!referenced.every((value) => value !== undefined)) return undefined;
+  // The parent may exist with its rows, although the script would create it.
+  if (!parent.old && parent.new.properties.ifNotExist) return undefined;
   const standing = parent.old?.isActivated ? { table: parent.old, values: referenced } : undefined;
   return { ...asked, values, kind: 'foreign key', parent: standing };
 };

@@ -40,7 +40,7 @@ const quote = (name: string): string => quoteUnlessPlain(name, redshiftWords);
 
 /** A block only runs as a procedure. */
 const runBlock = (block: string, schema: Schema): string => {
-  const name = `${standard.getFullName({ name: 'drop_possible_key', schema })}()`;
+  const name = `${standard.getFullName({ name: 'run_once', schema })}()`;
   return joinLines([
     `CREATE OR REPLACE PROCEDURE ${name} AS ${quoteBody(block)} LANGUAGE PLPGSQL;`,
     `CALL ${name};`,
@@ -48,20 +48,24 @@ const runBlock = (block: string, schema: Schema): string => {
   ]);
 };
 
-const { standard, getType, getDefault, catalogue, operations } = createWarehouseSql(quote, redshiftTypes, {
-  key: 'redshift',
-  wordings: redshiftWordings,
-  // The standard's list only has the user's own schemas.
-  schemas: ['pg_namespace', 'nspname'],
-  runBlock,
-  jsonReader: (document, keys) =>
-    `JSON_EXTRACT_PATH_TEXT(JSON_SERIALIZE(${document}), ${keys.map((key) => `'${key}'`).join(', ')})`,
-  fitDefault: (value, type) => {
-    if (value === 'CURRENT_TIMESTAMP' && type === 'DATE') return 'CURRENT_DATE';
-    const [, digits] = /^0x([\da-f]*)$/i.exec(value) ?? [];
-    return digits === undefined ? value : `FROM_HEX('${digits.length % 2 === 0 ? digits : `0${digits}`}')`;
+const { standard, getType, getDefault, catalogue, addIfMissing, operations } = createWarehouseSql(
+  quote,
+  redshiftTypes,
+  {
+    key: 'redshift',
+    wordings: redshiftWordings,
+    // The standard's list only has the user's own schemas.
+    schemas: ['pg_namespace', 'nspname'],
+    runBlock,
+    jsonReader: (document, keys) =>
+      `JSON_EXTRACT_PATH_TEXT(JSON_SERIALIZE(${document}), ${keys.map((key) => `'${key}'`).join(', ')})`,
+    fitDefault: (value, type) => {
+      if (value === 'CURRENT_TIMESTAMP' && type === 'DATE') return 'CURRENT_DATE';
+      const [, digits] = /^0x([\da-f]*)$/i.exec(value) ?? [];
+      return digits === undefined ? value : `FROM_HEX('${digits.length % 2 === 0 ? digits : `0${digits}`}')`;
+    },
   },
-});
+);
 
 /** A script can't switch to another database, so this is a comment for the person who runs it. */
 const enterDatabase = ({ name }: Database): string =>
@@ -319,6 +323,7 @@ export const redshiftProvider: DdlProvider = {
   guardScript,
   canChangeDatabase: false,
   addColumn,
+  addMissingColumn: (column, table) => addIfMissing(addColumn(column, table), column, table),
   alterColumn,
   alterTable,
   dropConstraint,

@@ -63,7 +63,7 @@ const ownValues: readonly (readonly [RegExp, RegExp])[] = [
   [/^/, /^[^']/],
 ];
 
-const { standard, getType, getDefault, operations } = createWarehouseSql(getName, snowflakeTypes, {
+const { standard, getType, getDefault, addIfMissing, operations } = createWarehouseSql(getName, snowflakeTypes, {
   key: 'snowflake',
   wordings: snowflakeWordings,
   schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
@@ -348,6 +348,7 @@ export const snowflakeProvider: DdlProvider = {
   createView,
   createDualityView: createView,
   addColumn,
+  addMissingColumn: (column, table) => addIfMissing(addColumn(column, table), column, table),
   hydrateAlterColumn,
   alterColumn,
   alterTable,

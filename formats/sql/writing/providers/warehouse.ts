@@ -4,7 +4,7 @@ import type { Field } from '../../../../model/field.ts';
 import { commentLines } from '../../../writing/comments.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
 import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
-import type { Column, DdlProvider, Quote, Schema } from '../provider.ts';
+import type { Change, Column, DdlProvider, Quote, Schema, SchemaObject, Table } from '../provider.ts';
 import { numberOf } from '../../../../common/readNumber.ts';
 import { trimmedText, when } from '../values.ts';
 import {
@@ -78,6 +78,21 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     return decorateType(names, field, types) ?? (/^\w+$/.test(name) ? name : quote(name));
   };
 
+  /** Runs the statement if the database has such rows, or if it has none. */
+  const runIf = (condition: string, statement: string, schema: Schema): string =>
+    runBlock(`BEGIN IF (${condition}) THEN ${statement} END IF; END`, schema);
+  const findColumn = (name: string, table: SchemaObject): string =>
+    `NOT EXISTS (SELECT * FROM INFORMATION_SCHEMA.COLUMNS WHERE ${findRows(table, catalogue)}` +
+    ` AND ${catalogue.read('COLUMN_NAME')} = ${catalogue.write(name, table)})`;
+
+  /** Adds a column by these changes if the table lacks it. */
+  const addIfMissing = (changes: readonly Change[], { name }: Column, table: Table): readonly Change[] =>
+    changes.map((change, place) =>
+      place === 0 && change.isActivated
+        ? { ...change, statement: runIf(findColumn(name, table), change.statement, table.schema) }
+        : change,
+    );
+
   const operations = {
     ...commonOperations,
     quoteName: quote,
@@ -146,9 +161,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
       const rows = `INFORMATION_SCHEMA.TABLE_CONSTRAINTS WHERE ${findRows(table, catalogue)}`;
       const condition = `EXISTS (SELECT * FROM ${rows} AND ${catalogue.read('CONSTRAINT_NAME')} = ${catalogue.write(name, table.schema)})`;
       const drop = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT ${quote(name, table.schema)};`;
-      return changesOf([table], [runBlock(`BEGIN IF (${condition}) THEN ${drop} END IF; END`, table.schema)], {
-        isDrop: true,
-      });
+      return changesOf([table], [runIf(condition, drop, table.schema)], { isDrop: true });
     },
     renameConstraint: () => [],
     canRenameSchemas: true,
@@ -162,12 +175,13 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
       return changesOf([], [`${note}\nSELECT CAST(${answer} AS INT)\nFROM (SELECT ${found} AS found) AS expected;`]);
     },
     // No other statement in these databases fails on a condition.
-    refuseRows: ({ table, column }) =>
+    refuseRows: ({ table, column, wanted, mayExist }) =>
       changesOf(
         [],
         [
           `SELECT 1 / (1 - SIGN(COUNT(*))) FROM ${standard.getFullName(table)}` +
-            `${when(column, ` WHERE ${quote(column?.name ?? '', table)} IS NULL`)};`,
+            `${when(column, ` WHERE ${quote(column?.name ?? '', table)} IS NULL`)}` +
+            `${when(mayExist, ` WHERE ${findColumn(wanted.name, table)}`)};`,
         ],
       ),
     // Keys aren't enforced, so no rows break them.
@@ -178,7 +192,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     holdsColumns: false,
   } satisfies Partial<DdlProvider>;
 
-  return { standard, getType, getDefault, catalogue, operations };
+  return { standard, getType, getDefault, catalogue, addIfMissing, operations };
 };
 
 export const commentOn = (object: string, description: string): string =>

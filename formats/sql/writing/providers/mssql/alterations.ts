@@ -21,6 +21,7 @@ import { isInTheWay } from './cascades.ts';
 import { convertColumnDefinition, createType, getDefaultConstraintName, getDefaultValue, getType } from './columns.ts';
 import {
   changeDescription,
+  findObject,
   defaultSchemaName,
   isDefaultSchema,
   quote,
@@ -64,18 +65,30 @@ const transferObjects = (from: Schema, to: Schema): string => {
   ].join('\n');
 };
 
-/** A named default is part of the column's definition here, since existing rows need it at once. */
-const addColumn = (column: Column, table: Table): readonly Change[] => {
+/**
+ * A named default is part of the column's definition here, since existing rows need it at once.
+ * @param existing finds the column if the table may have it already
+ */
+const addColumn = (column: Column, table: Table, existing = ''): readonly Change[] => {
   const name = getDefaultConstraintName(column);
   const value = getDefaultValue(column);
   const definition =
     convertColumnDefinition(column, table) + when(name && value, ` CONSTRAINT ${quote(name)} DEFAULT ${value}`);
-  const statements = [
-    ensureType(column, table),
-    `ALTER TABLE ${standard.getFullName(table)} ADD ${definition}`,
-    redescribe('', column, table),
-  ];
-  return changesOf([table, column], inBatches(statements));
+  const add = `ALTER TABLE ${standard.getFullName(table)} ADD ${definition}`;
+  const description = redescribe('', column, table);
+  const others = description ? [{ statement: description, isActivated: true }] : [];
+  return changesOf(
+    [table, column],
+    [
+      ...inBatches([ensureType(column, table)]),
+      ...(existing ? [writeBatches(add, others, existing)] : inBatches([add, description])),
+    ],
+  );
+};
+
+const addMissingColumn = (column: Column, table: Table): readonly Change[] => {
+  const rows = `${findObject(standard.getFullName(table), 'columns')} AND name = ${quoteText(column.name)}`;
+  return addColumn(column, table, rows);
 };
 
 /**
@@ -298,7 +311,8 @@ export const alterations = {
   hydrateDropDatabase: (schema) => (isDefaultSchema(schema) ? undefined : schema),
   dropDatabase,
   alterDatabase,
-  addColumn,
+  addColumn: (column, table) => addColumn(column, table),
+  addMissingColumn,
   hydrateAlterColumn: (columns, { schema }) =>
     compareColumns(columns, { getType: (column) => getType(column, schema), getDefault: getDefaultValue }),
   alterColumn,

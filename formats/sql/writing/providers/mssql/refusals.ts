@@ -17,7 +17,7 @@ import { changesOf } from '../common.ts';
 import { countExpected } from '../expectedNames.ts';
 import { getDefaultValue, getType, isConstant } from './columns.ts';
 import { writeCondition } from './indexes.ts';
-import { defaultSchemaName, quote, quoteText, standard, writeBatches } from './spelling.ts';
+import { defaultSchemaName, findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
 
 export const refuseOtherDatabase = (expected: ExpectedNames, skip?: ''): readonly Change[] => {
   const { found, total } = countExpected(expected, {
@@ -28,11 +28,16 @@ export const refuseOtherDatabase = (expected: ExpectedNames, skip?: ''): readonl
   return refuse(`(SELECT ${found} AS [count]) AS [found] WHERE [count] < ${total}`, expected.message, skip);
 };
 
-export const refuseRows = ({ table, column, wanted, message }: RefusedRows, skip?: ''): readonly Change[] => {
+export const refuseRows = ({ table, column, wanted, mayExist, message }: RefusedRows, skip?: ''): readonly Change[] => {
   // The server fills columns of these types itself.
   if (/^(?:timestamp|rowversion)$/i.test(getType(wanted, table.schema))) return [];
 
-  const rows = standard.getFullName(table) + when(column, ` WHERE ${quote(column?.name ?? '')} IS NULL`);
+  const name = standard.getFullName(table);
+  const existing = `${findObject(name, 'columns')} AND name = ${quoteText(wanted.name)}`;
+  const rows =
+    name +
+    when(column, ` WHERE ${quote(column?.name ?? '')} IS NULL`) +
+    when(mayExist, ` WHERE NOT EXISTS (SELECT * FROM ${existing})`);
   return refuse(rows, message, skip);
 };
 
