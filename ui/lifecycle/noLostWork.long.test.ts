@@ -10,12 +10,14 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
+import { setTimeout as wait } from 'node:timers/promises';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { openSettings, type Settings } from '../../main/settings/settings.ts';
 import { closeWithBackup, mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
+import { createPicker, listSeeds } from '../../testing/edits/chance.ts';
 import { createPerson, type Person } from '../../testing/person.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import type {} from '../app/measuring.tsx';
@@ -54,6 +56,7 @@ const nameInFile = (): string => JSON.parse(readFileSync(shop(), 'utf8')).modelN
 const start = async (): Promise<void> => {
   application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
   page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
+  await page.setViewport({ width: 1600, height: 1000 });
   await page.waitForFunction(() => globalThis.measuring);
   person = createPerson(page);
 };
@@ -141,6 +144,110 @@ test('a shutdown keeps what somebody is still typing', async () => {
   await closeWithBackup(application);
   const backup = readdirSync(pathOf('settings/backups')).find((name) => name.endsWith('.json'));
   expect(readFileSync(pathOf(`settings/backups/${backup}`), 'utf8')).toContain('half a wor');
+});
+
+/** Where people type. Each ends in the middle of it. */
+const roads: Readonly<Record<string, (word: string) => Promise<void>>> = {
+  'a property': async (word) => {
+    await selectRow('orders');
+    await person.click('Technical name');
+    await person.type(word);
+  },
+  'a name in the tree': async (word) => {
+    await selectRow('orders');
+    await person.press('F2');
+    await person.type(word);
+  },
+  'a long text': async (word) => {
+    await selectRow('orders');
+    await person.click('Edit description');
+    await person.type(word);
+  },
+  'a schema that isn’t one yet': async (word) => {
+    await selectRow('customers', 2);
+    await person.click('JSON/YAML Preview');
+    await (await page.waitForSelector('select[aria-label=Compliance]'))!.select('full');
+    await page.waitForSelector('.preview-half:first-of-type .ace_line ::-p-text(street)');
+    await page.click('.preview-half:first-of-type .ace_content');
+    await person.press('Control+Home');
+    await person.type(`"${word}`);
+  },
+  'the options': async (word) => {
+    await person.click('Settings');
+    await person.click('Model name format');
+    await person.type(word);
+  },
+};
+
+const selectRow = async (name: string, count = 1) =>
+  (await page.waitForSelector(`.object-tree .tree-row[title="${name}"]`))!.click({ count });
+
+/** In the model, or in what the window shows. */
+const isThere = async (word: string): Promise<boolean> =>
+  JSON.stringify(await person.getDocument()).includes(word) ||
+  page.$$eval('textarea', (areas, text) => areas.some(({ value }) => value.includes(text)), word);
+
+test.each(listSeeds(1))(
+  'whatever is being typed is found again after the application was killed, or told to end (seed %i)',
+  { timeout: 300_000 },
+  async (seed) => {
+    const pick = createPicker(seed);
+    for (const [road, typeInto] of Object.entries(roads)) {
+      await openShop();
+      const word = `typed${pick([...Array(1000).keys()])}`;
+      await typeInto(word);
+      if (pick(['killed', 'told to end']) === 'killed') {
+        await wait(3500 + pick([0, 500, 1500, 3000]));
+        const isGone = new Promise<void>((resolve) => application.browser!.onExit(resolve));
+        process.kill(application.browser!.processId!, 'SIGKILL');
+        await isGone;
+      } else if (!(await closeWithBackup(application))) {
+        expect(await readBox()).toMatch(/not applied yet|is invalid/);
+        // The system doesn't wait for an answer.
+        await application.close();
+      }
+
+      await start();
+      const isOffered = async () => (await page.$('dialog ::-p-text(closed unexpectedly)')) !== null;
+      await expect.poll(async () => (await isOffered()) || (await isThere(word)), { timeout: 20_000 }).toBe(true);
+      if (await isOffered()) await person.click('Yes');
+      await expect.poll(() => isThere(word), { message: road, timeout: 20_000 }).toBe(true);
+
+      await application.close();
+      rmSync(pathOf('settings/backups'), { recursive: true, force: true });
+      await start();
+    }
+  },
+);
+
+test('decisions about two models are asked about at a shutdown, and found again in the same comparison', async () => {
+  const other = pathOf('models/other.json');
+  writeFileSync(other, readFileSync(shop(), 'utf8').replace('"collectionName": "orders"', '"collectionName": "sales"'));
+  await settings.set('recentFiles', [{ filePath: shop() }, { filePath: other }]);
+  const compare = async () => {
+    await person.click('Compare and merge models');
+    await person.see('Left model');
+    for (const [index, path] of [shop(), other].entries()) await (await page.$$('dialog select'))[index]?.select(path);
+    await person.click('Compare');
+    await person.see('Diff 1 out of 1');
+  };
+  const countDecisions = () =>
+    page.evaluate(() => globalThis.measuring!.store.getState().comparing.files.get(0)?.decisions.size);
+  await compare();
+  expect(await countDecisions()).toBe(0);
+  await person.press('Alt+ArrowLeft');
+  expect(await countDecisions()).toBe(1);
+  expect(await closeWithBackup(application)).toBe(false);
+  await page.waitForSelector('dialog ::-p-text(Your decisions will be lost)');
+  await application.close();
+
+  await start();
+  await compare();
+  expect(await countDecisions()).toBe(1);
+  await person.click('Close');
+  await person.click('Close without saving');
+  await compare();
+  expect(await countDecisions()).toBe(0);
 });
 
 test('a page that crashes comes back, and offers its backup', async () => {
