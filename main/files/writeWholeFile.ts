@@ -107,8 +107,13 @@ const syncFolder = async (folder: string): Promise<void> => {
  * root.
  */
 const checkWritable = async (path: string, { mode }: Stats): Promise<void> => {
-  await access(path, constants.W_OK);
-  if ((mode & 0o222) === 0) throw Object.assign(new Error(`The file is read-only: ${path}`), { code: 'EACCES' });
+  try {
+    await access(path, constants.W_OK);
+    if ((mode & 0o222) === 0) throw Object.assign(new Error(`The file is read-only: ${path}`), { code: 'EACCES' });
+  } catch (error) {
+    // Its folder may well be writable, so the message must not speak of that.
+    throw Object.assign(error as Error, (error as NodeJS.ErrnoException).code === 'EACCES' && { isFileReadOnly: true });
+  }
 };
 
 const writeDraft = async ({ path, content, isPrivate }: Writing, before: Stats | undefined): Promise<void> => {

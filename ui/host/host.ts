@@ -9,6 +9,8 @@ export interface Host {
   readonly unattended?: Unattended;
   /** While held, the window asks before it closes: `onCloseAttempt` hears that somebody tried. */
   holdClosing(isHeld: boolean): void;
+  /** The window is one of our own, which can be closed a moment later: the person isn't asked only for its being held. */
+  readonly isOwnWindow?: boolean;
   /** Applies what somebody is typing. Where that takes a while to reach the model, the promise waits for it. */
   readonly endTyping?: () => Promise<unknown> | undefined;
   /** What somebody has typed that may be nowhere else yet. */

@@ -19,15 +19,21 @@ export const connectPage = async (): Promise<Host> => {
   const start = await main.request('window:start');
   openLinksOutside(main);
   watchTyping();
+  const holdClosing = createClosingGuard();
   const darkness = matchMedia('(prefers-color-scheme: dark)');
 
   return {
     main,
     start,
-    holdClosing: createClosingGuard(),
+    holdClosing,
+    // The address for a person's own browser names no window.
+    isOwnWindow: new URLSearchParams(location.search).has('window'),
     endTyping,
     readTypedTexts,
-    reload: () => location.reload(),
+    reload: () => {
+      holdClosing(false);
+      location.reload();
+    },
     systemClipboard: createSystemClipboard(),
     setTitle: (title) => {
       document.title = title;

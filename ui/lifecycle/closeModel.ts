@@ -5,6 +5,7 @@ import { noModel } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
 import type { UnsavedWork } from './hooks.ts';
 import { dropKeptWork } from './backups/keptWork.ts';
+import { findOutsideChange } from './outsideChanges.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { askToDropWork, replaceModel } from './replaceModel.ts';
 
@@ -19,6 +20,8 @@ export const closeProject = (): Thunk<Promise<boolean>> =>
 /** Ends the application, unless the person wants to stay with their model. */
 export const closeWindow = (): Thunk<Promise<void>> =>
   async function closeWindowAction(dispatch, _getState, { host }) {
+    // Another program may have removed the file just now. A disk that doesn't answer holds nobody up.
+    await Promise.race([dispatch(findOutsideChange), new Promise<void>((resolve) => setTimeout(resolve, 1000))]);
     if (!(await dispatch(askToDropWork('window'))) || !(await dispatch(closeProject()))) return;
 
     await dispatch(dropKeptWork).catch(() => {});

@@ -295,6 +295,13 @@ test('closing the window asks about what somebody is still typing', async () => 
   expect((await person.getDocument()).model.collections?.[1]).toMatchObject({ code: 'ORD' });
 });
 
+test('closing the window asks about a file that was removed just before', async () => {
+  await openShop();
+  rmSync(shop());
+  void page.close({ runBeforeUnload: true });
+  await page.waitForSelector('dialog ::-p-text(You have unsaved changes)');
+});
+
 test('no key loads the window anew', async () => {
   await openShop();
   await rename('Kept');

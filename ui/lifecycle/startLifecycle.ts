@@ -44,8 +44,10 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   watch(getWindowTitle, host.setTitle);
   const isShownAnew = keepUiSettings({ store, onKept: () => updateHold() });
   const hasUnsavedWork = (state: WindowState) => listEntries(unsavedWork).some(({ mayBeThere }) => mayBeThere(state));
+  // Whether the file is still there is only known when somebody looks.
+  const mustLook = ({ openFile }: WindowState) => host.isOwnWindow === true && openFile.path !== undefined;
   const mayLoseWork = (state: WindowState) =>
-    isModelChanged(state) || isShownAnew(state) || hasUnsavedWork(state) || isWorkKept(state);
+    mustLook(state) || isModelChanged(state) || isShownAnew(state) || hasUnsavedWork(state) || isWorkKept(state);
   const updateHold = watch(mayLoseWork, host.holdClosing);
   host.main.listen(
     'window:closeAttempted',

@@ -188,7 +188,7 @@ test('a file that nobody may write stays, and the person is told', { timeout: 60
   const path = join(folder, 'read-only.xlsx');
   writeFileSync(path, 'old', { mode: 0o444 });
 
-  await expect(write('read-only.xlsx')).rejects.toThrow('You do not have permission');
+  await expect(write('read-only.xlsx')).rejects.toThrow('This file is read-only');
   expect(readFileSync(path, 'utf8')).toBe('old');
 });
 

@@ -3,7 +3,8 @@ import { getText } from '../../../../config/texts/getText.ts';
 import { getFolderTrail } from './paths.ts';
 
 export const explainSavingFailure = (error: unknown, path: string): string => {
-  const { code, message } = toPlainError(error);
+  const { code, message, isFileReadOnly } = toPlainError(error);
+  if (isFileReadOnly) return getText('MODAL_WINDOW___ERROR_FILE_IS_READ_ONLY');
   switch (code) {
     case 'EACCES':
     case 'EPERM':
