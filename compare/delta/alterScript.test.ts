@@ -277,6 +277,10 @@ test('Synapse has words of its own for a new name', async () => {
   const present = { ...old, collections: old.collections?.map((t) => ({ ...t, collectionName: 'u', code: 'u' })) };
   const script = await writeAlter(old, present, { format: 'synapse', matching: 'id' });
   expect(script).toContain('RENAME OBJECT [s].[t] TO [u]');
+  // It can't skip a batch, so the check ends the one with all changes.
+  expect(script.split(/^GO$/m).filter((batch) => batch.includes('RAISERROR') || batch.includes('RENAME'))).toHaveLength(
+    1,
+  );
 });
 
 test('a computed column has no type of its own to alter', async () => {

@@ -19,7 +19,7 @@ import { getDefaultValue, getType, isConstant } from './columns.ts';
 import { writeCondition } from './indexes.ts';
 import { defaultSchemaName, findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
 
-export const refuseOtherDatabase = (expected: ExpectedNames, skip?: ''): readonly Change[] => {
+export const refuseOtherDatabase = (expected: ExpectedNames, skip?: string): readonly Change[] => {
   const { found, total } = countExpected(expected, {
     write: quoteText,
     currentSchema: quoteText(defaultSchemaName),
@@ -28,7 +28,10 @@ export const refuseOtherDatabase = (expected: ExpectedNames, skip?: ''): readonl
   return refuse(`(SELECT ${found} AS [count]) AS [found] WHERE [count] < ${total}`, expected.message, skip);
 };
 
-export const refuseRows = ({ table, column, wanted, mayExist, message }: RefusedRows, skip?: ''): readonly Change[] => {
+export const refuseRows = (
+  { table, column, wanted, mayExist, message }: RefusedRows,
+  skip?: string,
+): readonly Change[] => {
   // The server fills columns of these types itself.
   if (/^(?:timestamp|rowversion)$/i.test(getType(wanted, table.schema))) return [];
 
