@@ -21,7 +21,7 @@ export const watchTyping = (): void => {
   const forget = ({ target }: Event): void => {
     if (isTextInput(target) && !target.closest('dialog')) typedIn.delete(target);
   };
-  addEventListener('focusout', forget, { capture: true });
+  addEventListener('blur', forget, { capture: true });
   addEventListener(
     'keydown',
     (event) => event.key === 'Enter' && event.target instanceof HTMLInputElement && forget(event),

@@ -70,7 +70,6 @@ const writeBackup = (): Thunk<Promise<void>> =>
     const backedUp = { document, target: getTarget(getState()), applicationVersion: host.start.version, fileId };
     const text = printModelInChunks(backedUp);
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });
-    if (filePath !== undefined && backup?.path !== path) await dispatch(keepBase(path));
     const origin: BackupOrigin = { path: filePath, changedAt, source, instance };
     await host.main.request('files:writeText', {
       path: getOriginPath(path),
@@ -78,6 +77,7 @@ const writeBackup = (): Thunk<Promise<void>> =>
       isPrivate: true,
     });
     await host.main.request('files:writeText', { path, text, isPrivate: true });
+    if (filePath !== undefined && backup?.path !== path) await dispatch(keepBase(path, openFile));
 
     // The model was saved or given up while the backup was written: nobody must be asked about it at the next start.
     const isStillNeeded = getState().openFile.session === session && isModelChanged(getState());
@@ -87,12 +87,12 @@ const writeBackup = (): Thunk<Promise<void>> =>
   };
 
 /**
- * Copies what the open model was made of beside its next backup: should others change the file, that tells who has
+ * Copies what the open model was made of beside its backup: should others change the file, that tells who has
  * changed what.
  */
-const keepBase = (backupPath: string): Thunk<Promise<void>> =>
-  async function keepBaseAction(_dispatch, getState, { host }) {
-    const { path = '', changedAt, backup, saveCount } = getState().openFile;
+const keepBase = (backupPath: string, openFile: OpenFileState): Thunk<Promise<void>> =>
+  async function keepBaseAction(_dispatch, _getState, { host }) {
+    const { path = '', changedAt, backup, saveCount } = openFile;
     const base = getBasePath(backupPath);
     const copy = (piece: string) =>
       succeeds(host.main.request('files:join', { path: base, pieces: [piece], isPrivate: true }));

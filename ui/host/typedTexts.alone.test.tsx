@@ -1,0 +1,27 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { readTypedTexts, watchTyping } from './typedTexts.tsx';
+
+test('what is typed is kept until it is applied, with the name of its place; secrets never are', () => {
+  watchTyping();
+  document.body.innerHTML = `
+    <aside><h2>orders</h2><label>Technical name<input id="code"></label></aside>
+    <dialog><h2>Login</h2>
+      <label>Host<input id="host"></label>
+      <label>Password<input id="hidden" type="password"></label>
+      <label>Password<input id="shown" autocomplete="new-password"></label>
+      <label>Connection string<input id="address" autocomplete="off"></label>
+    </dialog>`;
+  const find = (id: string) => document.getElementById(id) as HTMLInputElement;
+  for (const id of ['code', 'host', 'hidden', 'shown', 'address']) {
+    find(id).focus();
+    find(id).value = `typed into ${id}`;
+    find(id).dispatchEvent(new Event('input', { bubbles: true }));
+    if (id === 'code') {
+      expect(readTypedTexts()).toEqual([{ place: 'orders, Technical name', text: 'typed into code' }]);
+    }
+  }
+  expect(readTypedTexts()).toEqual([{ place: 'Login, Host', text: 'typed into host' }]);
+  document.querySelector('dialog')?.remove();
+  expect(readTypedTexts()).toEqual([]);
+});
