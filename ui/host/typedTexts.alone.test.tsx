@@ -6,7 +6,7 @@ test('what is typed is kept until it is applied, with the name of its place; sec
   watchTyping();
   document.body.innerHTML = `
     <aside><h2>orders</h2><label>Technical name<input id="code"></label></aside>
-    <dialog><h2>Login</h2>
+    <dialog open><h2>Login</h2>
       <label>Host<input id="host"></label>
       <label>Password<input id="hidden" type="password"></label>
       <label>Password<input id="shown" autocomplete="new-password"></label>
