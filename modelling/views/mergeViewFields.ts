@@ -18,13 +18,16 @@ export const mergeViewFields = (before: readonly Field[] = [], fields: readonly 
 
     const old = known.get(getKey(field, place));
     known.delete(getKey(field, place));
-    if (!old) return field;
-
-    const below = field.properties && { properties: mergeViewFields(old.properties, field.properties) };
-    return isSameContent(old, field)
-      ? { ...omit(old, lookupKeys), ...pick(field, lookupKeys), ...below }
-      : { ...field, ...pick(old, notes), ...below };
+    return old ? keepViewField(old, field) : field;
   });
+};
+
+/** A field that stays, though the definition of its view has changed. */
+export const keepViewField = (old: Field, field: Field): Field => {
+  const below = field.properties && { properties: mergeViewFields(old.properties, field.properties) };
+  return isSameContent(old, field)
+    ? { ...omit(old, lookupKeys), ...pick(field, lookupKeys), ...below }
+    : { ...field, ...pick(old, notes), ...below };
 };
 
 const getKey = ({ code, name, arrayItem }: Field, place: number): string | number =>

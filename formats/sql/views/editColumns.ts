@@ -10,7 +10,7 @@ import { quoteLike, toName } from '../writing/expressions.ts';
 import { findSourcesOfView } from '../writing/renameInQueries.ts';
 import { arrangeItems, findObstacle, nameItems, type Obstacle } from './changeSelectList.ts';
 import { pairFields, type ReadColumns, readColumns, showsSource } from './queryColumns.ts';
-import { readSelectList } from './selectList.ts';
+import { getValue, readSelectList } from './selectList.ts';
 
 export interface ViewEdit {
   readonly model: Model;
@@ -160,7 +160,5 @@ const writeItem = ({ model, old, view, read, places }: Arrangement, field: Field
   );
   const item = original && read.list.items[places.get(original.id)?.item ?? -1];
   if (!item || item.star) return undefined;
-  const { start, end, label } = item;
-  const value = label ? query.slice(start, label.start) + query.slice(label.end, end) : query.slice(start, end);
-  return withName(value, toName(item.name));
+  return withName(getValue(query, item), toName(item.name));
 };

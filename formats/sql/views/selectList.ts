@@ -79,6 +79,10 @@ export const readSelectList = (query: string): SelectList | undefined => {
   };
 };
 
+/** The item without the name that the query gives to it. */
+export const getValue = (query: string, { start, end, label = { start: end, end } }: SelectItem): string =>
+  query.slice(start, label.start) + query.slice(label.end, end);
+
 interface Token extends PlacedToken {
   /** The token in small letters. Empty for a name in quotes, and behind a dot: `o.order`. */
   readonly word: string;

@@ -102,6 +102,41 @@ test('several queries change in one step, once all of them have been read', { ti
   expect(getState().mainModel).toEqual(before);
 });
 
+test('what a new query still shows keeps what people have given it', { timeout: 60_000 }, async () => {
+  const columns = ['id', 'first_name', 'email'].map((name) => ({ id: name, name, type: 'string' }));
+  const contact = { id: 'contact', collectionName: 'contact', properties: columns };
+  const model = { id: 'm', appTarget: 'MONGODB', modelName: 'm', collections: [contact], views };
+  const { dispatch, getState, change } = openModel(model);
+  const list = () =>
+    getState().mainModel.views?.[0]?.properties?.map(({ id, name, description }) => [id, name, description]);
+
+  await change('SELECT first_name, email, upper(email) FROM contact');
+  const [person, mail, loud] = getState().mainModel.views![0]!.properties!.map(({ id }) => id);
+  dispatch(
+    modelReplaced({
+      model: {
+        ...getState().mainModel,
+        views: getState().mainModel.views!.map((view) => ({
+          ...view,
+          properties: view.properties!.map((field, place) => ({
+            ...field,
+            name: ['person', 'mail', 'loud'][place]!,
+            description: 'Ours',
+          })),
+        })),
+      },
+    }),
+  );
+
+  await change('SELECT UPPER( email ), c.email, c.first_name AS who, id FROM contact c WHERE id > 0');
+  expect(list()).toEqual([
+    [loud, 'loud', 'Ours'],
+    [mail, 'mail', 'Ours'],
+    [person, 'who', 'Ours'],
+    [expect.any(String), 'id', undefined],
+  ]);
+});
+
 test('the fields of a query also refer to those of derived entities', { timeout: 60_000 }, async () => {
   const model = { id: 'm', appTarget: 'MONGODB', modelName: 'm', views };
   const { getState, change } = openModel(deriveOrUpdate({ target: mongoDbTarget, model }).model);

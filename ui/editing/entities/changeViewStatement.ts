@@ -2,6 +2,7 @@ import { toPlainError } from '../../../common/messages/plainError.ts';
 import { serializeTarget } from '../../../config/registry/serializeTarget.ts';
 import type { ParsedStatement } from '../../../formats/sql/views/channels.ts';
 import type { Id } from '../../../model/ids.ts';
+import { keepFieldsOfQuery } from '../../../formats/sql/views/keepFields.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { changeById } from '../../../model/lists.ts';
 import { omit, textOf } from '../../../model/objects.ts';
@@ -9,7 +10,6 @@ import type { SelectedItem } from '../../../model/selectedItem.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameById } from '../../../modelling/names/getNameById.ts';
 import { isReference } from '../../../modelling/navigation.ts';
-import { mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { trackArrival } from '../../host/arrivals.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -75,10 +75,13 @@ const changeQuery = (change: StatementChange, { view, error }: ParsedStatement =
     if (!present) return;
     // A slip of the pen costs no column, nor what somebody has said about it. A new view has none to lose.
     const keepsFields = !view || (error && present.properties?.length);
-    dispatch(keepsFields ? changeItemProperty(change) : rebuildView(change, view));
+    dispatch(keepsFields ? changeItemProperty(change) : rebuildView(change, { old: present, view }));
   };
 
-const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: View): Thunk =>
+const rebuildView = (
+  change: StatementChange,
+  { old, view: { id, viewOn, properties = [] } }: { readonly old: View; readonly view: View },
+): Thunk =>
   function rebuildViewAction(dispatch) {
     dispatch(changeItemProperty(change));
     // Technical names that only repeat the names say nothing.
@@ -91,7 +94,9 @@ const rebuildView = (change: StatementChange, { id, viewOn, properties = [] }: V
           views: changeById(model.views ?? [], id, (view) => ({
             ...view,
             viewOn: viewOn || view.viewOn,
-            properties: mergeViewFields(view.properties, fields).map((field) => omit(field, ['_fallbackType'])),
+            properties: keepFieldsOfQuery(model, old, { ...view, properties: fields }).map((field) =>
+              omit(field, ['_fallbackType']),
+            ),
           })),
         }),
         { isOfQuery: true },

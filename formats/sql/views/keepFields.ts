@@ -1,0 +1,49 @@
+import type { Field } from '../../../model/field.ts';
+import type { Model } from '../../../model/model.ts';
+import { omit, pick, textOrEmpty } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { keepViewField, mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
+import { withoutSpelling } from '../writing/expressions.ts';
+import { readColumnsOfView } from './editColumns.ts';
+import { pairFields } from './queryColumns.ts';
+import { getValue } from './selectList.ts';
+
+/**
+ * The fields of a view after its query has changed. What the new query still shows keeps its field, with all that people
+ * have given it. Its name only changes if the query calls it otherwise than before.
+ * @param changed the view with its new query, and the fields that this gives
+ */
+export const keepFieldsOfQuery = (model: Model, old: View, changed: View): readonly Field[] => {
+  const before = listColumns(model, old);
+  const kept = new Map<Field, Field>();
+  const known = new Set<Field>();
+  for (const { field, value, name } of listColumns(model, changed)) {
+    const alike = before.filter((each) => each.value === value && !known.has(each.field));
+    const column = alike.find((each) => each.name === name) ?? alike[0];
+    if (!column) continue;
+    known.add(column.field);
+    const same = keepViewField(column.field, field);
+    kept.set(field, column.name === name ? same : { ...omit(same, ['code']), ...pick(field, ['name', 'code']) });
+  }
+
+  const { properties = [] } = changed;
+  const others = mergeViewFields(
+    old.properties?.filter((field) => !known.has(field)),
+    properties.filter((field) => !kept.has(field)),
+  ).values();
+  return properties.map((field) => kept.get(field) ?? others.next().value ?? field);
+};
+
+/** The fields of a view with what its query says of each. */
+const listColumns = (model: Model, view: View) => {
+  const { list, columns = [] } = readColumnsOfView(model, view) ?? {};
+  const fields = pairFields(columns, view.properties);
+  return columns.flatMap(({ item, name, source }, place) => {
+    const [field, written] = [fields[place], list?.items[item]];
+    if (!field || !written) return [];
+    const value = source
+      ? `${source.owner.id}/${source.field.id}`
+      : withoutSpelling(getValue(textOrEmpty(view.selectStatement), written));
+    return { field, value, name: name?.toLowerCase() };
+  });
+};
