@@ -2,6 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import { updatePipelineAfterEdit } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { parseStages } from '../../formats/mongoDb/pipeline/shape.ts';
+import { updateQuery } from '../../formats/sql/views/updateMergedQueries.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
@@ -11,7 +12,7 @@ import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comp
 import { isAlike } from '../visual/isAlike.ts';
 
 /**
- * Keys, indexes and the pipelines of views name fields. A change that only follows from a change of those fields isn't
+ * Keys, indexes and the queries of views name fields. A change that only follows from a change of those fields isn't
  * anybody's own: one person may drop a column of an index that another one deletes, and each may rename a field that a
  * view shows.
  */
@@ -21,7 +22,7 @@ export const withoutConsequences = (comparison: Comparison): Comparison => {
     if (holdsObjects.has(category)) return children ? { ...row, children: mapList(children, visit) } : row;
     if (!namesFields.has(category) || properties.length === 0) return row;
 
-    const own = withoutLostFields(row).filter(({ key }) => key !== 'pipeline' || !isConsequence(comparison, row));
+    const own = withoutLostFields(row).filter(({ key }) => !queryKeys.has(key) || !isConsequence(comparison, row));
     return { ...row, properties: own, types: types.filter((type) => type !== 'modified' || own.length > 0) };
   };
   return { ...comparison, root: visit(comparison.root) };
@@ -30,15 +31,18 @@ export const withoutConsequences = (comparison: Comparison): Comparison => {
 const holdsObjects: ReadonlySet<ComparedRow['category']> = new Set(['model', 'bucket', 'heading']);
 const namesFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view']);
 
-const isConsequence = ({ target, left, right }: Comparison, { left: before, right: now }: ComparedRow): boolean => {
-  if (!before || !now || !hasPipelines(target)) return false;
+const queryKeys: ReadonlySet<string> = new Set(['pipeline', 'selectStatement']);
 
+const isConsequence = ({ target, left, right }: Comparison, { left: before, right: now }: ComparedRow): boolean => {
+  if (!before || !now) return false;
+
+  const edit = { model: right.model, before: left.model };
+  if (!hasPipelines(target)) {
+    const view = { ...now, selectStatement: before.selectStatement } as View;
+    return updateQuery({ ...edit, old: before as View, view }).selectStatement === now.selectStatement;
+  }
   const view = { ...now, pipeline: before.pipeline } as View;
-  const { pipeline } = updatePipelineAfterEdit(
-    { target, model: right.model, before: left.model },
-    before as View,
-    view,
-  );
+  const { pipeline } = updatePipelineAfterEdit({ target, ...edit }, before as View, view);
   return isEqual(parseStages(pipeline), parseStages((now as View).pipeline));
 };
 

@@ -1,6 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { updateMergedViews } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
-import { renameInMergedQueries } from '../../formats/sql/writing/renameInQueries.ts';
+import { updateMergedQueries } from '../../formats/sql/views/updateMergedQueries.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { restorePublishedIds } from '../../modelling/items/publishedItems.ts';
@@ -37,7 +37,7 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
   yield;
   // References and queries repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
-  const named = renameInMergedQueries(renameInReferences(marked, changed), sides);
+  const named = updateMergedQueries({ target, model: renameInReferences(marked, changed) }, sides);
   return yield* mergeLayouts(comparison, updateMergedViews({ target, model: named }, sides));
 }
 

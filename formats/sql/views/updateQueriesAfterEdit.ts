@@ -33,13 +33,15 @@ export const updateQueriesAfterEdit = (edit: Edit): Model => {
   const edited = withChanges(model, {
     ...(model.views && { views: mapList(model.views, (view) => editIfOwn(edit, view).view) }),
   });
-  let last = before;
-  let current = edited;
+  return completeStars({ target, model: edited, before });
+};
+
+/** Gives views that show all columns of a table those that it has now. */
+export const completeStars = ({ target, model, before }: Edit): Model => {
+  let [last, current] = [before, model];
   // Views may show all columns of other views.
-  for (let steps = 0; steps < mostViewsOfViews && current !== last; steps += 1) {
-    const next = completeStars({ target, model: current, before: last });
-    [last, current] = [current, next];
-  }
+  for (let steps = 0; steps < mostViewsOfViews && current !== last; steps += 1)
+    [last, current] = [current, completeOnce({ target, model: current, before: last })];
   return current;
 };
 
@@ -67,10 +69,10 @@ const editIfOwn = ({ model, before }: Edit, view: View): ReturnType<typeof editC
   return isEdited && hasQuery(view) ? editColumns({ model, before, old, view }) : { view };
 };
 
-const hasQuery = (view: View): boolean =>
+export const hasQuery = (view: View): boolean =>
   textOrEmpty(view.selectStatement).trim() !== '' && !isReference(view) && !isDualityView(view);
 
-const completeStars = (edit: Edit): Model => {
+const completeOnce = (edit: Edit): Model => {
   const { model, before } = edit;
   const trees = findChangedTrees(before, model).filter(({ above }) => above.length === 0);
   if (!model.views || trees.length === 0) return model;

@@ -61,35 +61,13 @@ export const renameInCopiedQueries = (model: Model, source: Model, idMap: IdMap)
   });
 };
 
-/**
- * Renames in the queries of merged views. Each comes from a version in which tables and columns may have had other
- * names.
- */
-export const renameInMergedQueries = (model: Model, versions: readonly Model[]): Model => {
-  const rename = (view: View): View => {
-    const findView = ({ views }: Model): View | undefined => indexById(views).get(view.id);
-    const alike = versions.filter((version) => findView(version)?.selectStatement === view.selectStatement);
-    // A column may be gone in one version, and another one have its name there. The view says which one it shows.
-    const meant = alike.length > 1 ? alike.filter((version) => showsSame(findView(version), view)) : alike;
-    // If the query means the same in both versions, it stays, even if the old name belongs to another table in one of
-    // them.
-    const [before, ...others] = meant;
-    return before && others.length === 0 ? renameInView(view, { model, before }) : view;
-  };
-  return model.views ? withChanges(model, { views: mapList(model.views, rename) }) : model;
-};
-
-const showsSame = (one: View | undefined, other: View): boolean => listShown(one) === listShown(other);
-
-const listShown = (view: View | undefined): string =>
-  JSON.stringify(view?.properties?.map(({ refIdPath }) => refIdPath));
-
 interface Renaming {
   readonly model: Model;
   readonly before: Model;
 }
 
-const renameInView = (view: View, { model, before }: Renaming): View => {
+/** Renames what has other names now in the query of a view. */
+export const renameInView = (view: View, { model, before }: Renaming): View => {
   const { query, sources } = readQuery(view);
   const oldSchema = getSchemaName(before, indexById(before.views).get(view.id) ?? view);
   const newSchema = getSchemaName(model, view);

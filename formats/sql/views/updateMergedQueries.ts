@@ -1,0 +1,39 @@
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { withChanges } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { renameInView } from '../writing/renameInQueries.ts';
+import { editColumns, type ViewEdit } from './editColumns.ts';
+import { completeStars, hasQuery } from './updateQueriesAfterEdit.ts';
+
+/**
+ * Updates the queries of merged views. Each comes from a version in which the view may have had other columns, and tables
+ * and columns other names.
+ */
+export const updateMergedQueries = ({ target, model }: ModelOfTarget, versions: readonly Model[]): Model => {
+  const update = (view: View): View => {
+    const findView = ({ views }: Model): View | undefined => indexById(views).get(view.id);
+    const alike = versions.filter((version) => findView(version)?.selectStatement === view.selectStatement);
+    // A column may be gone in one version, and another one have its name there. The view says which one it shows.
+    const meant = alike.length > 1 ? alike.filter((version) => showsSame(findView(version), view)) : alike;
+    // If the query means the same in both versions, it stays, even if the old name belongs to another table in one of
+    // them.
+    const [before, ...others] = meant;
+    const old = before && findView(before);
+    return old && others.length === 0 ? updateQuery({ model, before, old, view }) : view;
+  };
+  const updated = withChanges(model, { ...(model.views && { views: mapList(model.views, update) }) });
+  const [before] = versions;
+  return before ? completeStars({ target, model: updated, before }) : updated;
+};
+
+/** Lets a query follow what has changed in its view and in the tables that it reads. */
+export const updateQuery = (edit: ViewEdit): View =>
+  renameInView(hasQuery(edit.view) ? editColumns(edit).view : edit.view, edit);
+
+const showsSame = (one: View | undefined, other: View): boolean => listShown(one) === listShown(other);
+
+const listShown = (view: View | undefined): string =>
+  JSON.stringify(view?.properties?.map(({ refIdPath }) => refIdPath));
