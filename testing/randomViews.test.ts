@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../common/breathe.ts';
+import { compareWithBase } from '../compare/merging/compareWithBase.ts';
+import { mergeModels } from '../compare/merging/mergeModels.ts';
 import type { Field, TreeItem } from '../model/field.ts';
 import type { IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
@@ -122,47 +125,62 @@ const findSource = (edited: Model, path: IdPath): string | undefined => {
   return field?.refIdPath && findSource(edited, field.refIdPath);
 };
 
-test.each(listSeeds(6))('each column of a view holds what its source holds, after any edit (seed %i)', async (seed) => {
+const isListed = (script: string, view: TreeItem): boolean =>
+  // Views that need what is switched off are comments.
+  new RegExp(`^CREATE VIEW \\w+\\.${getNameInDatabase(view)}\\b`, 'm').test(script);
+
+/** Creates the database of a model, and compares what the columns of its views hold with their sources. */
+const checkColumns = async (edited: Model, edit: string): Promise<void> => {
   const database = await startDatabase('redshift');
-  const pick = createPicker(seed);
+  await database.clear();
+  const script = await writeDdl(edited, { format: 'redshift' });
+  await database.run(script).catch((cause: unknown) => {
+    throw new Error(edit, { cause });
+  });
+  await database.fill();
+  const values = new Map((await database.readValues()).map((column) => [column.name.toLowerCase(), column.values]));
+  const shown = new Map((await database.readViews()).map((column) => [column.name.toLowerCase(), column.values]));
+  const wanted = edited.views!.flatMap((view) =>
+    (isListed(script, view) ? view.properties! : []).flatMap((field): readonly [string, string | undefined][] => {
+      const source = findSource(edited, [view.id, field.id]);
+      const name = nameFully(edited, view, field).toLowerCase();
+      return isOff(edited, field) ? [] : [[name, source ? values.get(source.toLowerCase()) : shown.get(name)]];
+    }),
+  );
+  expect(new Map([...shown].toSorted()), `${edit}\n${script}`).toEqual(new Map(wanted.toSorted()));
+};
+
+interface Editing {
+  readonly pick: Chance['pick'];
+  readonly steps: number;
+  readonly check?: typeof checkColumns;
+}
+
+const editRandomly = async ({ pick, steps, check }: Editing): Promise<Model> => {
   const preloadedState = { targets: new Map([[target.target.link, target]]), mainModel: model, layout: emptyLayout };
   const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
-  for (let step = 0; step < 25; step += 1) {
-    const name = step === 0 ? '' : pick(Object.keys(edits));
+  for (let step = 0; step < steps; step += 1) {
+    const name = pick(Object.keys(edits));
     const { mainModel: before } = getState();
     try {
-      if (name) dispatch(edits[name]!(createChance(target, before, pick)));
+      dispatch(edits[name]!(createChance(target, before, pick)));
     } catch (error) {
       if (!(error instanceof NothingToPick)) throw new Error(`Step ${step}, ${name}`, { cause: error });
     }
-    const { mainModel: edited } = getState();
-    if (edited === before && step > 0) continue;
-
-    await database.clear();
-    const script = await writeDdl(edited, { format: 'redshift' });
-    await database.run(script).catch((error: unknown) => {
-      throw new Error(`Step ${step}, ${name}`, { cause: error });
-    });
-    await database.fill();
-    const values = new Map((await database.readValues()).map((column) => [column.name, column.values]));
-    const shown = await database.readViews();
-    // Views that need what is switched off are comments.
-    const isCreated = (view: TreeItem): boolean =>
-      new RegExp(`^CREATE VIEW \\w+\\.${getNameInDatabase(view)}\\b`, 'm').test(script);
-    const listed = edited.views!.filter(isCreated).flatMap((view) =>
-      view.properties!.flatMap((field) => {
-        const source = findSource(edited, [view.id, field.id]);
-        const name = nameFully(edited, view, field);
-        return isOff(edited, field) ? [] : { name, values: source && values.get(source) };
-      }),
-    );
-    const byName = new Map(shown.map((column) => [column.name.toLowerCase(), column.values]));
-    const wanted = listed.map((column) => ({
-      ...column,
-      values: column.values ?? byName.get(column.name.toLowerCase()),
-    }));
-    const sort = (columns: readonly { readonly name: string; readonly values: string | undefined }[]) =>
-      columns.map(({ name: column, values: all }) => `${column.toLowerCase()}: ${all}`).toSorted();
-    expect(sort(shown), `Step ${step}, ${name}\n${script}`).toEqual(sort(wanted));
+    if (getState().mainModel !== before) await check?.(getState().mainModel, `Step ${step}, ${name}`);
   }
+  return getState().mainModel;
+};
+
+test.each(listSeeds(6))('each column of a view holds what its source holds, after any edit (seed %i)', async (seed) => {
+  await editRandomly({ pick: createPicker(seed), steps: 25, check: checkColumns });
+});
+
+test.each(listSeeds(6))('and after the edits of two people are merged (seed %i)', async (seed) => {
+  const pick = createPicker(seed);
+  const [left, right] = [await editRandomly({ pick, steps: 5 }), await editRandomly({ pick, steps: 5 })];
+  const toDocument = (each: Model) => ({ model: each, layout: emptyLayout });
+  const sides = { target, left: toDocument(left), right: toDocument(right) };
+  const { comparison, decisions } = atOnce(compareWithBase(sides, toDocument(model)));
+  await checkColumns(atOnce(mergeModels(comparison, decisions)).model, 'Merged');
 });

@@ -17,6 +17,8 @@ export interface ViewEdit {
   readonly before: Model;
   readonly old: View;
   readonly view: View;
+  /** The versions that were merged. Nobody has put the fields in their order then. */
+  readonly versions?: readonly Model[];
 }
 
 interface EditedColumns {
@@ -29,7 +31,7 @@ export const readColumnsOfView = (model: Model, view: View): ReadColumns | undef
   readColumns(textOrEmpty(view.selectStatement), (source) => findSourcesOfView(model, view, source));
 
 /** Changes the select list of a view's query as somebody has changed the fields of the view. */
-export const editColumns = ({ model, before, old, view }: ViewEdit): EditedColumns => {
+export const editColumns = ({ model, before, old, view, versions }: ViewEdit): EditedColumns => {
   const query = textOrEmpty(view.selectStatement);
   const fields = view.properties ?? [];
   const isLost = (field: Field): boolean => field.refIdPath !== undefined && !isThere(model, field.refIdPath);
@@ -46,7 +48,7 @@ export const editColumns = ({ model, before, old, view }: ViewEdit): EditedColum
 
   const pairs = pairFields(read.columns, old.properties);
   const places = new Map(read.columns.map((column, place) => [pairs[place]?.id, column]));
-  const wanted = arrange({ model, view, read, places, old });
+  const wanted = arrange({ model, view, read, places, old, versions });
   if (typeof wanted === 'string') return refuse(wanted);
 
   const obstacle = findObstacle(read, wanted);
@@ -84,10 +86,7 @@ const outlineFields = (fields: readonly Field[] = []): string =>
 const hasSameFields = ({ properties: one = [] }: View, { properties: other = [] }: View): boolean =>
   one.length === other.length && one.every(({ id }, place) => id === other[place]?.id);
 
-interface Arrangement {
-  readonly model: Model;
-  readonly old: View;
-  readonly view: View;
+interface Arrangement extends Omit<ViewEdit, 'before'> {
   readonly read: ReadColumns;
   /** The columns of the query by the ids of the old fields. */
   readonly places: ReadonlyMap<string | undefined, { readonly item: number; readonly isOfStar: boolean }>;
@@ -95,15 +94,18 @@ interface Arrangement {
 
 /** The select list that has the columns of the view: present items by their places, and new ones. */
 const arrange = (given: Arrangement): readonly (number | string)[] | Obstacle => {
-  const { model, old, view, read, places } = given;
+  const { model, old, view, read, places, versions } = given;
   const fields = view.properties ?? [];
   const isShownByStar = createStarTest(given);
   const wanted: (number | string)[] = [];
   for (const field of fields) {
     const column = places.get(field.id);
     if (column?.isOfStar) {
-      if (wanted.at(-1) === column.item) continue;
-      if (wanted.includes(column.item)) return 'star';
+      const place = wanted.indexOf(column.item);
+      // What came into the midst of them goes behind them.
+      const isStrange = wanted.slice(place + 1).some((each) => typeof each === 'number');
+      if (place >= 0 && isStrange && !versions) return 'star';
+      if (place >= 0) continue;
     }
     if (column) wanted.push(column.item);
     else if (!indexById(old.properties).has(field.id) && !isShownByStar(field)) {
@@ -117,7 +119,7 @@ const arrange = (given: Arrangement): readonly (number | string)[] | Obstacle =>
     list.flatMap((field) =>
       places.get(field.id)?.isOfStar && (!field.refIdPath || isThere(model, field.refIdPath)) ? field.id : [],
     );
-  if (!isEqual(listStarred(old.properties), listStarred(fields))) return 'star';
+  if (!versions && !isEqual(listStarred(old.properties), listStarred(fields))) return 'star';
 
   // Some items have no field: a star without columns, and what an earlier version has left behind.
   const known = new Set([...places].flatMap(([id, { item, isOfStar }]) => (id === undefined || isOfStar ? [] : item)));
@@ -138,7 +140,7 @@ const createStarTest = ({ model, view, places }: Arrangement): ((field: Field) =
 };
 
 /** Writes a new item for the select list. Undefined if the query doesn't read what it should show. */
-const writeItem = ({ model, old, view, read, places }: Arrangement, field: Field): string | undefined => {
+const writeItem = ({ model, old, view, read, places, versions }: Arrangement, field: Field): string | undefined => {
   const query = textOrEmpty(view.selectStatement);
   const name = getNameInDatabase(field);
   const withName = (value: string, present: string): string =>
@@ -159,6 +161,15 @@ const writeItem = ({ model, old, view, read, places }: Arrangement, field: Field
     (each) => !field.refIdPath && !each.refIdPath && places.has(each.id) && nameOriginal(each) === nameOriginal(field),
   );
   const item = original && read.list.items[places.get(original.id)?.item ?? -1];
-  if (!item || item.star) return undefined;
-  return withName(getValue(query, item), toName(item.name));
+  if (item && !item.star) return withName(getValue(query, item), toName(item.name));
+  return versions?.map((version) => findItem(version, view, field)).find((each) => each !== undefined);
+};
+
+/** The item of a column that one of two merged versions has added to the query. */
+const findItem = (version: Model, { id }: View, field: Field): string | undefined => {
+  const view = indexById(version.views).get(id);
+  const { list, columns = [] } = (view && readColumnsOfView(version, view)) ?? {};
+  const place = pairFields(columns, view?.properties).findIndex((each) => each?.id === field.id);
+  const item = list?.items[columns[place]?.item ?? -1];
+  return item && !item.star ? textOrEmpty(view?.selectStatement).slice(item.start, item.end) : undefined;
 };

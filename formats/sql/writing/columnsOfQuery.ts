@@ -30,7 +30,9 @@ export const describeColumnsOfQuery = ({
   });
   const pairs = shown && pairFields(shown, fields);
   // A delta only has the columns that matter, so a star may stand for others.
-  const isWhole = pairs && (!shown.some(({ isOfStar }) => isOfStar) || fields.every((field) => pairs.includes(field)));
+  const isHidden = ({ refIdPath: [ownerId, fieldId = ''] = [] }: Field): boolean =>
+    read?.tables.some(({ owner }) => owner?.id === ownerId && !indexById(owner?.properties).has(fieldId)) ?? false;
+  const isWhole = pairs && !(shown.some(({ isOfStar }) => isOfStar) && fields.some(isHidden));
   if (!read || !isWhole) return { query, columns, listsColumns: findListing(query, columns) };
 
   const described = shown.map((column, place) => {
