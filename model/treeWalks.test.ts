@@ -56,14 +56,6 @@ test('goes on in the children that the change put there', () => {
   expect(mapProperties([group('empty')], fill)).toEqual([group('empty', { ...text('added'), seen: true } as Field)]);
 });
 
-test('enters a definition once when references were expanded into copies of it', () => {
-  const copy = (id: string): Field => ({ ...group(id, text('city')), ref: 'address' });
-
-  const changed = mapProperties([copy('home'), copy('work')], (field) => field, { visitedReferences: new Set() });
-
-  expect(changed).toEqual([copy('home'), { id: 'work', type: 'document', ref: 'address' }]);
-});
-
 test('a compared item has the fields of its other side changed too', () => {
   const compared = { ...customer, role: { roleType: 'entity', properties: [text('old')] } };
 

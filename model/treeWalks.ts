@@ -18,31 +18,19 @@ export interface Start {
 /** What comes back takes the item's place, and the walk goes on in its children. */
 export type ChangeItem = <Item extends TreeItem>(item: Item, place: Place) => Item;
 
-/**
- * Changes fields and all below them, parents first. Fields that stay as they are are shared.
- * @param start.visitedReferences keeps a walk over references that were expanded into copies of their definitions from
- * entering the same definition twice: later copies lose their children
- */
+/** Changes fields and all below them, parents first. Fields that stay as they are are shared. */
 export const mapProperties = (
   fields: readonly Field[] | undefined,
   change: (field: Field, place: Place) => Field,
-  start: Start & { readonly visitedReferences?: Set<Id> } = {},
-): readonly Field[] => {
-  const { path = [], parent, visitedReferences } = start;
-
-  return mapList(fields ?? noFields, (field) => {
+  { path = [], parent }: Start = {},
+): readonly Field[] =>
+  mapList(fields ?? noFields, (field) => {
     const changed = change(field, { path: [...path, field.id], parent });
-
-    if (visitedReferences && field.ref !== undefined) {
-      if (visitedReferences.has(field.ref)) return withoutProperties(changed);
-      visitedReferences.add(field.ref);
-    }
     if (!changed.properties) return changed;
 
-    const below = { path: [...path, changed.id], parent: changed, visitedReferences };
+    const below = { path: [...path, changed.id], parent: changed };
     return withProperties(changed, mapProperties(changed.properties, change, below));
   });
-};
 
 /** Changes items, the fields below them, and their internal definitions. One item gives one, a list gives a list. */
 export function mapPropertiesWithDefinitions<Item extends TreeItem>(
@@ -113,12 +101,6 @@ const noFields: readonly Field[] = [];
 
 const withProperties = <Item extends TreeItem>(item: Item, properties: readonly Field[]): Item =>
   !item.properties || properties === item.properties ? item : { ...item, properties };
-
-const withoutProperties = (field: Field): Field => {
-  const { properties, ...rest } = field;
-
-  return properties ? rest : field;
-};
 
 const mapDefinitions = <Item extends TreeItem>(item: Item, change: ChangeItem, { path, parent }: Start): Item => {
   const { definitions } = item;

@@ -3,7 +3,8 @@ import { createOutline } from './content/chapters.ts';
 import { numberSections } from './outline.ts';
 import { printHtml } from './printing/printHtml.ts';
 import { listPictures, printMarkdown, type PictureFile } from './printing/printMarkdown.ts';
-import type { DocumentationRequest } from './request.ts';
+import type { PrintRequest } from './printing/printRequest.ts';
+import type { DocumentationRequest, DocumentFormat } from './request.ts';
 
 export interface Documentation {
   /**
@@ -27,9 +28,16 @@ export const writeDocumentation = async (request: DocumentationRequest): Promise
     anchor,
     depth: depthInContents,
   }));
-  const printing = { outline, numbering, shelf };
-  const known = { textCount: numbering.sections.length, bookmarks };
-  if (format === 'md')
-    return { ...known, texts: printMarkdown({ ...printing, pictureFolder }), pictures: listPictures(printing) };
-  return { ...known, texts: printHtml(printing, format === 'pdf' ? 'paper' : 'screen') };
+  const printed = printers[format]({ outline, numbering, shelf, pictureFolder });
+  return { ...printed, textCount: numbering.sections.length, bookmarks };
+};
+
+type Printer = (
+  request: PrintRequest & { readonly pictureFolder: string },
+) => Pick<Documentation, 'texts' | 'pictures'>;
+
+const printers: Readonly<Record<DocumentFormat, Printer>> = {
+  html: (request) => ({ texts: printHtml(request, 'screen') }),
+  pdf: (request) => ({ texts: printHtml(request, 'paper') }),
+  md: (request) => ({ texts: printMarkdown(request), pictures: listPictures(request) }),
 };
