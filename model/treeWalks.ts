@@ -1,6 +1,6 @@
 import { mapSliced, type Sliced } from '../common/breathe.ts';
 import type { Definitions, Field, ReferenceDiff, TreeItem } from './field.ts';
-import type { Id, IdPath } from './ids.ts';
+import type { IdPath } from './ids.ts';
 import { haveSameItems, mapList } from './lists.ts';
 
 /** Where a walk has come to: the ids down to the item, itself included, and the item above it. */
