@@ -1,9 +1,10 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
 import { collectTableNames } from './tableNames.ts';
-import { selfWords } from './wordLists.ts';
-import { readColumnName, tokenize, tokenizeTableName } from './words.ts';
+import { naturalKeyWords, selfWords, synonymGroups } from './wordLists.ts';
+import { listTails, readColumnName, tokenize, tokenizeTableName } from './words.ts';
 
 interface Reference {
   readonly model: Model;
@@ -24,16 +25,27 @@ export const refersByName = ({ model, parent, key, column, isInParent }: Referen
   if (name === '' || own.ending !== ofKey.ending) return false;
 
   const { words, name: table } = readTableName(parent);
-  if (isInParent) return selfWords.has(name) || (name !== table && name.endsWith(table));
-  if (name === keyName) return own.ending !== '';
+  const names = listTableNames(model.collections ?? []);
+  const isOfOther = name !== table && names.whole.has(name);
+  if (isInParent) return !isOfOther && namesOtherRow(own, words);
+  // Where doctors have the key of a person, a `person_id` elsewhere is any person's.
+  if (name === keyName) return !isOfOther && (own.ending !== '' || name === table || naturalKeyWords.has(name));
   if (name === table + keyName) return true;
 
   // `dept_id` refers to the departments, unless others may be meant.
   const isCalledAfterKey = keyName === '' || name.endsWith(keyName);
   const short = own.stem.slice(0, own.stem.length - ofKey.stem.length);
   if (!isCalledAfterKey || short.length === 0 || short[0]?.[0] !== words[0]?.[0]) return false;
-  const names = collectTableNames((model.collections ?? []).map(readTableName));
   return !names.whole.has(short.join('')) && String(names.findLongForms(short)) === table;
+};
+
+/** Whether a column is called after another row of its table: `parent_id`, or `main_category_id` in the categories. */
+const namesOtherRow = ({ stem }: Name, table: readonly string[]): boolean => {
+  const name = stem.join('');
+  // A department's manager is an employee.
+  const roles = synonymGroups.filter((group) => group.roles.has(name));
+  if (selfWords.has(name)) return roles.every(({ tables }) => tables.includes(table.at(-1) ?? ''));
+  return listTails(stem).slice(1).includes(table.join(''));
 };
 
 /** Whether a column is called what many tables call one of their own: `name`, `code` or `id`. */
@@ -43,6 +55,8 @@ export const isCalledLikeMany = (column: Field): boolean => {
 };
 
 type Name = ReturnType<typeof readColumnName>;
+
+const listTableNames = memoize((tables: readonly TreeItem[]) => collectTableNames(tables.map(readTableName)));
 
 const readTableName = (table: TreeItem) => {
   const words = tokenizeTableName(getNameInDatabase(table));

@@ -45,7 +45,7 @@ const roleGroups = [
     roles: setOf('user author owner creator editor assignee reporter approver requester reviewer sender recipient by'),
     tables: ['user', 'member', 'person', 'account', 'employee'],
   },
-  { roles: setOf('manager mgr supervisor rep clerk'), tables: ['employee', 'staff', 'emp'] },
+  { roles: setOf('manager mgr supervisor boss rep clerk'), tables: ['employee', 'staff', 'emp'] },
   { roles: setOf('customer client buyer'), tables: ['customer', 'client'] },
   { roles: setOf('supplier vendor'), tables: ['supplier', 'vendor'] },
 ];

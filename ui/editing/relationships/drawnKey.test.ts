@@ -94,6 +94,41 @@ test.each<[string, readonly string[], readonly string[], readonly string[]]>([
     ],
   ],
   [
+    'a column that is called after something else refers to that',
+    [
+      'department: id int | manager_id int',
+      'item: id int | line_item_id int',
+      'line_item: id int',
+      'ward: id int | steward_id int',
+      'person: id int',
+      'doctor: person_id int',
+      'patient: id int | person_id int',
+    ],
+    ['department.id > department', 'item.id > item', 'ward.id > ward', 'doctor.person_id > patient'],
+    [
+      'department (parent_id) > department (id)',
+      'item (parent_id) > item (id)',
+      'ward (parent_id) > ward (id)',
+      'patient (doctor_person_id) > doctor (person_id)',
+    ],
+  ],
+  [
+    'a name that means one thing everywhere refers to it, as do all names of a longer key together',
+    [
+      'product: sku char',
+      'currency: currency char',
+      'price: id int | sku char, currency char',
+      'room: building char, room_no int',
+      'lesson: id int | building char, room_no int',
+    ],
+    ['product.sku > price', 'currency.currency > price', 'room.room_no > lesson'],
+    [
+      'price (sku) > product (sku)',
+      'price (currency) > currency (currency)',
+      'lesson (building, room_no) > room (building, room_no)',
+    ],
+  ],
+  [
     'the column that is pointed at has the type that every new one gets',
     ['company: id int', 'contact: id int | employer'],
     ['company.id > contact.employer'],

@@ -110,7 +110,8 @@ const findParentColumns = ({ target }: FieldEditing, { parent, child }: Tables):
 
   // Where no column is marked as the key, it is the one that the foreign key is called after, or the “id”.
   const columns = primary.length > 0 ? primary : (item.properties ?? []);
-  const isNamesake = (column: Field): boolean => nameForeignKey(parent, column).includes(child.drawn?.name ?? '');
+  const isNamesake = (column: Field): boolean =>
+    nameForeignKey({ parent, child }, column).includes(child.drawn?.name ?? '');
   const meant = columns.find(isNamesake) ?? columns.find(({ name = '' }) => plainId.test(name)) ?? primary[0];
   return meant ? [meant] : [];
 };
@@ -131,7 +132,7 @@ const findPartners = (
     const type = resolveReference(editing, column);
     const isNamesake = ({ name }: Field): boolean => name === column.name && !plainId.test(name ?? '');
     const refers = (field: Field): boolean =>
-      nameForeignKey(parent, column).at(-1) === field.name ||
+      nameForeignKey({ parent, child }, column).at(-1) === field.name ||
       refersByName({
         model: editing.model,
         parent: parent.owner,
@@ -139,9 +140,11 @@ const findPartners = (
         column: field,
         isInParent: parent.item === child.item,
       }) ||
-      // Tables whose rows belong to the same tenant have that in their keys. Where no database checks what is drawn, a
-      // namesake does no harm.
-      (isNamesake(field) && (!getWrittenDialect(editing.target) || (columns.length > 1 && primary.includes(field))));
+      // Tables whose rows belong to the same tenant have that in common, as a class has its building with its room. Where
+      // no database checks what is drawn, a namesake does no harm.
+      (isNamesake(field) &&
+        (!getWrittenDialect(editing.target) ||
+          (columns.length > 1 && (primary.includes(field) || !isCalledLikeMany(column)))));
     const isMeant = (field: Field): boolean =>
       !taken.has(field) &&
       !field.parentRelationship &&
@@ -151,7 +154,7 @@ const findPartners = (
     return partners.find(isNamesake) ?? partners[0];
   };
 
-  const drawnPlace = child.drawn ? findPlaceOf(editing, { parent, columns, field: child.drawn }) : -1;
+  const drawnPlace = child.drawn ? findPlaceOf(editing, { parent, child, columns, field: child.drawn }) : -1;
   return columns.map((column, place) => {
     const partner = place === drawnPlace ? child.drawn : find(column);
     if (partner) taken.add(partner);
@@ -162,11 +165,11 @@ const findPartners = (
 /** Which column of the parent's key a field means that was drawn to it, or to its whole table. */
 const findPlaceOf = (
   editing: FieldEditing,
-  { parent, columns, field }: { readonly parent: Table; readonly columns: readonly Field[]; readonly field: Field },
+  { parent, child, columns, field }: Tables & { readonly columns: readonly Field[]; readonly field: Field },
 ): number => {
   const places = [
     columns.findIndex((column) => column === parent.drawn),
-    columns.findIndex((column) => nameForeignKey(parent, column).includes(field.name ?? '')),
+    columns.findIndex((column) => nameForeignKey({ parent, child }, column).includes(field.name ?? '')),
     // The last column of a key tells apart what the others have in common.
     columns.findLastIndex((column) =>
       hasTypeToJoin(editing.target, resolveReference(editing, field), resolveReference(editing, column)),
@@ -176,12 +179,14 @@ const findPlaceOf = (
 };
 
 /**
- * The names under which another table refers to a column, the likelier ones first. The “id” of another table is its own,
- * so what refers to this one says whose it is: “company_id”.
+ * The names under which a table refers to a column, the likelier ones first. The “id” of another table is its own, so
+ * what refers to this one says whose it is: “company_id”.
  */
-const nameForeignKey = ({ owner }: Table, column: Field, kind?: NameKind): readonly string[] => {
+const nameForeignKey = ({ parent, child }: Tables, column: Field, kind?: NameKind): readonly string[] => {
   const name = getObjectName(column, kind);
-  const ofOwner = `${getObjectName(owner, kind)}_${name.replace(/^_/, '')}`;
+  const plain = name.replace(/^_/, '');
+  if (parent.item === child.item) return [`parent_${plain}`];
+  const ofOwner = `${getObjectName(parent.owner, kind)}_${plain}`;
   return plainId.test(name) ? [ofOwner] : [name, ofOwner];
 };
 
@@ -196,14 +201,9 @@ const nameColumn = (
 ): Named => {
   const siblings = [...(child.item.properties ?? []), ...added];
   const isUnclear = getWrittenDialect(target) && isCalledLikeMany(column);
-  const isInParent = parent.item === child.item;
-  const toNames = (kind?: NameKind): readonly string[] =>
-    isInParent
-      ? [`parent_${getObjectName(column, kind).replace(/^_/, '')}`]
-      : nameForeignKey(parent, column, kind).slice(isUnclear ? -1 : 0);
-  const names = toNames();
+  const names = nameForeignKey({ parent, child }, column).slice(isUnclear ? -1 : 0);
   const name = names.find((each) => !siblings.some((field) => field.name === each)) ?? names.at(-1) ?? '';
-  const code = toNames('technical').at(names.indexOf(name) - names.length);
+  const code = nameForeignKey({ parent, child }, column, 'technical').at(names.indexOf(name) - names.length);
   return createNamer('name', siblings)({ name, ...((column.code || parent.owner.code) && code && { code }) });
 };
 
