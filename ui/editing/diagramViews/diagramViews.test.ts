@@ -109,7 +109,8 @@ test('selected boxes are aligned on the diagram in front, and on no other', () =
   dispatch(alignSelectedBoxes('left'));
   expect(getState().layout.erd.map(({ x }) => x)).toEqual([100, 500, 100]);
 
-  dispatch(openTab({ id: 'overview', keepsSelection: true }));
+  dispatch(openTab({ id: 'overview' }));
+  dispatch(selectBoxes(['customers', 'openOrders']));
   const before = getState().layout;
   dispatch(alignSelectedBoxes('left'));
   expect(getState().layout.erd).toBe(before.erd);

@@ -141,6 +141,18 @@ test.each<[string, readonly string[], readonly string[], readonly string[]]>([
     ['invoice (tenant, account_no) > account (tenant, no)'],
   ],
   [
+    'what keys have in common stays so, also where it is a foreign key itself',
+    ['tenant: tenant_id int', 'customer: tenant_id int, customer_no int', 'order: tenant_id int, order_no int'],
+    ['tenant > customer', 'tenant > order', 'customer > order', 'customer > order', 'order.order_no > order'],
+    [
+      'customer (tenant_id) > tenant (tenant_id)',
+      'order (tenant_id) > tenant (tenant_id)',
+      'order (tenant_id, customer_no) > customer (tenant_id, customer_no)',
+      'order (tenant_id, customer_customer_no) > customer (tenant_id, customer_no)',
+      'order (tenant_id, parent_order_no) > order (tenant_id, order_no)',
+    ],
+  ],
+  [
     'a part of the own key may lead to the table that it comes from',
     ['bill: bill_no int', 'line: bill_no int, line_no int'],
     ['bill.bill_no > line'],

@@ -145,9 +145,11 @@ const findPartners = (
       (isNamesake(field) &&
         (!getWrittenDialect(editing.target) ||
           (columns.length > 1 && (primary.includes(field) || !isCalledLikeMany(column)))));
+    // Only the last column of a key tells its rows apart. Others may have the tenant in common, who has a key, too.
+    const isShared = column !== columns.at(-1);
     const isMeant = (field: Field): boolean =>
       !taken.has(field) &&
-      !field.parentRelationship &&
+      (isShared || !field.parentRelationship) &&
       !isOnlyKey(field) &&
       (isUntouched(editing, child, field) || hasTypeToJoin(editing.target, resolveReference(editing, field), type));
     const partners = properties.filter((field) => isMeant(field) && refers(field));

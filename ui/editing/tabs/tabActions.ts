@@ -15,14 +15,12 @@ interface ShownTab {
   readonly id: Id;
   /** The page to show; the one that was last in front when left out. */
   readonly page?: string;
-  /** Leaves the selection as it is. */
-  readonly keepsSelection?: boolean;
 }
 
 /**
  * Opens an entity, a view, a graph connection or a diagram view in a tab of its own, or brings its tab to the front.
  */
-export const openTab = ({ id, page, keepsSelection = false }: ShownTab): Thunk =>
+export const openTab = ({ id, page }: ShownTab): Thunk =>
   function openTabAction(dispatch, getState) {
     const { mainModel, centralPane, selection } = getState();
     const object = findObject(mainModel, id);
@@ -35,8 +33,8 @@ export const openTab = ({ id, page, keepsSelection = false }: ShownTab): Thunk =
     dispatch(topTabShown({ id, page: shownPage }));
     // On these pages one works with parts of the object, which stay selected. If something else were, keys and panes
     // would change that.
-    const isInside = getSelectedItems(selection).some(({ path }) => path.includes(id));
-    if (keepsSelection || (isInside && pagesOfParts.has(shownPage))) return;
+    const isInside = getSelectedItems(selection).every(({ path }) => path.includes(id));
+    if (isInside && pagesOfParts.has(shownPage)) return;
 
     const category = object.type === 'graphConnection' ? 'relationship' : object.type;
     dispatch(setSelectedObject({ category, path: [id] }));

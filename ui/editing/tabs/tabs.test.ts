@@ -6,7 +6,7 @@ import { renameItem } from '../names/renameItem.ts';
 import { topTabShown } from '../../store/centralPane.ts';
 import { undo } from '../../store/history.ts';
 import { getOpenTabs, getShownDiagram } from '../../store/openTabs.ts';
-import { setSelectedObject } from '../selection/selectObjects.ts';
+import { getSelectedItems, selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { closeTab, openSelectedTabs, openTab } from './tabActions.ts';
 import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabTexts.ts';
 
@@ -48,6 +48,11 @@ test('what is opened is selected, unless a part of it is', () => {
   expect(getState().selection.selectedObject).toEqual(customerId);
   dispatch(openTab({ id: 'orders' }));
   expect(getState().selection.selectedObject).toEqual({ category: 'collection', path: ['orders'] });
+
+  dispatch(selectBoxes(['orders', 'customers']));
+  dispatch(openSelectedTabs);
+  expect(getOpenTabs(getState()).shown?.id).toBe('customers');
+  expect(getSelectedItems(getState().selection)).toEqual([{ category: 'collection', path: ['customers'] }]);
 });
 
 test('a diagram view in front is what commands work on, by whichever road it was opened', () => {
