@@ -5,7 +5,8 @@ import { readTypedTexts, watchTyping } from './typedTexts.tsx';
 test('what is typed is kept until it is applied, with the name of its place; secrets never are', () => {
   watchTyping();
   document.body.innerHTML = `
-    <aside><h2>orders</h2><label>Technical name<input id="code"></label></aside>
+    <aside class="pane"><h2>orders</h2><label>Technical name<input id="code"></label></aside>
+    <textarea id="comment"></textarea>
     <dialog open><h2>Login</h2>
       <label>Host<input id="host"></label>
       <label>Password<input id="hidden" type="password"></label>
@@ -13,7 +14,7 @@ test('what is typed is kept until it is applied, with the name of its place; sec
       <label>Connection string<input id="address" autocomplete="off"></label>
     </dialog>`;
   const find = (id: string) => document.getElementById(id) as HTMLInputElement;
-  for (const id of ['code', 'host', 'hidden', 'shown', 'address']) {
+  for (const id of ['code', 'comment', 'host', 'hidden', 'shown', 'address']) {
     find(id).focus();
     find(id).value = `typed into ${id}`;
     find(id).dispatchEvent(new Event('input', { bubbles: true }));
@@ -21,7 +22,11 @@ test('what is typed is kept until it is applied, with the name of its place; sec
       expect(readTypedTexts()).toEqual([{ place: 'orders, Technical name', text: 'typed into code' }]);
     }
   }
-  expect(readTypedTexts()).toEqual([{ place: 'Login, Host', text: 'typed into host' }]);
+  expect(readTypedTexts()).toEqual([
+    { place: '', text: 'typed into comment' },
+    { place: 'Login, Host', text: 'typed into host' },
+  ]);
+  find('comment').value = '';
   document.querySelector('dialog')?.remove();
   expect(readTypedTexts()).toEqual([]);
 });

@@ -12,14 +12,21 @@ type CodePlace = Element & { readonly env?: { readonly editor: { getValue(): str
 const passing =
   '[type=password], [type=search], [type=checkbox], [type=radio], [autocomplete=off], [autocomplete^=new]';
 
+const isTextInput = (target: unknown): target is TextInput =>
+  (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) && !target.matches(passing);
+
 /** From then on, `readTypedTexts` knows what is being typed. */
 export const watchTyping = (): void => {
-  const isTextInput = (target: unknown): target is TextInput =>
-    (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) && !target.matches(passing);
-  addEventListener('input', ({ target }) => isTextInput(target) && typedIn.add(target), { capture: true });
-  // Outside of a dialog, a text is applied when the person leaves its input, or presses Enter.
+  const remember = ({ target }: Event): void => {
+    // Code beside the model reports each letter to its feature.
+    if (isTextInput(target) && (target.closest('dialog') || !target.closest('.ace_editor'))) typedIn.add(target);
+  };
+  addEventListener('input', remember, { capture: true });
+  // In the panes of a model, a text is applied when the person leaves its input, or presses Enter. A dialog waits for its
+  // button, and so does a long text elsewhere, such as a comment on a pull request: it is emptied then.
   const forget = ({ target }: Event): void => {
-    if (isTextInput(target) && !target.closest('dialog')) typedIn.delete(target);
+    const isLong = target instanceof HTMLTextAreaElement && !target.closest('.pane');
+    if (isTextInput(target) && !isLong && !target.closest('dialog')) typedIn.delete(target);
   };
   addEventListener('blur', forget, { capture: true });
   addEventListener(
