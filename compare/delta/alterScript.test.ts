@@ -488,6 +488,22 @@ test('a table that is only deactivated, with the view that reads it, gives a scr
   expect(script.split('\n').filter((line) => line && !/^-- [^-]/.test(line))).toEqual([]);
 });
 
+test('a view comes with the first column of its table, which no database has without one', async () => {
+  const present = await modelOfDdl(orders);
+  const [table] = present.collections!;
+  const views = [
+    {
+      id: 'v',
+      name: 'v',
+      bucketId: table!.bucketId,
+      viewOn: table!.id,
+      properties: [{ id: 'c', name: 'c', type: 'string' }],
+    },
+  ];
+  const old = { ...present, views, collections: [{ ...table!, properties: [], primaryKey: [] }] };
+  expect(await writeAlter(old, { ...present, views }, { matching: 'id' })).toContain('CREATE VIEW [s].[v]');
+});
+
 test('a view whose query and tables are the same stays, whatever else the model says of it', async () => {
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const views = old.views?.map((view) => ({ ...view, viewOn: '', properties: [], comments: 'Seldom used' }));

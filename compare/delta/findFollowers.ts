@@ -187,12 +187,14 @@ const isCalledOtherwise = (models: Versions<Model>, [sourceId = '', fieldId]: Id
     const source = findInLists<TreeItem>([model.collections, model.views], sourceId);
     const container = indexById(model.buckets).get(String(source?.bucketId));
     const field = source && fieldId ? indexById(source.properties).get(fieldId) : undefined;
-    return [source, container, field].map(
-      (item) => item && [getObjectName(item, 'technical'), item.isActivated !== false],
-    );
+    return [source, container, field].map((item) => item && [getObjectName(item, 'technical'), isThere(item)]);
   });
   return !isEqual(old, now);
 };
+
+/** No database has a table without columns. */
+const isThere = ({ isActivated, collectionName, properties = [] }: TreeItem): boolean =>
+  isActivated !== false && (collectionName === undefined || properties.some((field) => field.isActivated !== false));
 
 /** Views that read a view that is made anew, or a table that is gone, renamed or has other columns. */
 const findViewsAbove = (
