@@ -117,6 +117,7 @@ const compareAgain = (
     const given = getState().comparing.request?.isReview === true && (file.isSwapped ? 'left' : 'right');
     const kept = isUntouched ? getStartingDecisions(compared, given) : file.decisions;
     const decisions = takeAlong && comparison ? takeAlong(file.decisions, comparison) : kept;
+    const found = isUntouched && comparison ? await dispatch(findLeftDecisions(comparison)) : undefined;
     dispatch(
       comparedFileChanged({
         ...change,
@@ -128,6 +129,7 @@ const compareAgain = (
             ? pickUndecided(file, decisions)
             : file.startingDecisions,
         ...(!isThere && { currentKey: differences[0]?.key }),
+        ...found,
       }),
     );
   };

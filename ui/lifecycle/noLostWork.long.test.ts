@@ -233,7 +233,14 @@ test('decisions about two models are asked about at a shutdown, and found again 
   };
   const countDecisions = () =>
     page.evaluate(() => globalThis.measuring!.store.getState().comparing.files.get(0)?.decisions.size);
+  const matchNames = async () => {
+    await page.select('.comparison-menu select', 'businessName');
+    await page.waitForFunction(
+      () => globalThis.measuring!.store.getState().comparing.files.get(0)?.controls.matching === 'businessName',
+    );
+  };
   await compare();
+  await matchNames();
   expect(await countDecisions()).toBe(0);
   await person.press('Alt+ArrowLeft');
   expect(await countDecisions()).toBe(1);
@@ -243,10 +250,14 @@ test('decisions about two models are asked about at a shutdown, and found again 
 
   await start();
   await compare();
+  // They were about other differences.
+  expect(await countDecisions()).toBe(0);
+  await matchNames();
   expect(await countDecisions()).toBe(1);
   await person.click('Close');
   await person.click('Close without saving');
   await compare();
+  await matchNames();
   expect(await countDecisions()).toBe(0);
 });
 
