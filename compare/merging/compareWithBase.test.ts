@@ -14,6 +14,8 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl, outlineTables } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
+import { getLinks } from '../../modelling/polyglot/links.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { polyglotShop, deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { changeDifference, changePropertyDifference } from '../visual/decisions.ts';
@@ -725,6 +727,34 @@ test('a derived model that one person updates and another one edits meanwhile is
   for (const { conflicts, model } of mergeBothWays({ model: base, layout: emptyLayout }, one!, other!)) {
     expect(conflicts).toEqual([]);
     expect(take(model, changed)).toBe(model);
+  }
+});
+
+test('who removes the link of a model to its source isn’t asked about what somebody else does in it', () => {
+  const { model } = deriveOrUpdate({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
+  const withTable = (changed: Model, id: string): Document => {
+    const collections = [...changed.collections!, entity(id, { bucketId: model.buckets![0]!.id })];
+    return { model: { ...changed, collections }, layout: emptyLayout };
+  };
+  const describe = (field: Field): Field => ({ ...field, description: 'ours' });
+  const edited = changeField(model, [model.collections![0]!.id, 'customers', 'customerId'], describe);
+  const own = breakAllLinks({ target: mongoDbTarget, model });
+
+  const sides = [withTable(own, 'a'), withTable(edited, 'b')] as const;
+  for (const merged of mergeBothWays({ model, layout: emptyLayout }, ...sides)) {
+    const { collections = [], buckets } = merged.model;
+    expect([merged.conflicts, getLinks(merged.model)]).toEqual([[], []]);
+    expect(collections.map(({ collectionName }) => collectionName).toSorted()).toEqual([
+      'a',
+      'b',
+      'customers',
+      'orders',
+    ]);
+    expect(new Set(collections.map(({ bucketId }) => bucketId))).toEqual(new Set([buckets![0]!.id]));
+    expect(collections.find(({ collectionName }) => collectionName === 'customers')).toMatchObject({
+      type: 'object',
+      properties: [{ name: 'customerId', description: 'ours' }, {}, {}],
+    });
   }
 });
 

@@ -30,7 +30,7 @@ import {
   type SideChanges,
 } from './sideChanges.ts';
 import { withLeftOut } from '../visual/decisions.ts';
-import { contentKeys } from '../visual/typeChanges.ts';
+import { findContentKey } from '../visual/typeChanges.ts';
 
 export interface ComparisonWithBase {
   /** Only what both sides have changed is in conflict. */
@@ -84,7 +84,7 @@ const decideByChanges = (root: ComparedRow, changes: BothChanges, former: Readon
     const isContent = contentOf !== undefined && isOnlyHere && !heldBy && decided === undefined && !isAddition;
     const decision = isContent ? { resolution: (contentOf === 'left') === (left !== undefined) } : decided;
     if (decision && types.length > 0) decisions.set(row.key, decision);
-    const chosen = [...contentKeys].flatMap((key) => decision?.properties?.[key] ?? [])[0];
+    const chosen = decision?.properties?.[findContentKey(row) ?? ''];
     const below = {
       contentOf: chosen,
       isKept: chosen !== undefined && findKeeper(row, changes) !== undefined,
@@ -109,7 +109,7 @@ interface Above {
 
 const hasOtherContent = (row: ComparedRow, { rows, modelId }: SideChanges): boolean => {
   const change = rows.get(row.key) ?? rows.get(identify(row, modelId));
-  return [...contentKeys].some((key) => hasChanged(change, key));
+  return change !== undefined && findContentKey(change) !== undefined;
 };
 
 /**
@@ -173,9 +173,17 @@ const decide = (
     const [own, other] = changes.find((sides) => sides.some((side) => hasChanged(side, difference.key))) ?? [];
     return decideProperty(difference, own?.properties, other?.properties);
   };
-  const properties = row.properties
-    .flatMap(decideNearest)
-    .map(([key, side]) => [key, (contentKeys.has(key) && keeper) || side] as const);
+  // Who has changed a property that another one decides about has that one's say, unless somebody has changed that, too.
+  const decideLeader = ({ key, decidedBy }: PropertyDifference): ReturnType<typeof decideProperty> => {
+    const leader = row.properties.find((each) => each.key === decidedBy);
+    const isLeft = leader && decideNearest(leader).length === 0;
+    return isLeft ? decided.flatMap(([changed, side]) => (changed === key ? [[leader.key, side]] : [])) : [];
+  };
+  const contentKey = findContentKey(row);
+  const decided = row.properties.flatMap(decideNearest);
+  const properties = [...decided, ...row.properties.flatMap(decideLeader)].map(
+    ([key, side]) => [key, (key === contentKey && keeper) || side] as const,
+  );
   return {
     ...(types.includes('moved') && isMovedHere && { moved: false }),
     ...(properties.length > 0 && { properties: Object.fromEntries(properties) }),

@@ -3,9 +3,10 @@ import { updatePipelineAfterEdit } from '../../formats/mongoDb/pipeline/updatePi
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { parseStages } from '../../formats/mongoDb/pipeline/shape.ts';
 import { updateQuery } from '../../formats/sql/views/updateMergedQueries.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
+import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { View } from '../../model/view.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
@@ -22,14 +23,24 @@ export const withoutConsequences = (comparison: Comparison): Comparison => {
     if (holdsObjects.has(category)) return children ? { ...row, children: mapList(children, visit) } : row;
     if (!namesFields.has(category) || properties.length === 0) return row;
 
-    const own = withoutLostFields(row).filter(({ key }) => !queryKeys.has(key) || !isConsequence(comparison, row));
+    const own = withoutLostFields(row).filter(
+      (difference) =>
+        !leadToSameFields(difference) && (!queryKeys.has(difference.key) || !isConsequence(comparison, row)),
+    );
     return { ...row, properties: own, types: types.filter((type) => type !== 'modified' || own.length > 0) };
   };
   return { ...comparison, root: visit(comparison.root) };
 };
 
 const holdsObjects: ReadonlySet<ComparedRow['category']> = new Set(['model', 'bucket', 'heading']);
-const namesFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view']);
+const namesFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'relationship']);
+
+/** Without the definition that an entity stood for, a relationship finds the same fields on a shorter way. */
+const leadToSameFields = ({ keyword, oldValue, currentValue }: PropertyDifference): boolean =>
+  (keyword === 'parentField' || keyword === 'childField') &&
+  isEqual(...([oldValue, currentValue].map((end) => mapIdPaths(end, nameEnds)) as [unknown, unknown]));
+
+const nameEnds = (path: IdPath): IdPath => [path[0] ?? '', path.at(-1) ?? ''];
 
 const queryKeys: ReadonlySet<string> = new Set(['pipeline', 'selectStatement']);
 

@@ -14,7 +14,7 @@ import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { areNamesWithoutCase } from './findSameObjects.ts';
-import { hasChanged, hasOtherHolder, identify, type BothChanges } from './sideChanges.ts';
+import { hasChanged, hasOtherHolder, identify, isModified, type BothChanges } from './sideChanges.ts';
 
 /** The ids of what a person must decide: there, changes of both sides meet. */
 export const findConflicts = (
@@ -111,7 +111,7 @@ const areMovedApart = ({ left, right }: BothChanges, own: ComparedRow, other: Co
 const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boolean => {
   const [isGone, isGoneThere] = [own, other].map(({ types }) => types.includes('deleted'));
   if (isPutElsewhere(own) !== isPutElsewhere(other)) return !(isGone && isGoneThere);
-  if (isGone !== isGoneThere) return (isGone ? other : own).types.includes('modified');
+  if (isGone !== isGoneThere) return isModified(isGone ? other : own);
   // Values that both sides have changed alike are no conflict.
   const values = new Map(own.properties.flatMap(listNewValues));
   const isOther = ([key, value]: readonly [string, unknown]): boolean =>

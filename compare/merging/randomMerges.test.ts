@@ -202,11 +202,15 @@ test.each(everyTarget)(
     const chosen = pick(pick([things, ...(fields.length > 0 ? [fields] : [])]));
     const item = { ...chosen, path: getReferenceRootPath(base.model, chosen.path) };
     // Others that go as well take their part of what both are in, such as a relationship.
-    // Containers and definitions leave something of themselves in the model.
+    // Containers and definitions leave something of themselves in the model, and another one's may be in two places.
     const left = run(base, deleteItems([item])).model;
     const others = [...things, ...fields].filter(
       ({ path: [id], path }) =>
-        id !== item.path[0] && id !== base.model.id && !isContainer(id) && getItemByPath(left, path),
+        !item.path.includes(path.at(-1) ?? '') &&
+        id !== item.path[0] &&
+        id !== base.model.id &&
+        !isContainer(id) &&
+        getItemByPath(left, path),
     );
     const also = others.length > 0 && !isContainer(item.path[0]) ? [pick(others)] : [];
     const deleting = run(base, deleteItems([item, ...also]));

@@ -5,7 +5,7 @@ import { collectIds } from '../../model/replaceIds.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { compareItem } from '../visual/compareItems.ts';
 import { getOwnRows, getRowsBelow } from '../visual/rows.ts';
-import { canShareChildren } from '../visual/typeChanges.ts';
+import { canShareChildren, findContentKey } from '../visual/typeChanges.ts';
 
 /** What one side has made of the version that both come from. */
 export interface SideChanges {
@@ -32,6 +32,11 @@ export interface BothChanges {
   /** What each side has deleted although the other one needs it. */
   readonly losses: { readonly left: ReadonlySet<Id>; readonly right: ReadonlySet<Id> };
 }
+
+/** Whether somebody has changed the object. That it no longer comes from another model says nothing about it. */
+export const isModified = (row: ComparedRow): boolean =>
+  row.types.includes('modified') &&
+  (findContentKey(row) !== undefined || row.properties.some(({ key }) => key !== 'refPath'));
 
 export const hasChanged = (row: ComparedRow | undefined, key: string): boolean =>
   row?.properties.some((each) => each.key === key) ?? false;
@@ -121,7 +126,7 @@ const listShifted = (siblings: readonly ComparedRow[]): readonly ComparedRow[] =
 const collectRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, Id>): void => {
   const stillThere = new Set<Id>();
   const visit = (row: ComparedRow, retyped: Id | undefined): void => {
-    const { item, left, right, properties, types, movedTo, elsewhere, path } = row;
+    const { item, left, right, types, movedTo, elsewhere, path } = row;
     if (types.includes('added')) collectIds(right, stillThere);
     if (left && !right && movedTo === undefined) {
       for (const id of collectIds(left)) removed.set(id, retyped ?? item.id);
@@ -130,8 +135,7 @@ const collectRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<I
       if (elsewhere !== undefined && !elsewhere.startsWith(`${path[0]}/`))
         removed.set(nameIn(path[0], item.id), item.id);
     }
-    const isRetyped =
-      left && right && (properties.some(({ key }) => key === 'refPath') || !canShareChildren(target, left, right));
+    const isRetyped = left && right && (findContentKey(row) === 'refPath' || !canShareChildren(target, left, right));
     if (isRetyped) removed.set(nameContent(item.id), item.id);
     for (const child of getOwnRows(row)) visit(child, isRetyped ? item.id : retyped);
   };
@@ -146,7 +150,7 @@ const collectNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   for (const difference of properties) collectMentioned(difference, needed, ownerId);
   const collectChild = category === 'diagramView' ? collectNewMember : collectNeeded;
   const areNeeded = children.map((child) => collectChild(child, needed));
-  const isChanged = types.includes('added') || types.includes('modified') || hasOtherHolder(row);
+  const isChanged = types.includes('added') || isModified(row) || hasOtherHolder(row);
   const isContentNeeded = areNeeded.includes(true);
   // If the other side deletes the whole object, nobody has to be asked about the order in it. But if that side has
   // replaced the content, the old order and the deleted objects would come back with it.

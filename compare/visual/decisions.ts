@@ -8,7 +8,7 @@ import type {
   PropertyDifference,
 } from './comparison.ts';
 import { omit } from '../../model/objects.ts';
-import { contentKeys, findTypeDifference } from './typeChanges.ts';
+import { findContentKey, findTypeDifference } from './typeChanges.ts';
 
 /** The comparison with all that a person doesn't see, as merging needs it. */
 export const withLeftOut = (comparison: Comparison): Comparison => ({ ...comparison, ...comparison.whole });
@@ -97,7 +97,7 @@ const decideOtherPlace = (
  * they were decided as the content was.
  */
 const turnContent = (changed: Map<string, Decision>, before: Decisions, row: ComparedRow): void => {
-  const { key } = row.properties.find((each) => contentKeys.has(each.key)) ?? {};
+  const key = findContentKey(row);
   if (key === undefined) return;
   const [old, side] = [before, changed].map((decisions) => getPropertyResolution(decisions, row, key));
   if (old === side || side === 'both') return;

@@ -2,6 +2,7 @@ import type { CompatibilityTypes, TypeNames } from '../../config/types/plugins/c
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { getProperty, omit, pick } from '../../model/objects.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
@@ -11,7 +12,7 @@ import { checkIsTypeScalar, isArray, isDocument, typeOf } from '../../modelling/
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
-import type { PropertyDifference } from './comparison.ts';
+import type { ComparedRow, PropertyDifference } from './comparison.ts';
 import { isAlike } from './isAlike.ts';
 
 interface TypedPair {
@@ -70,8 +71,22 @@ export const findTypeDifference = (differences: readonly PropertyDifference[]): 
 /** The properties that say which type a field has. */
 export const typeKeywords: readonly string[] = ['type', 'childType', 'multipleTypes'];
 
-/** The properties that decide about the content of a field. */
+/** The properties that may decide about the content of an object, and say on which path others find it. */
 export const contentKeys: ReadonlySet<string> = new Set(['type', 'childType', 'refPath']);
+
+/**
+ * The property that decides about the content of an object, if any does: another type, or another definition. Where both
+ * sides have the same fields, or objects in a container, the path to a definition only says where these came from.
+ */
+export const findContentKey = ({ left, right, properties }: Compared): string | undefined => {
+  const key = properties.find((each) => contentKeys.has(each.key))?.key;
+  return key === 'refPath' && left && right && haveSameFields(left, right) ? undefined : key;
+};
+
+type Compared = Pick<ComparedRow, 'left' | 'right' | 'properties'>;
+
+const haveSameFields = ({ properties = [] }: TreeItem, { properties: others = [] }: TreeItem): boolean =>
+  (properties.length === 0 && others.length === 0) || properties.some(({ id }) => indexById(others).has(id));
 
 /** Whether the children of a field can go on under the type that the other side gives it. */
 export const canShareChildren = (target: TargetConfigs, left: TreeItem, right: TreeItem): boolean => {

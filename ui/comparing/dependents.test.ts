@@ -55,7 +55,9 @@ test.each([mongoDbTarget, exampleTarget])(
     };
     const without = press(new Map(), 'orders/buyer', 'left');
     expectShown(without, []);
-    expectShown(press(without, 'orders/buyer', 'right'), ['orders/buyer', 'openOrders/buyer shown', 'places']);
-    expectShown(press(without, 'places', 'right'), ['orders/buyer', 'places']);
+    // A relationship brings its field back, which comes with its column.
+    for (const key of ['orders/buyer', 'places']) {
+      expectShown(press(without, key, 'right'), ['orders/buyer', 'openOrders/buyer shown', 'places']);
+    }
   },
 );

@@ -3,30 +3,19 @@ import { followDeletions } from '../../compare/merging/followDeletions.ts';
 import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { getDifferenceResolution } from '../../compare/visual/decisions.ts';
 import type { Id } from '../../model/ids.ts';
-import { getProperty, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 
 /**
- * Entities and fields that one side lacks come and go with the relationships that it lacks too, and with their columns
- * in views, as when a person deletes them. A relationship that is taken by itself brings the fields at its ends along.
+ * What goes with an object, or comes with it, follows the decision about it, as when a person deletes it. A relationship
+ * that is taken by itself brings the fields at its ends along.
  */
-export const decideDependents = (comparison: Comparison, before: Decisions, row: ComparedRow): Decisions => {
-  const decisions = followDeletions(comparison, before, [row]);
-  const decided = new Set(listOneSided(row));
+export const decideDependents = (comparison: Comparison, decisions: Decisions, row: ComparedRow): Decisions => {
   const gone = listGone(comparison, decisions);
   const missing = new Set(getDifferenceResolution(decisions, row) ? listNeeded(row).filter((id) => gone.has(id)) : []);
-  if (decided.size + missing.size === 0) return decisions;
-
-  const changed = new Map(decisions);
-  const decide = ({ key }: ComparedRow, resolution: boolean): unknown =>
-    changed.set(key, { ...changed.get(key), resolution });
-  for (const each of comparison.differences) {
-    if (each.left && each.right) continue;
-    const mentioned = [...listEnds(each), ...listNeeded(each)];
-    if (listOneSided(each).some((id) => missing.has(id))) decide(each, true);
-    else if (mentioned.some((id) => decided.has(id))) decide(each, !mentioned.some((id) => gone.has(id)));
-  }
-  return changed;
+  const brought = comparison.differences.filter((each) => listOneSided(each).some((id) => missing.has(id)));
+  const decided = new Map(decisions);
+  for (const { key } of brought) decided.set(key, { ...decided.get(key), resolution: true });
+  return followDeletions(comparison, decided, [row, ...brought]);
 };
 
 /** Whether the merged model can't have an object, although it was taken: the fields that it needs weren't. */
@@ -61,9 +50,6 @@ const listOneSided = ({
 
 const isRelationship = ({ category }: ComparedRow): boolean =>
   category === 'relationship' || category === 'graphConnection';
-
-const listEnds = (row: ComparedRow): readonly Id[] =>
-  isRelationship(row) ? [row.item.parentCollection, getProperty(row.item, 'childCollection')].map(textOrEmpty) : [];
 
 /** The fields at the ends of a relationship; all that leads to what a column of a view shows. */
 const listNeeded = (row: ComparedRow): readonly Id[] => {
