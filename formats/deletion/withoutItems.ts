@@ -9,8 +9,8 @@ import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { withOrphans } from '../../modelling/entities/membership.ts';
 import { removeExternalDefinitionsWithoutReferences } from '../../modelling/external/unusedDefinitions.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
-import { updatePipelinesAfterEdit } from '../mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { renameInQueries } from '../sql/writing/renameInQueries.ts';
+import { updateViewsOfModel } from '../views/updateViewsOfModel.ts';
 import { withoutChecks } from './withoutChecks.ts';
 
 /**
@@ -22,7 +22,7 @@ export const withoutItems = ({ target, model }: ModelOfTarget, paths: readonly I
   const rest = fields.length > 0 ? withoutOnlyFields({ target, model }, fields) : model;
   const gone = listGoingAlong(rest, objects.flat());
   const left = gone.size > 0 ? withoutWholeObjects({ target, model: rest }, gone) : rest;
-  return updatePipelinesAfterEdit({ target, model: left, before: model });
+  return updateViewsOfModel({ target, model: left, before: model });
 };
 
 const withoutOnlyFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Model => {

@@ -1,22 +1,16 @@
-import { updatePipelinesAfterEdit } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
-import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
-import { updateQueriesAfterEdit } from '../../formats/sql/views/updateQueriesAfterEdit.ts';
+import { updateViewsOfModel } from '../../formats/views/updateViewsOfModel.ts';
 import { layoutChanged } from './layout.ts';
 import { modelReplaced } from './mainModel.ts';
 import { reduceWindow } from './slice.ts';
 import type { WindowState } from './state.ts';
 import { findTarget } from './targets.ts';
 
-/**
- * After any edit of the model, views are brought up to date with the names and fields of the collections that they read,
- * and their queries with the fields that somebody has edited.
- */
+/** After any edit of the model, its views are brought up to date, and those that have grown get larger boxes. */
 export const updateViewsAfterEdit = (before: WindowState, after: WindowState): WindowState => {
   const target = findTarget(after);
   if (!target || after.mainModel === before.mainModel || after.mainModel.id !== before.mainModel.id) return after;
 
-  const edit = { target, model: after.mainModel, before: before.mainModel };
-  const model = hasPipelines(target) ? updatePipelinesAfterEdit(edit) : updateQueriesAfterEdit(edit);
+  const model = updateViewsOfModel({ target, model: after.mainModel, before: before.mainModel });
   if (model === after.mainModel) return after;
 
   const changed = model.views?.filter(
