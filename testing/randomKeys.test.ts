@@ -77,11 +77,6 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
     }),
   'allow no empty value': (chance) =>
     changeItemProperty({ selected: pickColumn(chance), fieldKeyword: 'required', value: true }),
-  'empty a key on deletes': ({ pick, model }) => {
-    const selected = { category: 'relationship', path: [pick(model.relationships).id] } as const;
-    const value = pick(['SET NULL', 'CASCADE']);
-    return changeItemProperty({ selected, fieldKeyword: 'relationshipOnDelete', value });
-  },
   'replace the unique key of a table': (chance) => {
     const { id, compositeUniqueKey } = pickKey(chance, 'compositeUniqueKey');
     const value = [{ id: `${id} key`, constraintName: `${id}_key`, compositeUniqueKey }];

@@ -12,9 +12,9 @@ import { isActive, listActiveNames } from '../lists.ts';
 import type { Change, DdlJob, ForeignKey } from '../provider.ts';
 import { freeNameOfKey } from './constraintNames.ts';
 import type { Surroundings } from './foreignKeyEnds.ts';
-import { findKey, planForeignKeys } from './foreignKeyStates.ts';
+import { findKey, type KeyPlan, planForeignKeys } from './foreignKeyStates.ts';
 import type { Jobs } from './jobs.ts';
-import { at, createComment, type Step, withDrops } from './steps.ts';
+import { asComments, at, createComment, type Step, withDrops } from './steps.ts';
 
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];
@@ -27,63 +27,57 @@ export interface ForeignKeyChanges {
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
   const { old, standing, renamed, present } = jobs;
-  const { isKept, isLate, needsHandwork, keepsOtherType, findDelayedFault, findReturning, isSacrificed, describeDrop } =
-    planForeignKeys(jobs, delta, surroundings);
-  const listKeys = (job: DdlJob, list: readonly RelationshipRecord[]): readonly ForeignKey[] =>
-    list.flatMap(({ id }) => (isKept(id) ? [] : (findKey(job, id) ?? [])));
-  const dropped = listKeys(old, delta.relationships.old)
-    .filter(isActive)
-    .map((key) => ({ key, states: describeDrop(key) }));
-  const staying = dropped.filter(
-    ({ states: { isActivated, losesData } }) => !(isActivated && (appliesDrops(present) || !losesData)),
-  );
-
+  const { taken } = surroundings.tables;
+  const findPlan = planForeignKeys(jobs, delta, surroundings);
+  const existing = delta.relationships.old.flatMap(({ id }) => {
+    const { state } = findPlan(id);
+    const key = ['is new', 'may be there', 'stays'].includes(state) ? undefined : findKey(old, id);
+    return key ? { id, key, state } : [];
+  });
   const drop = ({ name, foreignKey, foreignTable }: ForeignKey): readonly Change[] => {
     const columns = listActiveNames(foreignKey);
     return present.provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
   };
   const returning = new Map(
-    dropped.flatMap(({ key: { properties } }) => {
-      const old = findReturning(properties.id);
-      return old ? [[properties.id, freeNameOfKey(present, old, surroundings.tables.taken).item] as const] : [];
+    existing.flatMap(({ id }) => {
+      const key = findPlan(id).returning;
+      return key ? [[id, freeNameOfKey(present, key, taken).item] as const] : [];
     }),
   );
-  const addKey = (key: ForeignKey): readonly Change[] => {
+  const addSuccessor = (key: ForeignKey, { state, need }: KeyPlan): readonly Change[] => {
     const added = add(present, key);
-    if (needsHandwork(key)) return createComment('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
-    if (isActive(key) && keepsOtherType(key)) return createComment('SCRIPTS___KEY_OF_OLD_TYPES', added.statement);
-    // It may have outlasted the time in which it was switched off.
-    const before = findKey(standing, key.properties.id);
-    if (isActive(key) && key.name && before?.isActivated === false && !before.fault)
-      return withDrops([...present.provider.dropPossibleKey(key.name, key.foreignTable), added], isLate(key));
-    const old = returning.get(key.properties.id);
-    return old ? withDrops([...drop(old), added]) : withDrops([added], isLate(key));
+    if (need === 'the key of its parent') return createComment('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
+    if (need === 'equal types') return createComment('SCRIPTS___KEY_OF_OLD_TYPES', added.statement);
+    const predecessor = returning.get(key.properties.id);
+    if (predecessor) return withDrops([...drop(predecessor), added]);
+    const dropFirst = state === 'may be there' ? present.provider.dropPossibleKey(key.name, key.foreignTable) : [];
+    return withDrops([...dropFirst, added], need === 'deletions');
   };
 
   return {
     drop: [
-      ...dropped.flatMap(({ key, states }) =>
-        at(
-          key.foreignTable.schema,
-          drop(key).map((change) => ({ ...change, ...states })),
-        ),
-      ),
+      ...existing.flatMap(({ key, state }) => {
+        const changes = state === 'is left to a person' ? asComments(drop(key)) : drop(key);
+        return at(key.foreignTable.schema, withDrops(changes, state === 'waits'));
+      }),
       ...dropHalfFinished(old, delta, surroundings),
     ],
-    kept: staying.flatMap(({ key }) => findKey(standing, key.properties.id) ?? []),
-    sacrificed: dropped.flatMap(({ key: { properties } }) =>
-      isSacrificed(properties.id) ? (findKey(renamed, properties.id) ?? []) : [],
-    ),
+    kept: existing.flatMap(({ id, state }) => {
+      const isKept = state === 'is left to a person' || (state === 'waits' && !appliesDrops(present));
+      return isKept ? (findKey(standing, id) ?? []) : [];
+    }),
+    sacrificed: existing.flatMap(({ id, state }) => (state === 'is given up' ? (findKey(renamed, id) ?? []) : [])),
     add: [
       // The rows fit those that come back.
       ...[...returning.values()].flatMap((key) => at(key.foreignTable.schema, [writeForeignKey(renamed, key)])),
-      ...listKeys(present, delta.relationships.new)
-        .filter(({ properties }) => !findDelayedFault(properties.id))
-        .flatMap((key) => at(key.foreignTable.schema, addKey(key))),
+      ...delta.relationships.new.flatMap(({ id }) => {
+        const plan = findPlan(id);
+        return plan.successor ? at(plan.successor.foreignTable.schema, addSuccessor(plan.successor, plan)) : [];
+      }),
       ...delta.relationships.new.flatMap((relationship) => {
         // A table that is only created explains its own.
         const child = indexById(standing.model.collections).get(relationship.childCollection ?? '');
-        const fault = textOf(relationship.unfinished) ?? findDelayedFault(relationship.id);
+        const fault = textOf(relationship.unfinished) ?? findPlan(relationship.id).fault;
         const reasons = fault ? explainStandingKey(relationship, fault) : explainUnfinishedKey(present, relationship);
         return child ? at(describeObject(standing, child).schema, reasons) : [];
       }),

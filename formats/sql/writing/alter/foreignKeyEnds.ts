@@ -5,7 +5,7 @@ import { canRefer } from '../../../../modelling/columnTypes/spellType.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { isReference } from '../../../../modelling/navigation.ts';
 import { isActive, listActiveNames } from '../lists.ts';
-import type { Column, DdlJob, ForeignKey, SchemaObject, Table } from '../provider.ts';
+import type { Column, DdlJob, ForeignKey, SchemaObject } from '../provider.ts';
 import type { ChangedTable, TableChanges } from './changeTable.ts';
 import type { TablesInChange } from './changeTables.ts';
 import { changesType } from './columnPairs.ts';
@@ -36,11 +36,6 @@ export const examineEnds = (job: DdlJob, { tables, dropped }: Surroundings) => {
     /** Whether the parent only gets the referenced key after a person has asked for it. */
     findWaitOfKey: ({ primaryTable, primaryKey }: ForeignKey): Wait | undefined =>
       changes.get(primaryTable.id)?.lateKeys.get(toColumnsKey(primaryKey.map(({ name }) => name))),
-    /** Whether it refers to columns that are no longer a key of their own. */
-    lacksKey: ({ primaryTable, primaryKey }: ForeignKey): boolean => {
-      const table = changes.get(primaryTable.id)?.table;
-      return table !== undefined && !listUniqueColumns(table).includes(toColumnsKey(listActiveNames(primaryKey)));
-    },
     /** Whether something must be deleted before both tables have their names and these columns. */
     needsDrop: (key: ForeignKey): boolean =>
       endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names))),
@@ -59,13 +54,6 @@ export const examineEnds = (job: DdlJob, { tables, dropped }: Surroundings) => {
     },
   };
 };
-
-const listUniqueColumns = ({ columns, keys, indexes }: Table): readonly string[] =>
-  [
-    ...columns.filter(({ isPrimaryKey, isUnique }) => isPrimaryKey || isUnique).map((column) => [column]),
-    ...keys.filter(isActive).map(({ parts }) => parts),
-    ...indexes.filter((index) => isActive(index) && index.properties['uniqueIndx']).map((index) => index.keys),
-  ].map((parts) => toColumnsKey(listActiveNames(parts)));
 
 interface FutureColumn {
   readonly changed: Pick<ChangedTable & TableChanges, 'renamed' | 'table' | 'narrowedColumns'> | undefined;

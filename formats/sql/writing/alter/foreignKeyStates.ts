@@ -1,3 +1,4 @@
+import { memoizeFew } from '../../../../common/memoize.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { isDefaultRelationshipName } from '../../../../modelling/relationships/relationshipName.ts';
@@ -11,136 +12,107 @@ import type { DdlJob, ForeignKey } from '../provider.ts';
 import { examineEnds, nameForNow, type Surroundings } from './foreignKeyEnds.ts';
 import type { Jobs } from './jobs.ts';
 
-/** Decides for each foreign key what the changes of its tables mean for it. */
+/** What becomes of a foreign key that the database has. */
+type KeyState =
+  /** Nothing touches it. */
+  | 'stays'
+  /** It is dropped, and its successor takes its place, if there is one. */
+  | 'goes'
+  /** The same, once a person asks for deletions. Until then, it stays. */
+  | 'waits'
+  /** It makes room for a change, and comes back after it. Its successor waits until a person asks for deletions. */
+  | 'comes back'
+  /** It would have to make room for a change, and couldn't come back. The change has to wait instead. */
+  | 'is given up'
+  /** Only a person can tell whether it is to go, so its drop is a comment. */
+  | 'is left to a person'
+  /** It may have outlasted the time in which it was switched off. */
+  | 'may be there'
+  /** The database doesn't have it. */
+  | 'is new';
+
+/** What the key of the new model needs before it can be added. */
+type Need = 'nothing' | 'deletions' | 'the key of its parent' | 'equal types';
+
+export interface KeyPlan {
+  readonly state: KeyState;
+  /** The existing key as it comes back. */
+  readonly returning?: ForeignKey | undefined;
+  /** The key of the new model, unless the existing one stands for it. */
+  readonly successor?: ForeignKey | undefined;
+  readonly need: Need;
+  /** Why the relationship is only half-finished, so that the existing key stays. */
+  readonly fault?: string | undefined;
+}
+
+/** Decides for each foreign key, once, what the changes of its tables mean for it. */
 export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: Surroundings) => {
-  const ends = examineEnds(jobs.present, surroundings);
-  const { isDropped, findObstacle, findWaitOfKey, lacksKey, keepsKey, needsDrop, joinTypes } = ends;
-  const { taken } = surroundings.tables;
-  const appliesAll = appliesDrops(jobs.present);
-  /** The key after all renames, and as it is in the new model. */
-  const findVersions = (id: Id) => ({ renamed: findKey(jobs.renamed, id), next: findKey(jobs.present, id) });
-  /** Whether the key is removed while one of its columns changes, or the key that it refers to. */
-  const isAway = (renamed: ForeignKey | undefined): boolean =>
-    renamed !== undefined && findObstacle(renamed) === 'change';
-  /** Lost columns have their old names. */
-  const isLost = ({ properties }: ForeignKey): boolean => {
-    const old = findKey(jobs.old, properties.id);
-    return old !== undefined && ends.isLost(old);
-  };
-  const isSame = (id: Id): boolean => {
-    const { renamed, next } = findVersions(id);
-    // A comment may say why a key lacks an action. In the database, such a key is like one without it.
-    const write = (key: ForeignKey) =>
-      `${key.isActivated} ${withoutSpelling(jobs.present.provider.createForeignKey(key).statement.replaceAll(/ \/\*.*?\*\//gs, ''))}`;
-    if (!renamed || !next || write(renamed) !== write(withStandingName(jobs.present, renamed, next))) return false;
-    // Another table may have taken the name.
-    return renamed.foreignTable.id === next.foreignTable.id && renamed.primaryTable.id === next.primaryTable.id;
+  const { present } = jobs;
+  const ends = examineEnds(present, surroundings);
+  const appliesAll = appliesDrops(present);
+
+  const findNeed = (key: ForeignKey, isStuck: boolean): Need => {
+    const wait = ends.findWaitOfKey(key);
+    if (wait === 'handwork') return 'the key of its parent';
+    if (key.isActivated && !ends.joinTypes(key, true)) return 'equal types';
+    const isLate = wait !== undefined || isStuck || ends.needsDrop(key) || !ends.joinTypes(key, appliesAll);
+    return isLate ? 'deletions' : 'nothing';
   };
 
-  const isInTheWay = ({ properties }: ForeignKey): boolean =>
-    !findKey(jobs.present, properties.id) &&
-    jobs.present.provider.isInTheWay(properties, jobs.present.model.relationships ?? []);
-  /** Whether another key or check of the same table gets the name, and the existing one can't have another. */
-  const isNameLost = ({ name, foreignTable, properties: { id } }: ForeignKey): boolean => {
-    const owner = taken.get(toNameKey(foreignTable.schema.name, name)) ?? id;
-    const ownerTable = findKey(jobs.present, owner)?.foreignTable.id ?? owner;
-    const renaming = jobs.present.provider.renameConstraint({ old: name, new: `${name}_` }, foreignTable);
-    return owner !== id && ownerTable === foreignTable.id && renaming.length === 0;
-  };
-  /**
-   * Whether the database is to keep the key although the new model has none: its relationship is half-finished, or it
-   * only goes with a column or a table.
-   */
-  const outlivesModel = (key: ForeignKey): boolean => {
-    const { id } = key.properties;
-    const relationship = indexById(jobs.present.model.relationships).get(id);
-    const isWanted = relationship
-      ? isItemActivated(relationship)
-      : isLost(key) || [key.foreignTable, key.primaryTable].some(isDropped);
-    return isWanted && !isNameLost(key) && !isInTheWay(key);
-  };
-  /** Whether the key only changes once a person asks for the change that it depends on. */
-  const waits = (key: ForeignKey): boolean => {
-    const { renamed, next } = findVersions(key.properties.id);
-    if (next?.isActivated) {
-      const isStuck = findObstacle(next) === 'deletion' && isSame(key.properties.id);
-      return findWaitOfKey(next) !== undefined || isStuck || (needsNarrowing(next) && !isAway(renamed));
-    }
-    return !isAway(renamed) && outlivesModel(key);
-  };
-
-  /** Whether the parent only gets the referenced key after a person has changed it by hand. */
-  const needsHandwork = (key: ForeignKey): boolean => findWaitOfKey(key) === 'handwork' || lacksKey(key);
-  /** Whether one end keeps its old type in the database, which the other one doesn't have. */
-  const keepsOtherType = (key: ForeignKey): boolean => !joinTypes(key, true);
-  /** Whether that is only so until a person asks for the new type. */
-  const needsNarrowing = (key: ForeignKey): boolean => !joinTypes(key, appliesAll);
-  const isLate = (key: ForeignKey): boolean => needsDrop(key) || needsNarrowing(key) || waits(key);
-
-  /** Whether the existing key has to go for a change of what it uses, and nothing replaces it yet. */
-  const isInterrupted = (id: Id): boolean => {
-    const { renamed, next } = findVersions(id);
-    if (appliesAll || !renamed?.isActivated || !isAway(renamed) || !outlivesModel(renamed)) return false;
-    return !next?.isActivated || needsHandwork(next) || keepsOtherType(next) || isLate(next);
-  };
-  /** The existing key, if it comes back after the change. */
-  const findReturning = (id: Id): ForeignKey | undefined => {
-    const { renamed } = findVersions(id);
-    const standing = findKey(jobs.standing, id);
-    return renamed && standing && isInterrupted(id) && keepsKey(renamed) && joinTypes(renamed, false)
-      ? nameForNow({ standing, renamed }, surroundings.tables)
-      : undefined;
-  };
-  /** Whether the existing key would go for the change and couldn't come back. */
-  const isSacrificed = (id: Id): boolean => isInterrupted(id) && !findReturning(id);
-
-  /** The reason why a half-finished relationship is no key, if the old one still is. */
-  const findFault = (id: Id): string | undefined => {
-    const { renamed } = findVersions(id);
-    const relationship = indexById(jobs.present.model.relationships).get(id);
-    const fault = relationship && jobs.present.findKeyFault(relationship);
-    return renamed?.isActivated && outlivesModel(renamed) ? fault : undefined;
-  };
-  /** Whether it can stand as it is, even if all else is done. */
-  const standsUnfinished = (id: Id): boolean => {
-    const { renamed } = findVersions(id);
-    if (!renamed || findFault(id) === undefined || findObstacle(renamed) !== undefined) return false;
-    return (
-      !isLost(renamed) && !keepsOtherType(renamed) && ![renamed.foreignTable, renamed.primaryTable].some(isDropped)
+  return memoizeFew((id: Id): KeyPlan => {
+    const [old, standing, renamed, next] = [jobs.old, jobs.standing, jobs.renamed, present].map((job) =>
+      findKey(job, id),
     );
-  };
+    const obstacle = (renamed ?? next) && ends.findObstacle(renamed ?? (next as ForeignKey));
+    const isSame = renamed !== undefined && next !== undefined && isSameKey(present, renamed, next);
+    if (isSame && obstacle === undefined) return { state: 'stays', need: 'nothing' };
 
-  return {
-    findReturning,
-    keepsOtherType,
-    /** The reason why the new key isn't finished, if the old one stays until then. */
-    findDelayedFault: (id: Id): string | undefined =>
-      standsUnfinished(id) || (!appliesAll && !isSacrificed(id)) ? findFault(id) : undefined,
-    isKept: (id: Id): boolean => {
-      const key = findKey(jobs.present, id);
-      const stands = key !== undefined && findObstacle(key) === undefined && isSame(id);
-      return stands || standsUnfinished(id);
-    },
-    needsHandwork,
-    isLate,
-    isSacrificed,
-    /**
-     * The key is dropped with its table, and stays as long as the table does, unless another key replaces it or one of
-     * its columns changes.
-     */
-    describeDrop: (key: ForeignKey) => {
-      const gone = [key.foreignTable, key.primaryTable].filter(isDropped);
-      const switchedOff = gone.filter(({ id }) => indexById(entities.new).has(id));
-      const { renamed, next } = findVersions(key.properties.id);
-      const mustGo = isAway(renamed) || isInTheWay(key) || (isLost(key) && appliesAll);
-      const hasSuccessor = next?.isActivated === true && !needsDrop(next);
-      const isPossible = next?.isActivated === true || switchedOff.length === 0 || switchedOff.length < gone.length;
-      return {
-        losesData: (waits(key) && !findReturning(key.properties.id)) || (gone.length > 0 && !mustGo && !hasSuccessor),
-        isActivated: mustGo || (isPossible && !(next && needsHandwork(next))),
-      };
-    },
-  };
+    const need = next ? findNeed(next, isSame && obstacle === 'deletion') : 'nothing';
+    if (!old?.isActivated || !standing || !renamed) {
+      const mayBeThere = old && !old.fault && next?.isActivated && next.name !== '';
+      return { state: mayBeThere ? 'may be there' : 'is new', successor: next, need };
+    }
+
+    const gone = [renamed.foreignTable, renamed.primaryTable].filter(ends.isDropped);
+    const isLost = ends.isLost(old);
+    const isInTheWay = !next && present.provider.isInTheWay(old.properties, present.model.relationships ?? []);
+    // A relationship that is only half-finished, or that goes with a column or a table, isn't deleted by a person.
+    const relationship = indexById(present.model.relationships).get(id);
+    const isMeant = relationship ? isItemActivated(relationship) : isLost || gone.length > 0;
+    const outlivesModel = isMeant && !isInTheWay && !isNameLost(jobs, renamed, surroundings);
+    const fault = relationship && outlivesModel ? present.findKeyFault(relationship) : undefined;
+    if (fault && !obstacle && !isLost && gone.length === 0 && ends.joinTypes(renamed, true)) {
+      return { state: 'stays', need: 'nothing', fault };
+    }
+
+    const isWanted = next?.isActivated === true;
+    const isAway = obstacle === 'change';
+    const plan = { successor: fault && !appliesAll ? undefined : next, need, fault: appliesAll ? undefined : fault };
+    if (isAway && !appliesAll && outlivesModel && !(isWanted && need === 'nothing')) {
+      return ends.keepsKey(renamed) && ends.joinTypes(renamed, false)
+        ? { ...plan, state: 'comes back', returning: nameForNow({ standing, renamed }, surroundings.tables) }
+        : { ...plan, state: 'is given up', successor: next, fault: undefined };
+    }
+
+    if (isAway || isInTheWay || (isLost && appliesAll)) return { ...plan, state: 'goes' };
+    const isSwitchedOff = gone.length > 0 && gone.every((table) => indexById(entities.new).has(table.id));
+    if (need === 'the key of its parent' || need === 'equal types' || (isSwitchedOff && !isWanted))
+      return { ...plan, state: 'is left to a person' };
+    const waits = isWanted ? need !== 'nothing' : outlivesModel || gone.length > 0;
+    return { ...plan, state: waits ? 'waits' : 'goes' };
+  });
+};
+
+const isSameKey = (job: DdlJob, renamed: ForeignKey, next: ForeignKey): boolean => {
+  // A comment may say why a key lacks an action. In the database, such a key is like one without it.
+  const write = (key: ForeignKey) =>
+    `${key.isActivated} ${withoutSpelling(job.provider.createForeignKey(key).statement.replaceAll(/ \/\*.*?\*\//gs, ''))}`;
+  // Another table may have taken the name.
+  return (
+    renamed.foreignTable.id === next.foreignTable.id &&
+    renamed.primaryTable.id === next.primaryTable.id &&
+    write(renamed) === write(withStandingName(job, renamed, next))
+  );
 };
 
 /** The key with the name of the existing one, if a server has made up one of the two names. */
@@ -149,6 +121,21 @@ const withStandingName = ({ provider }: DdlJob, { name }: ForeignKey, key: Forei
   const isGenerated = (each: string): boolean => provider.isGeneratedName({ kind: 'FOREIGN KEY', name: each });
   const isOpen = names.some(isGenerated) && names.every((each) => isGenerated(each) || isDefaultRelationshipName(each));
   return isOpen ? { ...key, name } : key;
+};
+
+/** Whether another key or check of the same table gets the name, and the existing one can't have another. */
+const isNameLost = (
+  { present }: Jobs,
+  { name, foreignTable, properties: { id } }: ForeignKey,
+  { tables: { taken } }: Surroundings,
+): boolean => {
+  const owner = taken.get(toNameKey(foreignTable.schema.name, name)) ?? id;
+  const ownerTable = findKey(present, owner)?.foreignTable.id ?? owner;
+  return (
+    owner !== id &&
+    ownerTable === foreignTable.id &&
+    present.provider.renameConstraint({ old: name, new: `${name}_` }, foreignTable).length === 0
+  );
 };
 
 export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {
