@@ -8,6 +8,7 @@ import type { Model } from '../../model/model.ts';
 import { omit, withChanges } from '../../model/objects.ts';
 import { sortPrimaryKeys } from '../../modelling/keys/sortPrimaryKeys.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { leaveOutColumns } from '../sql/views/leaveOutColumns.ts';
 import { filterModelDeactivatedItems, inheritDeactivation } from '../writing/deactivated.ts';
 import { getIgnoredOptions } from './generationOptions.ts';
 import type { ScriptOptions } from '../writing/writer.ts';
@@ -55,7 +56,9 @@ export const prepareModel = ({ target, model, kind, options, keepsDeactivated }:
     ...(externalDefinitions && { externalDefinitions: prepare('field')(externalDefinitions) }),
   });
 
-  return keepsDeactivated ? inheritDeactivation(prepared) : filterModelDeactivatedItems(target, prepared);
+  return keepsDeactivated
+    ? inheritDeactivation(prepared)
+    : filterModelDeactivatedItems(target, leaveOutColumns(prepared));
 };
 
 /** An item as the scripts of its target have it when their comments are ignored. */

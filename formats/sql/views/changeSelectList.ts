@@ -103,6 +103,13 @@ export const arrangeItems = (
   return before + parts.items.map((item, place) => item + (between[place] ?? '')).join('') + after;
 };
 
+/** The query without some items, or as it is if it needs one of them. */
+export const removeItems = (query: string, read: ReadColumns, places: ReadonlySet<number>): string => {
+  const { items } = read.list;
+  const wanted = [...items.keys()].filter((place) => !places.has(place));
+  return findObstacle(read, wanted) ? query : arrangeItems(query, items, wanted);
+};
+
 /** Comments around the item stay, since they may belong to its neighbours. */
 const removeItem = ({ before, items, between, after }: Parts, place: number): Parts => {
   const isLast = place === items.length - 1;

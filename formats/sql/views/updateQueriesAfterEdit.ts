@@ -1,3 +1,4 @@
+import { memoize } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { getAssociatedId, type Id } from '../../../model/ids.ts';
@@ -80,15 +81,18 @@ const completeOnce = (edit: Edit): Model => {
   const changed = new Set(
     trees.flatMap(({ before: old, after }) => [old, after].flatMap((item) => (item ? nameOf(item) : []))),
   );
-  const isAffected = (view: View): boolean => {
-    const query = textOrEmpty(view.selectStatement);
-    if (!query.includes('*') || !hasQuery(view)) return false;
-    return changed.has(nameOf(view)) || getDependentEntityNames(query).some(({ name }) => changed.has(name));
-  };
+  const isAffected = (view: View): boolean =>
+    hasQuery(view) && listWhatStarsShow(view).some((name) => changed.has(name));
   return withChanges(model, {
     views: mapList(model.views, (view) => (isAffected(view) ? completeStar(edit, view) : view)),
   });
 };
+
+/** The names on which the columns of a query with a star depend. Kept because every edit asks for those of all views. */
+const listWhatStarsShow = memoize((view: View): readonly string[] => {
+  const query = textOrEmpty(view.selectStatement);
+  return query.includes('*') ? [nameOf(view), ...getDependentEntityNames(query).map(({ name }) => name)] : [];
+});
 
 const nameOf = (item: TreeItem): string => getNameInDatabase(item).toLowerCase();
 

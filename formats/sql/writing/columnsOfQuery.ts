@@ -1,7 +1,7 @@
 import type { Field } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { commentInline } from '../../writing/comments.ts';
-import { arrangeItems, findObstacle } from '../views/changeSelectList.ts';
+import { removeItems } from '../views/changeSelectList.ts';
 import { type FindOwners, pairFields, type QueryColumn, type ReadColumns, readColumns } from '../views/queryColumns.ts';
 import { readSelectList } from '../views/selectList.ts';
 import { isColumnActivated } from './describeTable.ts';
@@ -74,14 +74,12 @@ const findListing = (query: string, columns: readonly ViewColumn[]): SqlView['li
 
 /** Turns columns into a comment behind the others, unless the query needs them. */
 const leaveOut = (query: string, read: ReadColumns, columns: readonly QueryColumn[]) => {
-  const { items } = read.list;
   const off = new Set(columns.map(({ item }) => item));
-  const wanted = [...items.keys()].filter((place) => !off.has(place));
-  if (off.size === 0 || findObstacle(read, wanted)) return { query, items: new Set<number>() };
+  const written = removeItems(query, read, off);
+  if (written === query) return { query, items: new Set<number>() };
 
-  const written = arrangeItems(query, items, wanted);
   const comment = commentInline(
-    [...off].map((place) => query.slice(items[place]?.start, items[place]?.end)).join(', '),
+    [...off].map((place) => query.slice(read.list.items[place]?.start, read.list.items[place]?.end)).join(', '),
   );
   const { end } = readSelectList(written)?.items.at(-1) ?? { end: 0 };
   return { query: `${written.slice(0, end)} ${comment}${written.slice(end)}`, items: off };

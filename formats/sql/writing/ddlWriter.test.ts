@@ -6,6 +6,7 @@ import { isRecord } from '../../../model/objects.ts';
 import { writeAlter } from '../../../testing/writeAlter.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { modelOfDdl, outlineTables, writeDdl } from '../../../testing/exampleDdl.ts';
+import { prepareModel } from '../../scripts/prepareModel.ts';
 import { writeScriptFiles } from '../../scripts/scriptFiles.ts';
 
 const dialects = ['mssql', 'snowflake', 'redshift'];
@@ -231,6 +232,16 @@ test.each([
   const views = model.views!.map((each) => ({ ...each, properties: each.properties!.toReversed() }));
   const script = await writeDdl({ ...model, views }, { format: 'redshift' });
   expect(script.replaceAll(/\s+/g, ' ').replaceAll(/(?<=\() | (?=\))/g, '')).toContain(`${written} FROM t`);
+});
+
+test('a column of a view that is off is left out of its query', async () => {
+  const model = await modelOfDdl('CREATE TABLE t (x int, y int, z int); CREATE VIEW v AS SELECT x, y, z FROM t');
+  const off = switchOff(model, model.views![0]!.properties![1]!.id);
+  expect(await writeDdl(off)).toContain('SELECT x, z /* y */ FROM t');
+
+  // Some plugins can't write comments.
+  const prepared = prepareModel({ target, model: off, kind: { name: 'SQL' }, options: {}, keepsDeactivated: false });
+  expect(prepared.views).toMatchObject([{ selectStatement: 'SELECT x, z FROM t', properties: [{}, {}] }]);
 });
 
 test('the columns of a view keep their comments', async () => {

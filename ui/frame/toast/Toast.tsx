@@ -50,9 +50,10 @@ export const Toast = () => {
       {text && remedy && (
         <button
           type="button"
-          onClick={() =>
-            dispatch(selectionChanged({ selectedObject: { ...remedy.item, isSought: true }, selectedObjects: [] }))
-          }
+          onClick={() => {
+            dispatch(selectionChanged({ selectedObject: { ...remedy.item, isSought: true }, selectedObjects: [] }));
+            dispatch(toastHidden());
+          }}
         >
           {remedy.property}
         </button>
