@@ -5,9 +5,13 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout as layout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { getChildren } from '../../modelling/edits/fieldTree.ts';
+import { withoutField } from '../../modelling/edits/withoutField.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { removeFromCompositeKeys } from '../../modelling/keys/compositeKeys.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { createMergedModel } from './createMergedModel.ts';
 
@@ -59,4 +63,31 @@ test('a key whose column stays deactivated is left out of scripts, and never wri
     expect.stringMatching(/^\t-- CONSTRAINT \[uq\].*no column b/),
     expect.stringMatching(/^-- CREATE UNIQUE INDEX \[ix\]/),
   ]);
+});
+
+test('a column that is kept deactivated stays as it is in other tables that show the same definition', () => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
+  const [customers] = model.collections!;
+  const old = { ...model, collections: [...model.collections!, { ...customers!, id: 'copy', collectionName: 'copy' }] };
+  const [left, right] = [old, withoutField({ target, model: old }, [customers!.id, 'customers', 'fullName'])].map(
+    (each) => ({ model: each, layout }),
+  );
+  const comparison = atOnce(compareModelObjects({ target, left: left!, right: right! }));
+  const merged = atOnce(createMergedModel(comparison, { keepsDeleted: true })).model;
+
+  const listColumns = (each: Model) =>
+    [customers!.id, 'copy'].map((id) => getChildren(each, [id]).find(({ name }) => name === 'fullName')?.isActivated);
+  expect(listColumns(merged)).toEqual([false, true]);
+  expect(listColumns(deriveOrUpdate({ target, model: merged }).model)).toEqual([false, true]);
+});
+
+test('a table that a diagram view no longer shows isn’t deactivated', () => {
+  const model = createModel({ orders: ['number'] });
+  const [left, right] = [['orders'], []].map((entities) => ({
+    model: { ...model, diagramViews: [{ id: 'view', name: 'view', entities, buckets: [] }] },
+    layout,
+  }));
+  const comparison = atOnce(compareModelObjects({ target, left: left!, right: right! }));
+  const { collections } = atOnce(createMergedModel(comparison, { keepsDeleted: true })).model;
+  expect(collections).toMatchObject([{ isActivated: true }]);
 });

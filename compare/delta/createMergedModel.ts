@@ -4,12 +4,12 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { getNewGuid, type Id } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
-import { mapFields } from '../../model/mapFields.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { changeByIds, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { changeFields } from '../../modelling/edits/fieldTree.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { toLostPart } from '../../modelling/keys/lostParts.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
@@ -25,18 +25,20 @@ export function* createMergedModel(comparison: Comparison, { keepsDeleted = fals
 }
 
 function* mergeWithDeleted(comparison: Comparison): Sliced<Document> {
+  // What a diagram view no longer shows is still in the model. Its rows there have keys of their own.
   const deleted = comparison.differences.filter(
-    ({ types, elsewhere }) => types.includes('deleted') && elsewhere === undefined,
+    ({ key, path, types, elsewhere }) => types.includes('deleted') && elsewhere === undefined && key === path.join('/'),
   );
   const decisions = new Map(takeSide(comparison, 'right'));
   for (const { key } of deleted) decisions.delete(key);
   const { model, layout } = yield* mergeModels(comparison, decisions);
-  const ids = new Set(deleted.flatMap(({ path }) => path.at(-1) ?? []));
+  const paths = deleted.map(({ path }) => path);
+  const ids = new Set(paths.flatMap((path) => path.at(-1) ?? []));
   const { collections } = model;
   const whole = collections
     ? { ...model, collections: mapList(collections, (entity) => loseFromKeys(comparison.target, entity, ids)) }
     : model;
-  return { model: deactivate(whole, ids), layout };
+  return { model: deactivate(whole, paths), layout };
 }
 
 /**
@@ -50,11 +52,16 @@ const loseFromKeys = (target: TargetConfigs, item: Entity, ids: ReadonlySet<Id>)
   return markKeyFields({ target, entity, before: item });
 };
 
-const deactivate = (model: Model, ids: ReadonlySet<Id>): Model => {
-  const change = <Item extends TreeItem>(item: Item): Item =>
-    ids.has(item.id) ? { ...item, isActivated: false } : item;
+/** What a table shows of another model's definition is only switched off there, and not where others show it, too. */
+const deactivate = (model: Model, paths: readonly IdPath[]): Model => {
+  const change = <Item extends TreeItem>(item: Item): Item => ({ ...item, isActivated: false });
+  const { objects = [], fields = [] } = Object.groupBy(paths, ({ length }) => (length === 1 ? 'objects' : 'fields'));
+  const ids = new Set(objects.flat());
   const lists = itemLists.flatMap((name) =>
-    model[name] ? [[name, mapList(model[name] as readonly TreeItem[], change)]] : [],
+    model[name] ? [[name, changeByIds(model[name] as readonly TreeItem[], ids, change)]] : [],
   );
-  return mapFields({ ...model, ...Object.fromEntries(lists) }, change);
+  return changeFields(
+    { ...model, ...Object.fromEntries(lists) },
+    fields.map((path) => ({ path, change })),
+  );
 };
