@@ -74,21 +74,23 @@ interface AlterSteps {
  * person, for a reason that the script gives.
  */
 const listSafeSteps = (job: DdlJob, delta: Delta) => {
-  const wanted = { ...listSteps(job, delta), applies: appliesDrops(job), reason: '' };
-  if (wanted.certainty === 'always') return wanted;
-
-  const keeping = wanted.applies ? withoutDrops(job) : undefined;
-  const kept = keeping && {
-    ...listSteps(keeping, delta),
-    applies: false,
-    reason: getText('SCRIPTS___DELETES_ONCE'),
-  };
-  if (kept?.certainty === 'always') return kept;
-  const told = [wanted, kept].find((each) => each && each.certainty !== 'never');
-  if (told) return told;
+  const wanted = plan(job, delta);
+  const keeping = wanted.certainty !== 'always' && wanted.applies ? withoutDrops(job) : undefined;
+  const kept = keeping && { ...plan(keeping, delta), reason: getText('SCRIPTS___DELETES_ONCE') };
+  const chosen =
+    [wanted, kept].find((each) => each?.certainty === 'always') ??
+    [wanted, kept].find((each) => each?.certainty === 'after the whole script');
+  for (const warning of (chosen ?? wanted).warnings) job.warn?.(warning);
+  if (chosen) return chosen;
 
   const steps = wanted.steps.map(({ schema, change }) => ({ schema, change: { ...change, isActivated: false } }));
   return { checks: [], steps, applies: false, reason: getText('SCRIPTS___RENAMES_ONCE') };
+};
+
+const plan = (job: DdlJob, delta: Delta) => {
+  const warnings: string[] = [];
+  const steps = listSteps({ ...job, warn: (warning) => warnings.push(warning) }, delta);
+  return { ...steps, applies: appliesDrops(job), reason: '', warnings };
 };
 
 /** All steps in an order in which they run: before something changes, everything that depends on it is removed. */

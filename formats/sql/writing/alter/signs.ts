@@ -105,6 +105,6 @@ const listViewKeys = ({ old, present }: Jobs): readonly string[] =>
     }),
   );
 
-/** Whether the script creates it only if it is missing. */
+/** Whether the script creates it only if it is missing, or only for itself. */
 const mayExist = ({ schema, table }: Place): boolean =>
-  Boolean(table ? table.properties['ifNotExist'] : schema.properties['ifNotExist']);
+  Boolean(table ? table.properties.ifNotExist || table.properties.temporary : schema.properties['ifNotExist']);
