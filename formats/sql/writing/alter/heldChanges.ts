@@ -98,6 +98,10 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   const before = new Set(old.map(describe));
   const late = going.filter(({ obstacle }) => obstacle === 'deletion');
   const waiting = new Set(late.flatMap(({ each, successor = each }) => [describe(each), describe(successor)]));
+  // A check may get the name of a key that is still there, or the other way round.
+  const heldNames = new Set(
+    [...late, ...planned.filter(({ stays }) => stays)].map(({ each }) => each.name.toLowerCase()),
+  );
   const constrained = wanted
     .filter((held) => !before.has(describe(held)) || gone.has(describe(held)))
     .flatMap((held): readonly ConstrainedOne[] => {
@@ -106,7 +110,8 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
       // Such a one isn't removed either until its columns have their names.
       const isLate = isSame && held.columns.some((name) => columns.late.has(name));
       const wait = isSame ? (isLate ? 'deletion' : undefined) : (old?.wait ?? findWait(held, old?.each, columns));
-      const one = { held, wait: wait ?? (waiting.has(describe(held)) ? 'deletion' : undefined) };
+      const isHeldUp = waiting.has(describe(held)) || (held.name !== '' && heldNames.has(held.name.toLowerCase()));
+      const one = { held, wait: wait ?? (isHeldUp ? 'deletion' : undefined) };
       if (!old?.comesBack && !old?.stays) return [one];
       return [...(old.comesBack ? [{ held: old.each, wait: undefined }] : []), { ...one, replaced: old.each }];
     });
