@@ -556,16 +556,12 @@ test('Redshift: the names that a server has made up for keys are no change, and 
   await database.clear();
 });
 
-test.each([true, false])(
-  'a foreign key comes back without the action that would empty a column that now needs a value (all drops: %s)',
-  async (applyDropStatements) => {
-    const emptied = child.replace('))', ') ON DELETE SET NULL)');
-    const constraints = await alter(
-      key + emptied,
-      key + emptied.replace('t int', 't int NOT NULL'),
-      'mssql',
-      applyDropStatements,
-    );
-    expect(constraints).toEqual(shortKeys);
-  },
-);
+const emptied = child.replace('))', ') ON DELETE SET NULL)');
+
+test.each([
+  ['its model still has it', key + emptied, true],
+  ['its model still has it, and nothing is deleted', key + emptied, false],
+  ['it goes with a table that stays for now', 'CREATE TABLE s.c (t int, lang varchar(9));', false],
+])('a foreign key comes back without an action that would empty a filled column: %s', async (_when, to, drops) => {
+  expect(await alter(key + emptied, to.replace('t int', 't int NOT NULL'), 'mssql', drops)).toEqual(shortKeys);
+});

@@ -4,9 +4,10 @@ import type { Versions } from '../../formats/delta/delta.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, omit } from '../../model/objects.ts';
+import { omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { listEmptyingActions } from '../../modelling/relationships/keyActions.ts';
 import { findKeyFault } from '../../modelling/relationships/keyFault.ts';
 import type { Comparison } from '../visual/comparison.ts';
 
@@ -48,7 +49,7 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
       return Object.keys(keyFaults).filter((dialect) => !faults[dialect]);
     };
     // A column that is no longer to be empty only costs the key this action.
-    const lostActions = emptyingActions.filter((keyword) => getProperty(standing, keyword) === 'SET NULL');
+    const lostActions = listEmptyingActions(standing);
     const [whole, reduced] = [standing, omit(standing, lostActions)].map(listSound) as [string[], string[]];
     const isReduced = reduced.length > whole.length;
     const standsIn = isReduced ? reduced : whole;
@@ -61,8 +62,6 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
   });
   return { old, new: present };
 };
-
-const emptyingActions = ['relationshipOnDelete', 'relationshipOnUpdate'];
 
 const hasNamesake = ({ relationships = [] }: Model, relationship: RelationshipRecord): boolean =>
   (groupByName(relationships).get(nameInSmallLetters(relationship))?.length ?? 0) > 1;

@@ -1,7 +1,7 @@
 import { getOptionValue } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { omit } from '../../model/objects.ts';
+import { getProperty, omit } from '../../model/objects.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -9,6 +9,10 @@ const actionKeywords = ['relationshipOnDelete', 'relationshipOnUpdate'];
 
 /** The properties of a foreign key besides its fields. */
 export const keyActionKeywords = [...actionKeywords, 'relationshipMatch'];
+
+/** The actions by which a change in the parent empties the columns of the child. */
+export const listEmptyingActions = (relationship: object): readonly string[] =>
+  actionKeywords.filter((keyword) => getProperty(relationship, keyword) === 'SET NULL');
 
 /** Actions that refuse a change. Databases without RESTRICT have the other one. */
 const refusals: readonly unknown[] = ['RESTRICT', 'NO ACTION'];

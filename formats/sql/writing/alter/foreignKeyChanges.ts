@@ -69,7 +69,14 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     sacrificed: existing.flatMap(({ id, state }) => (state === 'is given up' ? (findKey(renamed, id) ?? []) : [])),
     add: [
       // The rows fit those that come back.
-      ...[...returning.values()].flatMap((key) => at(key.foreignTable.schema, [writeForeignKey(renamed, key)])),
+      ...[...returning.values()].flatMap((key) => {
+        const reason = getText('RELATIONSHIP___NEVER_EMPTY', {
+          action: 'SET NULL',
+          column: `${key.foreignTable.name}.${listActiveNames(key.foreignKey).join(', ')}`,
+        });
+        const note = key.properties.lostActions ? explainStandingKey(key.properties, reason) : [];
+        return at(key.foreignTable.schema, [writeForeignKey(renamed, key), ...note]);
+      }),
       ...delta.relationships.new.flatMap(({ id }) => {
         const plan = findPlan(id);
         return plan.successor ? at(plan.successor.foreignTable.schema, addSuccessor(plan.successor, plan)) : [];

@@ -4,11 +4,13 @@ import { indexById } from '../../../../model/indexById.ts';
 import { canRefer } from '../../../../modelling/columnTypes/spellType.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { isReference } from '../../../../modelling/navigation.ts';
+import { listEmptyingActions } from '../../../../modelling/relationships/keyActions.ts';
 import { isActive, listActiveNames } from '../lists.ts';
 import type { Column, DdlJob, ForeignKey, SchemaObject } from '../provider.ts';
 import type { ChangedTable, TableChanges } from './changeTable.ts';
 import type { TablesInChange } from './changeTables.ts';
 import { changesType } from './columnPairs.ts';
+import { withoutActions } from './judgedKeys.ts';
 import { toColumnsKey, type Wait } from './heldChanges.ts';
 import { joinObstacles, type Obstacle } from './viewChanges.ts';
 
@@ -81,8 +83,21 @@ const findFutureColumn = (
   return changesType(job, difference, changed.table) ? column.properties : old.properties;
 };
 
-/** The key with the names that its tables and columns have as long as nothing is deleted. */
-export const nameForNow = (
+/**
+ * The existing key as it comes back: with the names that its tables and columns have as long as nothing is deleted, and
+ * without an action that would empty a column which now needs a value.
+ */
+export const describeReturn = (
+  versions: Readonly<Record<'standing' | 'renamed', ForeignKey>>,
+  tables: TablesInChange,
+) => {
+  const key = nameForNow(versions, tables);
+  const filled = tables.changes.get(key.foreignTable.id)?.filledColumns.map(({ name }) => name) ?? [];
+  const isFilled = key.foreignKey.some(({ name }) => filled.includes(name));
+  return isFilled ? { ...key, properties: withoutActions(key.properties, listEmptyingActions(key.properties)) } : key;
+};
+
+const nameForNow = (
   { standing, renamed }: Readonly<Record<'standing' | 'renamed', ForeignKey>>,
   { changes, isLate }: TablesInChange,
 ): ForeignKey => {

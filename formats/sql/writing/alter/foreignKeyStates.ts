@@ -9,7 +9,7 @@ import { describeForeignKey } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { toNameKey } from '../order.ts';
 import type { DdlJob, ForeignKey } from '../provider.ts';
-import { examineEnds, nameForNow, type Surroundings } from './foreignKeyEnds.ts';
+import { describeReturn, examineEnds, type Surroundings } from './foreignKeyEnds.ts';
 import type { Jobs } from './jobs.ts';
 
 /** What becomes of a foreign key that the database has. */
@@ -90,7 +90,7 @@ export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: S
     const plan = { successor: fault && !appliesAll ? undefined : next, need, fault: appliesAll ? undefined : fault };
     if (isAway && !appliesAll && outlivesModel && !(isWanted && need === 'nothing')) {
       return ends.keepsKey(renamed) && ends.joinTypes(renamed, false)
-        ? { ...plan, state: 'comes back', returning: nameForNow({ standing, renamed }, surroundings.tables) }
+        ? { ...plan, state: 'comes back', returning: describeReturn({ standing, renamed }, surroundings.tables) }
         : { ...plan, state: 'is given up', successor: next, fault: undefined };
     }
 

@@ -19,11 +19,9 @@ export const judgeKeys = (delta: Delta, dialect: string): Delta => {
   const present = mapList(delta.new.relationships ?? [], (relationship) => {
     const judged = judge(relationship);
     const standing = indexById(old).get(relationship.id);
-    const { lostActions } = relationship;
-    const calmed = lostActions ? Object.fromEntries([lostActions].flat().map((each) => [each, 'NO ACTION'])) : {};
     const stands = [relationship.standsIn].flat().includes(dialect) && relationship.isActivated !== false;
     return stands && standing && !standing.keyFault
-      ? { ...standing, ...calmed, lostActions, unfinished: judged.keyFault }
+      ? { ...withoutActions(standing, relationship.lostActions), unfinished: judged.keyFault }
       : judged;
   });
   const withKeys = (model: Model, relationships: readonly RelationshipRecord[]): Model => ({ ...model, relationships });
@@ -36,3 +34,9 @@ export const judgeKeys = (delta: Delta, dialect: string): Delta => {
     relationships: { old: find(delta.relationships.old, old), new: find(delta.relationships.new, present) },
   };
 };
+
+/** Notes which actions the foreign key can't have any more. */
+export const withoutActions = (relationship: RelationshipRecord, lostActions: unknown): RelationshipRecord =>
+  Array.isArray(lostActions) && lostActions.length > 0
+    ? { ...relationship, ...Object.fromEntries(lostActions.map((each) => [each, 'NO ACTION'])), lostActions }
+    : relationship;
