@@ -21,7 +21,7 @@ const straight: Pick<Case, 'ends' | 'path'> = {
   path: '100,50 600,50',
 };
 const cases: Readonly<Record<string, Case>> = {
-  'stays as it is beside other boxes': { ...straight, between: [square(300, 50)], expected: straight.path },
+  'stays as it is beside other boxes': { ...straight, between: [square(300, 53)], expected: straight.path },
   'passes a box on its shorter side': {
     ...straight,
     between: [square(300, 20)],

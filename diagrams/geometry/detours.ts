@@ -14,42 +14,61 @@ type Line = Pick<UIRelationship, 'start' | 'end' | 'path'>;
 /** Finds at least all boxes that touch an area. */
 export type FindBoxes = (area: Rectangle) => readonly Rectangle[];
 
+/** How far from both ends a way may lead. */
 const reach = 400;
-const longestSide = 4000;
-/** With more boxes than this, searching for the shortest way takes long and is rarely successful. */
+/** In a larger area, or with more boxes, searching for the shortest way takes long and is rarely successful. */
+const longestSide = 2400;
 const mostBoxes = 40;
-
-/** Returns the area in which boxes affect a line's route. Undefined for very long lines. */
-export const getSurroundings = ({ start, end }: Pick<Line, 'start' | 'end'>): Rectangle | undefined => {
-  const area = getBoundaries([start, end]);
-  return area && Math.max(area.width, area.height) <= longestSide ? enlarge(area, reach) : undefined;
-};
 
 /** Returns the usual path of a line if it is free, or if there is no other way. */
 export const routeAroundBoxes = ({ path, start, end }: Line, findBoxes: FindBoxes): Path => {
-  const area = getSurroundings({ start, end });
+  const ends = getBoundaries([start, end]);
   const from = path[0];
   const to = path.at(-1);
   const isUpright = isHorizontalSide(start.side);
-  if (!area || !from || !to || isHorizontalSide(end.side) !== isUpright || !isBlocked(path, findBoxes)) return path;
+  if (!ends || !from || !to || isHorizontalSide(end.side) !== isUpright || !isBlocked(path, findBoxes)) return path;
 
-  const boxes = findBoxes(area).filter((box) => intersects(box, area));
-  const others = { out: getDirection(start.side), back: getDirection(end.side), room: getLane(start) - 10 };
+  const request = {
+    from,
+    to,
+    out: getDirection(start.side),
+    back: getDirection(end.side),
+    room: getLane(start) - 10,
+    findBoxes,
+    area: enlarge(ends, reach),
+  };
   // Ways are only searched from left to right. For vertical ones, the coordinates are swapped before and after.
-  const way = isUpright
-    ? findWay({ ...others, from: swapAxes(from), to: swapAxes(to), boxes: boxes.map(swapAxesOfBox) })?.map(swapAxes)
-    : findWay({ ...others, from, to, boxes });
-  return way ?? path;
+  return (isUpright ? findWay(swapRequest(request))?.map(swapAxes) : findWay(request)) ?? path;
 };
 
+const swapRequest = <Request extends WayRequest>(request: Request): Request => ({
+  ...request,
+  from: swapAxes(request.from),
+  to: swapAxes(request.to),
+  area: swapAxesOfBox(request.area),
+  findBoxes: (area) => request.findBoxes(swapAxesOfBox(area)).map(swapAxesOfBox),
+});
+
 const isBlocked = (path: Path, findBoxes: FindBoxes): boolean =>
-  getSections(path).some((section) => {
+  getSections(leaveEnds(path)).some((section) => {
     const area = getPointBoundaries(section);
-    return area && findBoxes(area).some((box) => isNearer(box, area, touching));
+    return area && findBoxes(enlarge(area, leastGap)).some((box) => isNearer(box, area, leastGap));
   });
 
-/** A line may touch the edges of boxes, especially those of its own. */
-const touching = -1;
+/** Closer to a box, a line would seem to end there. */
+const leastGap = 2;
+
+/** Shortens a path a little, since it touches the boxes at its ends. */
+const leaveEnds = (path: Path): Path => {
+  const shorten = ([end, next, ...others]: Path): Path =>
+    end && next ? [stepTowards(end, next), next, ...others] : path;
+  return shorten(shorten(path).toReversed()).toReversed();
+};
+
+const stepTowards = ({ x, y }: Point, to: Point): Point => ({
+  x: x + Math.sign(to.x - x) * (leastGap + 1),
+  y: y + Math.sign(to.y - y) * (leastGap + 1),
+});
 
 const isNearer = (box: Rectangle, section: Rectangle, distance: number): boolean =>
   section.x < box.x + box.width + distance &&
@@ -67,7 +86,9 @@ interface WayRequest {
   /** Whether the line leaves its first box, and reaches the other, on the right (1) or the left (-1). */
   readonly out: 1 | -1;
   readonly back: 1 | -1;
-  readonly boxes: readonly Rectangle[];
+  readonly findBoxes: FindBoxes;
+  /** The area in which a way is searched. */
+  readonly area: Rectangle;
   /** The distance between a box and a line beside it. It differs for lines of different fields. */
   readonly room: number;
 }
@@ -82,11 +103,17 @@ const findWay = (request: WayRequest): Path | undefined => {
     const x = Math.min(one.x, other.x);
     const y = Math.min(one.y, other.y);
     const section = { x, y, width: Math.abs(one.x - other.x), height: Math.abs(one.y - other.y) };
-    return !request.boxes.some((box) => isNearer(box, section, distance));
+    return !request.findBoxes(enlarge(section, leastDistance)).some((box) => isNearer(box, section, distance));
   };
-  const canLeave = (point: Point, x: number): boolean => isFree(point, { x, y: point.y }, touching);
+  const canLeave = (point: Point, x: number): boolean =>
+    isFree(stepTowards(point, { x, y: point.y }), { x, y: point.y }, leastGap);
+  const { area } = request;
+  const boxes =
+    Math.max(area.width, area.height) <= longestSide
+      ? request.findBoxes(area).filter((box) => intersects(box, area))
+      : undefined;
   const shortest =
-    request.boxes.length <= mostBoxes && findShortestWay(request, findPassages(request, canLeave), isFree);
+    boxes && boxes.length <= mostBoxes && findShortestWay(request, findPassages(request, boxes, canLeave), isFree);
 
   return shortest || findWayInSteps(request, isFree);
 };
@@ -132,24 +159,43 @@ const findShortestWay = ({ from, to }: WayRequest, passages: Passages, isFree: I
 };
 
 /**
- * Finds a way past many columns of boxes with gaps at different levels. The line continues until it meets a box, passes
- * through the nearest gap above or below it, and continues from there.
+ * Finds a way past many boxes with gaps at different levels. The line continues until it meets a box, passes through the
+ * nearest gap beside it, and continues from there: first as far as the other end in one direction, then in the other.
  */
 const findWayInSteps = (request: WayRequest, isFree: IsFree): Path | undefined => {
   const { from, to, out, back } = request;
-  const first = from.x + out * minSectionLength;
-  const last = to.x + back * minSectionLength;
-  if (!isFree(from, { x: first, y: from.y }, touching) || !isFree(to, { x: last, y: to.y }, touching)) return undefined;
+  const first = { x: from.x + out * minSectionLength, y: from.y };
+  const last = { x: to.x + back * minSectionLength, y: to.y };
+  if (!isFree(stepTowards(from, first), first, leastGap) || !isFree(stepTowards(to, last), last, leastGap))
+    return undefined;
 
-  const way = [from];
-  let place: Point = { x: first, y: from.y };
+  const swapped = swapRequest(request);
+  const isSwappedFree: IsFree = (one, other, distance) => isFree(swapAxes(one), swapAxes(other), distance);
+  const way = [from, first];
+  for (let count = 0; count < mostTurns; count += 1) {
+    const place = way.at(-1) ?? first;
+    if (place.x === last.x && place.y === last.y) return straighten([...way, to]);
+    const walked =
+      count % 2 === 0
+        ? walk(request, { place, last }, isFree)
+        : walk(swapped, { place: swapAxes(place), last: swapAxes(last) }, isSwappedFree)?.map(swapAxes);
+    if (!walked) return undefined;
+    way.push(...walked);
+  }
+  return undefined;
+};
+
+/** How often a line may begin to go in the other direction. */
+const mostTurns = 8;
+
+/** Continues a line horizontally until it is above or below its end. */
+const walk = (request: WayRequest, ends: Pick<Obstacle, 'place' | 'last'>, isFree: IsFree): Path | undefined => {
+  const { last } = ends;
+  const way: Point[] = [];
+  let { place } = ends;
   for (let count = 0; count < mostSteps; count += 1) {
-    const blocking = findBlocking(request, place, last);
-    if (!blocking) {
-      const turn = { x: last, y: place.y };
-      const end = { x: last, y: to.y };
-      return isFree(turn, end) ? straighten([...way, turn, end, to]) : undefined;
-    }
+    const blocking = findBlocking(request, place, last.x);
+    if (!blocking) return [...way, { x: last.x, y: place.y }];
     const next = findGap(request, { place, blocking, last }, isFree);
     if (!next) return undefined;
     way.push({ x: next.x, y: place.y }, next);
@@ -158,52 +204,57 @@ const findWayInSteps = (request: WayRequest, isFree: IsFree): Path | undefined =
   return undefined;
 };
 
-const mostSteps = 12;
+const mostSteps = 40;
 
-/** Finds the first box that blocks the line on its level. */
-const findBlocking = ({ boxes }: Pick<WayRequest, 'boxes'>, { x, y }: Point, end: number): Rectangle | undefined => {
-  const section = { x: Math.min(x, end), y, width: Math.abs(end - x), height: 0 };
+/** Finds the first box that blocks the line on its level. Most are close, so a long line isn't searched at once. */
+const findBlocking = (request: Pick<WayRequest, 'findBoxes'>, { x, y }: Point, end: number): Rectangle | undefined => {
+  const stop = Math.max(x - farthestLook, Math.min(x + farthestLook, end));
+  const section = { x: Math.min(x, stop), y, width: Math.abs(stop - x), height: 0 };
   const getDistance = (box: Rectangle): number => (x < end ? box.x - x : x - box.x - box.width);
-  return boxes
+  const [first] = request
+    .findBoxes(enlarge(section, leastDistance))
     .filter((box) => isNearer(box, section, leastDistance))
-    .toSorted((one, other) => getDistance(one) - getDistance(other) || one.y - other.y)[0];
+    .toSorted((one, other) => getDistance(one) - getDistance(other) || one.y - other.y);
+  return first || stop === end ? first : findBlocking(request, { x: stop, y }, end);
 };
+
+const farthestLook = 1000;
 
 interface Obstacle {
   readonly place: Point;
   readonly blocking: Rectangle;
-  /** The end of the line on this level. */
-  readonly last: number;
+  /** The end of the line. */
+  readonly last: Point;
 }
 
 /**
  * Finds the place where a line turns before a box, and the level on which it passes that box and others close to it.
  */
-const findGap = ({ boxes, room, from, to }: WayRequest, obstacle: Obstacle, isFree: IsFree): Point | undefined => {
+const findGap = ({ findBoxes, room, area }: WayRequest, obstacle: Obstacle, isFree: IsFree): Point | undefined => {
   const { place, blocking, last } = obstacle;
   const left = blocking.x - room;
   const right = blocking.x + blocking.width + room;
   const [x, end] =
-    place.x < last
-      ? [Math.max(place.x, left), Math.min(right, last)]
-      : [Math.min(place.x, right), Math.max(left, last)];
+    place.x < last.x
+      ? [Math.max(place.x, left), Math.min(right, last.x)]
+      : [Math.min(place.x, right), Math.max(left, last.x)];
   const findLevel = (side: 1 | -1): number | undefined => {
     let box = blocking;
     for (let count = 0; count < mostBoxesInRow; count += 1) {
       const edge = side > 0 ? box.y + box.height : box.y;
       for (const distance of [room, narrowRoom]) {
         const y = edge + side * distance;
-        const other = findBlocking({ boxes }, { x, y }, end);
+        const other = findBlocking({ findBoxes }, { x, y }, end);
         if (!other) return y;
         box = other;
       }
     }
     return undefined;
   };
-  const getClimb = (y: number): number => Math.abs(y - place.y) + Math.abs(y - to.y);
+  const getClimb = (y: number): number => Math.abs(y - place.y) + Math.abs(y - last.y);
   const [y] = ([-1, 1] as const)
     .flatMap((side) => findLevel(side) ?? [])
-    .filter((level) => isNear(level, from.y, to.y) && isFree({ x, y: place.y }, { x, y: level }))
+    .filter((level) => level > area.y && level < area.y + area.height && isFree({ x, y: place.y }, { x, y: level }))
     .toSorted((one, other) => getClimb(one) - getClimb(other));
 
   return y === undefined ? undefined : { x, y };
@@ -233,7 +284,8 @@ interface Passages {
 }
 
 const findPassages = (
-  { from, to, out, back, boxes, room }: WayRequest,
+  { from, to, out, back, room }: WayRequest,
+  boxes: readonly Rectangle[],
   canLeave: (point: Point, x: number) => boolean,
 ): Passages => {
   const findFirstLane = (point: Point, direction: 1 | -1): number => {

@@ -5,10 +5,10 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { indexByCell } from '../geometry/cells.ts';
 import { adjustRelationshipPath } from '../geometry/cleanPath.ts';
 import { withOriginalHeight, moveLineWithBoxes, moveEndsToRows } from '../geometry/dragLine.ts';
-import { type FindBoxes, getSurroundings, routeAroundBoxes } from '../geometry/detours.ts';
+import { type FindBoxes, routeAroundBoxes } from '../geometry/detours.ts';
 import { hasSamePoints, type Path, type RelationshipEnd } from '../geometry/line.ts';
 import { chooseNestedSides, getSubclassPath, getSuperclassPath } from '../geometry/nestingRoutes.ts';
-import { enlarge, getBoundaries, intersects } from '../geometry/rectangles.ts';
+import { enlarge, getBoundaries, intersects, isInside } from '../geometry/rectangles.ts';
 import { calcConnectionPath, chooseSides } from '../geometry/routes.ts';
 import { getSideUsage, type SideUsageMap } from '../geometry/sideUsage.ts';
 import type { DiagramViewRelationshipStyle, Point, Rectangle, Side } from '../../model/layout.ts';
@@ -85,11 +85,12 @@ const createKeptFinder = (
   const findChanged = indexByCell(changedAreas);
   const whole = getBoundaries(changedAreas);
   const isNearChange = (line: SceneLine): boolean => {
-    if (!whole || hasOwnRoute(line)) return false;
-    const area = getSurroundings(line);
+    const searched = searchedAreas.get(line);
     // Most edits change one place, and most lines are far away from it.
-    if (!area || !intersects(whole, area)) return false;
-    return findChanged(area).some((changed) => intersects(changed, area));
+    if (!whole || !searched?.whole || !intersects(whole, searched.whole)) return false;
+    return searched.parts.some(
+      (part) => intersects(whole, part) && findChanged(part).some((changed) => intersects(changed, part)),
+    );
   };
 
   return (relationship, style) => {
@@ -270,12 +271,24 @@ const getLine = (
   // The line also has the same places on the sides of its boxes as before.
   if (kept && routed === routedBefore && (kept === routed || kept === draft.drawn)) return kept;
 
-  const path = routeAroundBoxes(routed, findBoxes);
-  if (path === routed.path) return routed;
-  if (!draft.drawn || !hasSamePoints(draft.drawn.path, path)) draft.drawn = { ...routed, path };
+  const areas: Rectangle[] = [];
+  const path = routeAroundBoxes(routed, (area) => {
+    if (!areas.some((each) => isInside(area, each))) areas.push(area);
+    return findBoxes(area);
+  });
+  if (path !== routed.path && (!draft.drawn || !hasSamePoints(draft.drawn.path, path)))
+    draft.drawn = { ...routed, path };
+  const line = path === routed.path ? routed : (draft.drawn ?? routed);
+  searchedAreas.set(line, { parts: areas, whole: getBoundaries(areas) });
 
-  return draft.drawn;
+  return line;
 };
+
+/** Where boxes were looked for when a line was routed. As long as nothing changes there, it has the same route. */
+const searchedAreas = new WeakMap<
+  SceneLine,
+  { readonly parts: readonly Rectangle[]; readonly whole: Rectangle | undefined }
+>();
 
 const getRoutedLine = (draft: Draft, usage: SideUsageMap, measures: LinesRequest['measures']): SceneLine => {
   const { line, routed } = draft;
