@@ -86,20 +86,24 @@ const quotedOrTemplate = new RegExp(
 
 /**
  * Whether a new statement begins in this line, even if the one before has no end. GRANT may list words that look like
- * one, and columns may be called like a kind of object: `ALTER type SET NOT NULL`.
+ * one (`CREATE ON SCHEMA s TO r`), and columns may be called like a kind of object: `ALTER type SET NOT NULL`.
  */
 export const beginsStatement = (script: string, at: number): boolean =>
   isFirstOnLine(script, at) && endOfMatch(statementHead, script, at) > 0;
 
-const kinds = 'table|view|sequence|schema|database|type|domain|function|procedure|trigger|synonym|role|user';
+const kinds =
+  'table|view|sequence|schema|database|type|domain|function|procedure|trigger|synonym|role|user|extension|policy|rule|' +
+  'aggregate|operator';
 const statementHead = new RegExp(
   `(?:${[
-    String.raw`create\s{1,99}(?:[a-z]{1,20}\s{1,99}){0,3}?(?:${kinds}|index)\s{1,99}(?!to\s)`,
+    // An external schema of Redshift may create its database.
+    String.raw`create\s{1,99}(?!on\s|external\s{1,99}database\s)(?:[a-z]{1,20}\s{1,99}){0,3}?(?:${kinds}|index)\s{1,99}(?!(?:to|on)\s)`,
     String.raw`alter\s{1,99}(?:(?:materialized|foreign|external)\s{1,99})?(?:${kinds})\s{1,99}(?!(?:set|drop|type|add)\s)`,
     // In an ALTER TABLE, MySQL hides indexes.
     String.raw`alter\s{1,99}index\s{1,99}(?!\S{1,99}\s{1,99}(?:in)?visible)`,
     String.raw`drop\s{1,99}(?:table|view|schema|database)\s{1,99}(?!(?:cascade|restrict)\b)`,
     String.raw`comment\s{1,99}on\s{1,99}[a-z]+\s{1,99}`,
+    String.raw`grant\s{1,99}(?!option\b)`,
   ].join('|')})[\\w"\`[]`,
   'iy',
 );

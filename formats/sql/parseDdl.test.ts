@@ -295,7 +295,9 @@ test.each(sqlDialects.map(({ key }) => key))(
   async (dialect) => {
     const script = [
       'CREATE TABLE a (id int)',
+      'GRANT SELECT ON a TO r',
       'CREATE TABLE b (id int)',
+      'CREATE EXTENSION e',
       'ALTER TABLE a ADD c int',
       'ALTER TABLE a ADD d int',
       'INSERT INTO a VALUES (1)',
@@ -313,6 +315,15 @@ test.each(sqlDialects.map(({ key }) => key))(
     expect(views.map(({ asSelect }) => asSelect)).toEqual(['SELECT id FROM a', 'SELECT id FROM b']);
   },
 );
+
+test.each([
+  ['postgres', 'GRANT USAGE,\nCREATE ON SCHEMA s TO r'],
+  ['redshift', "CREATE EXTERNAL SCHEMA s FROM DATA CATALOG DATABASE 'd'\nCREATE EXTERNAL DATABASE IF NOT EXISTS"],
+])('%s: a line may look like the beginning of a statement in %j', async (dialect, statement) => {
+  const { tableList, warnings } = await parse(dialect, `${statement};\nCREATE TABLE t (id int);`);
+  expect(tableList).toMatchObject([{ tableName: 't' }]);
+  expect(warnings).toEqual([]);
+});
 
 test.each(['postgres', 'redshift'])(
   '%s: a change of a table that means nothing is named beside others',
