@@ -7,6 +7,7 @@ import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
 import { newRelationshipName } from '../../modelling/items/newRelationships.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
 import { getCustomKeywords } from '../../modelling/relationships/customProperties.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
@@ -16,7 +17,8 @@ import { describeReplaced } from './describeReplaced.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Edit } from './keepValues.ts';
 import { mergeItem, mergeValues } from './mergeItems.ts';
-import { namePlace } from './statements.ts';
+import { withoutRepeatedCode } from './namesOfModel.ts';
+import { describeName, namePlace } from './statements.ts';
 
 /**
  * Adds the relationships of a file. One that joins the same fields as one of the model, or has its id, is the same one,
@@ -89,18 +91,24 @@ export const joinRelationships = (
 
 /** The name that a foreign key has got in its database, unless that says the same as before. */
 const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', RelationshipRecord>) => {
-  const { name = '' } = own;
+  const ownName = getObjectName(own, 'technical');
+  const name = getObjectName(withoutRepeatedCode(own, read), 'technical');
   const digest = readDigest(getSourceDigest(model, own.id));
-  const isNamed = !isDefaultRelationshipName(name);
+  const isNamed = !isDefaultRelationshipName(ownName);
   const isNew =
-    !isDefaultRelationshipName(read.name ?? '') &&
-    !digest.hasSaid({ place: namePlace, value: read.name }) &&
+    name !== ownName &&
+    !isDefaultRelationshipName(name) &&
+    !digest.hasSaid(describeName(read)) &&
     (!isNamed || digest.has(namePlace));
   if (!isNew) return undefined;
 
-  const isEdit = isNamed && !digest.hasSaid({ place: namePlace, value: name });
-  const edit: Edit = { names: [name], itemId: own.id, keyword: 'name', before: name };
-  return { values: { name: read.name }, edits: isEdit ? [edit] : [] };
+  const isEdit = isNamed && !digest.hasSaid(describeName(own));
+  const keyword = own.code ? 'code' : 'name';
+  const edit: Edit = { names: [own.name ?? ''], itemId: own.id, keyword, before: ownName };
+  // A name that a person has given for reading isn't the database's.
+  const isDerived = !own.code || own.quorvelanMeta?.namingConvention === 'name';
+  const values = { ...pick(read, isDerived ? ['name', 'code'] : []), ...(own.code && { code: name }) };
+  return { values, edits: isEdit ? [edit] : [] };
 };
 
 const endsInFields = ['parentField', 'childField'] as const;

@@ -62,8 +62,9 @@ test.each(['business', 'technical'] as const)(
       technicalToBusinessConversion: { caseType: 'lowerCase' },
       vocabulary: [{ business: 'price', technical: 'PRC' }],
     };
-    const text = 'CREATE TABLE order_lines (id int PRIMARY KEY, unit_price int, price int);';
-    const importNamed = async (model: Model, naming: Partial<PartsImport>) => {
+    const script = `CREATE TABLE order_lines (id int PRIMARY KEY, unit_price int, price int CONSTRAINT fk_p REFERENCES p (id));
+      CREATE TABLE p (id int PRIMARY KEY, line_id int REFERENCES order_lines (id));`;
+    const importNamed = async (model: Model, naming: Partial<PartsImport>, text = script) => {
       const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect: 'postgres' } });
       const files = [getFileParts(exampleTarget, model, { path: 'a.sql', format: 'ddl', result })];
       return importParts({ target: exampleTarget, model, files, choose: async () => 'merge', ...naming });
@@ -72,7 +73,11 @@ test.each(['business', 'technical'] as const)(
     const named = { convention, namesAre: 'technical' } as const;
     for (const before of [{}, { convention, namesAre: namesWere }]) {
       const { model } = await importNamed(empty, before);
-      expect((await importNamed(model, named)).model.collections).toEqual(model.collections);
+      const again = await importNamed(model, named);
+      expect(again.model.collections).toEqual(model.collections);
+      expect(again.model.relationships).toEqual(model.relationships);
+      const renamed = await importNamed(again.model, named, script.replace('fk_p', 'fk_q'));
+      expect(renamed.model.relationships?.map(({ code }) => code)).toContainEqual('fk_q');
     }
     const [table] = (await importNamed(empty, named)).model.collections!;
     expect([table!.code, table!.properties!.map(({ code }) => code)]).toEqual([

@@ -14,6 +14,7 @@ import {
 } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
@@ -27,7 +28,6 @@ import {
   describeName,
   describeOrigin,
   joinPlace,
-  namePlace,
   listOwnStatements,
   listPlaces,
   listStatements,
@@ -151,9 +151,8 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
       ...listOwnStatements(item, { places: new Map(), idOf }),
     ]);
   for (const item of parts.relationships ?? []) {
-    const isNamed = isOfDatabase && item.name && !isDefaultRelationshipName(item.name);
-    const name: readonly Statement[] = isNamed ? [{ place: namePlace, value: item.name }] : [];
-    add(item.id, [...name, ...listOwnStatements(item, { places: new Map(), idOf })]);
+    const isNamed = isOfDatabase && item.name && !isDefaultRelationshipName(getObjectName(item, 'technical'));
+    add(item.id, [...(isNamed ? [describeName(item)] : []), ...listOwnStatements(item, { places: new Map(), idOf })]);
   }
   if (!isBlank(parts.modelProperties))
     add(model.id, listOwnStatements(parts.modelProperties ?? {}, { places: new Map(), idOf }));
