@@ -46,6 +46,8 @@ export const createPathCorrection = (model: Model, depth = 3): ((path: IdPath) =
     // Nearly all paths lead to a field right below its entity, or aren't paths at all.
     if (path.length < 2 || (!root && first !== model.id)) return path;
     if (path.length === 2 && !isReference(root) && indexById(root?.properties).has(second)) return path;
+    // A container lists its entities.
+    if (roots.some((list) => list.has(second))) return path;
 
     const length = root ? 1 : 3;
     const way = findPath(model, path.slice(0, length), path.slice(length));

@@ -68,6 +68,16 @@ test('what either side knows of its sources is no difference, and outlasts the m
   });
 });
 
+test('a container may list thousands of entities, which is no way to a field', () => {
+  const others = Array.from({ length: 12_000 }, (_, index) => entity(`e${index}`, [], { bucketId: 'all' }));
+  const shopWith = (type: string) => {
+    const collections = [entity('first', [field('id', { type })], { bucketId: 'all' }), ...others];
+    return shop(collections, { buckets: [{ id: 'all', name: 'all', collectionIds: collections.map(({ id }) => id) }] });
+  };
+  const { model } = atOnce(mergeModels(compare(shopWith('string'), shopWith('numeric')), new Map()));
+  expect(model.buckets?.[0]?.collectionIds).toHaveLength(12_001);
+});
+
 test.each(['name', 'code'])('a deleted column that stays leaves its %s to the one that was renamed to it', (key) => {
   const shown = field('town', { type: 'reference', refIdPath: ['people', 'second'] });
   const view = { id: 'towns', name: 'towns', selectStatement: 'SELECT city FROM people' };
