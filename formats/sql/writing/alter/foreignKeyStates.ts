@@ -11,6 +11,7 @@ import { toNameKey } from '../order.ts';
 import type { DdlJob, ForeignKey } from '../provider.ts';
 import { describeReturn, examineEnds, type Surroundings } from './foreignKeyEnds.ts';
 import type { Jobs } from './jobs.ts';
+import type { Obstacle } from './viewChanges.ts';
 
 /** What becomes of a foreign key that the database has. */
 type KeyState =
@@ -46,61 +47,101 @@ export interface KeyPlan {
 }
 
 /** Decides for each foreign key, once, what the changes of its tables mean for it. */
-export const planForeignKeys = (jobs: Jobs, { entities }: Delta, surroundings: Surroundings) => {
+export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings) => {
   const { present } = jobs;
   const ends = examineEnds(present, surroundings);
   const appliesAll = appliesDrops(present);
-
-  const findNeed = (key: ForeignKey, isStuck: boolean): Need => {
-    const wait = ends.findWaitOfKey(key);
-    if (wait === 'handwork') return 'the key of its parent';
-    if (key.isActivated && !ends.joinTypes(key, true)) return 'equal types';
-    const isLate = wait !== undefined || isStuck || ends.needsDrop(key) || !ends.joinTypes(key, appliesAll);
-    return isLate ? 'deletions' : 'nothing';
-  };
 
   return memoizeFew((id: Id): KeyPlan => {
     const [old, standing, renamed, next] = [jobs.old, jobs.standing, jobs.renamed, present].map((job) =>
       findKey(job, id),
     );
-    const obstacle = (renamed ?? next) && ends.findObstacle(renamed ?? (next as ForeignKey));
     const isSame = renamed !== undefined && next !== undefined && isSameKey(present, renamed, next);
-    if (isSame && obstacle === undefined) return { state: 'stays', need: 'nothing' };
+    const known = renamed ?? next;
+    const obstacle = known && ends.findObstacle(known);
+    if (isSame && !obstacle) return { state: 'stays', need: 'nothing' };
 
-    const need = next ? findNeed(next, isSame && obstacle === 'deletion') : 'nothing';
+    const need = next ? findNeed(ends, next, { appliesAll, isStuck: isSame && obstacle === 'deletion' }) : 'nothing';
     if (!old?.isActivated || !standing || !renamed) {
       const mayBeThere = old && !old.fault && next?.isActivated && next.name !== '';
       return { state: mayBeThere ? 'may be there' : 'is new', successor: next, need };
     }
 
-    const gone = [renamed.foreignTable, renamed.primaryTable].filter(ends.isDropped);
-    const isLost = ends.isLost(old);
-    const isInTheWay = !next && present.provider.isInTheWay(old.properties, present.model.relationships ?? []);
-    // A relationship that is only half-finished, or that goes with a column or a table, isn't deleted by a person.
-    const relationship = indexById(present.model.relationships).get(id);
-    const isMeant = relationship ? isItemActivated(relationship) : isLost || gone.length > 0;
-    const outlivesModel = isMeant && !isInTheWay && !isNameLost(jobs, renamed, surroundings);
-    const fault = relationship && outlivesModel ? present.findKeyFault(relationship) : undefined;
-    if (fault && !obstacle && !isLost && gone.length === 0 && ends.joinTypes(renamed, true)) {
-      return { state: 'stays', need: 'nothing', fault };
-    }
-
-    const isWanted = next?.isActivated === true;
-    const isAway = obstacle === 'change';
-    const plan = { successor: fault && !appliesAll ? undefined : next, need, fault: appliesAll ? undefined : fault };
-    if (isAway && !appliesAll && outlivesModel && !(isWanted && need === 'nothing')) {
-      return ends.keepsKey(renamed) && ends.joinTypes(renamed, false)
-        ? { ...plan, state: 'comes back', returning: describeReturn({ standing, renamed }, surroundings.tables) }
-        : { ...plan, state: 'is given up', successor: next, fault: undefined };
-    }
-
-    if (isAway || isInTheWay || (isLost && appliesAll)) return { ...plan, state: 'goes' };
-    const isSwitchedOff = gone.length > 0 && gone.every((table) => indexById(entities.new).has(table.id));
-    if (need === 'the key of its parent' || need === 'equal types' || (isSwitchedOff && !isWanted))
-      return { ...plan, state: 'is left to a person' };
-    const waits = isWanted ? need !== 'nothing' : outlivesModel || gone.length > 0;
-    return { ...plan, state: waits ? 'waits' : 'goes' };
+    const existing = { old, renamed, next, obstacle, need };
+    const { state, fault } = findStateOfExisting({ jobs, delta, surroundings, ends, appliesAll }, existing);
+    if (state === 'stays') return { state, need: 'nothing', fault };
+    // The old key stands for a half-finished one.
+    const isDelayed = fault !== undefined && !appliesAll && state !== 'is given up';
+    return {
+      state,
+      need,
+      ...(isDelayed ? { fault } : { successor: next }),
+      ...(state === 'comes back' && { returning: describeReturn({ standing, renamed }, surroundings.tables) }),
+    };
   });
+};
+
+type Ends = ReturnType<typeof examineEnds>;
+
+interface NeedOf {
+  readonly appliesAll: boolean;
+  /** Whether the existing key is the same, and can only go with a deletion. */
+  readonly isStuck: boolean;
+}
+
+const findNeed = (ends: Ends, key: ForeignKey, { appliesAll, isStuck }: NeedOf): Need => {
+  const wait = ends.findWaitOfKey(key);
+  if (wait === 'handwork') return 'the key of its parent';
+  if (key.isActivated && !ends.joinTypes(key, true)) return 'equal types';
+  const isLate = wait !== undefined || isStuck || ends.needsDrop(key) || !ends.joinTypes(key, appliesAll);
+  return isLate ? 'deletions' : 'nothing';
+};
+
+interface Planning {
+  readonly jobs: Jobs;
+  readonly delta: Delta;
+  readonly surroundings: Surroundings;
+  readonly ends: Ends;
+  readonly appliesAll: boolean;
+}
+
+interface ExistingKey extends Pick<KeyPlan, 'need'> {
+  readonly old: ForeignKey;
+  readonly renamed: ForeignKey;
+  readonly next: ForeignKey | undefined;
+  /** Set if one of its columns or the key of its parent changes. */
+  readonly obstacle: Obstacle | undefined;
+}
+
+const findStateOfExisting = (
+  { jobs, delta, surroundings, ends, appliesAll }: Planning,
+  { old, renamed, next, obstacle, need }: ExistingKey,
+): Pick<KeyPlan, 'state' | 'fault'> => {
+  const { model, provider, findKeyFault } = jobs.present;
+  const relationship = indexById(model.relationships).get(old.properties.id);
+  const gone = [renamed.foreignTable, renamed.primaryTable].filter(ends.isDropped);
+  const isLost = ends.isLost(old);
+  const isInTheWay = !next && provider.isInTheWay(old.properties, model.relationships ?? []);
+  // A relationship that is only half-finished, or that goes with a column or a table, isn't deleted by a person.
+  const isMeant = relationship ? isItemActivated(relationship) : isLost || gone.length > 0;
+  const outlivesModel = isMeant && !isInTheWay && !isNameLost(jobs, renamed, surroundings);
+  const fault = relationship && outlivesModel ? findKeyFault(relationship) : undefined;
+  const isUntouched = !obstacle && !isLost && gone.length === 0 && ends.joinTypes(renamed, true);
+  if (fault && isUntouched) return { state: 'stays', fault };
+
+  const isWanted = next?.isActivated === true;
+  const isAway = obstacle === 'change';
+  if (isAway && outlivesModel && !appliesAll && !(isWanted && need === 'nothing')) {
+    const canReturn = ends.keepsKey(renamed) && ends.joinTypes(renamed, false);
+    return { state: canReturn ? 'comes back' : 'is given up', fault };
+  }
+  if (isAway || isInTheWay || (isLost && appliesAll)) return { state: 'goes', fault };
+
+  const isSwitchedOff = gone.length > 0 && gone.every(({ id }) => indexById(delta.entities.new).has(id));
+  const needsPerson = need === 'the key of its parent' || need === 'equal types' || (isSwitchedOff && !isWanted);
+  if (needsPerson) return { state: 'is left to a person', fault };
+  const waits = isWanted ? need !== 'nothing' : outlivesModel || gone.length > 0;
+  return { state: waits ? 'waits' : 'goes', fault };
 };
 
 const isSameKey = (job: DdlJob, renamed: ForeignKey, next: ForeignKey): boolean => {
