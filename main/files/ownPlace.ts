@@ -23,9 +23,9 @@ export const prepareOwnPlace = (chosenFolder: string, path: string): void => {
 export const lookAtOwnPlace = (path: string, wanted: 'file' | 'folder'): Stats | undefined => {
   const present = lstatSync(path, { throwIfNoEntry: false });
   const fits = wanted === 'folder' ? present?.isDirectory() : present?.isFile() || present?.isSymbolicLink();
-  if (present && !fits) throw createBlockedError(path);
+  if (present && !fits) throw createBlockedError(path, present.isSymbolicLink());
   return present;
 };
 
-export const createBlockedError = (path: string): Error =>
-  new Error(`"${path}" is in the way. Move it, or choose another folder.`);
+export const createBlockedError = (path: string, isLink = false): Error =>
+  new Error(`"${path}" is in the way${isLink ? ', since it is a link' : ''}. Move it, or choose another folder.`);
