@@ -67,7 +67,7 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
   const compared = { ...comparison, base };
   const decisions = decideByChanges(withLeftOut(comparison).root, changes, collectIds(base.model));
   const kept = compared.differences.filter(({ item: { id } }) => losses.left.has(id) || losses.right.has(id));
-  return { comparison: compared, decisions: followDeletions(compared, decisions, kept) };
+  return { comparison: compared, decisions: yield* followDeletions(compared, decisions, kept) };
 }
 
 const decideByChanges = (root: ComparedRow, changes: BothChanges, former: ReadonlySet<Id>): Decisions => {

@@ -1,4 +1,4 @@
-import { atOnce } from '../../common/breathe.ts';
+import type { Sliced } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Document } from '../../model/document.ts';
 import type { IdPath } from '../../model/ids.ts';
@@ -13,11 +13,11 @@ import { isAlike } from '../visual/isAlike.ts';
  * that is kept comes back with its keys, checks, relationships and columns in views, and one that isn't takes along what
  * the other side has added to it.
  */
-export const followDeletions = (
+export function* followDeletions(
   comparison: Comparison,
   decisions: Decisions,
   rows: readonly ComparedRow[],
-): Decisions => {
+): Sliced<Decisions> {
   const { differences } = withLeftOut(comparison);
   let changed = decisions;
   for (const keeper of ['left', 'right'] as const) {
@@ -26,15 +26,24 @@ export const followDeletions = (
     const kept = listAnswered(rows, true);
     const gone = listAnswered(rows, false);
     const before = changed;
-    changed = follow({ comparison, decisions: changed, among: differences }, { answered: kept, keeper, isKept: true });
+    changed = yield* follow(
+      { comparison, decisions: changed, among: differences },
+      { answered: kept, keeper, isKept: true },
+    );
     // What comes back with one object may still need another one that is gone.
     const back = differences.filter(({ key }) => changed.get(key) !== before.get(key));
     const others = back.length > 0 ? listAnswered(differences, false) : [];
-    changed = follow({ comparison, decisions: changed, among: back }, { answered: others, keeper, isKept: false });
-    changed = follow({ comparison, decisions: changed, among: differences }, { answered: gone, keeper, isKept: false });
+    changed = yield* follow(
+      { comparison, decisions: changed, among: back },
+      { answered: others, keeper, isKept: false },
+    );
+    changed = yield* follow(
+      { comparison, decisions: changed, among: differences },
+      { answered: gone, keeper, isKept: false },
+    );
   }
   return changed;
-};
+}
 
 const isOnlyOn = ({ left, right, elsewhere, heldBy, goesWith }: ComparedRow, side: 'left' | 'right'): boolean =>
   (side === 'left' ? left && !right : right && !left) === true && elsewhere === undefined && !heldBy && !goesWith;
@@ -53,15 +62,15 @@ interface Deciding {
   readonly among: readonly ComparedRow[];
 }
 
-const follow = ({ comparison, decisions, among }: Deciding, { answered, keeper, isKept }: Answer): Decisions => {
+function* follow({ comparison, decisions, among }: Deciding, { answered, keeper, isKept }: Answer): Sliced<Decisions> {
   // Diagram views have rows for what they show, with keys of their own.
   const paths = answered.flatMap(({ key, path, item }) => (path.length === 1 && key !== item.id ? [] : [path]));
   if (paths.length === 0 || among.length === 0) return decisions;
 
   // The common version tells what the deletion took, the other one what it would take there.
-  const losses = [comparison.base, comparison[keeper]].flatMap((version) =>
-    version ? listLosses(comparison, version, paths) : [],
-  );
+  const losses: ReadonlyMap<string, ComparedRow>[] = [];
+  for (const version of [comparison.base, comparison[keeper]])
+    if (version) losses.push(yield* listLosses(comparison, version, paths));
   const own = new Set(answered.map(({ key }) => key));
   const changed = new Map(decisions);
   for (const row of among) {
@@ -73,7 +82,7 @@ const follow = ({ comparison, decisions, among }: Deciding, { answered, keeper, 
     }
   }
   return changed;
-};
+}
 
 const mergeDecisions = (before: Decision | undefined, decision: Decision): Decision => ({
   ...before,
@@ -104,18 +113,19 @@ const decide = (
 const otherSide = { left: 'right', right: 'left' } as const;
 
 /** What the version loses with these objects. */
-const listLosses = (
+function* listLosses(
   { target }: Comparison,
   version: Document,
   paths: readonly IdPath[],
-): ReadonlyMap<string, ComparedRow> => {
+): Sliced<ReadonlyMap<string, ComparedRow>> {
   const present = paths.filter((path) => isThere(version.model, path));
   if (present.length === 0) return new Map();
 
   const model = withoutItems({ target, model: version.model }, present);
-  const { differences } = atOnce(compareModelObjects({ target, left: version, right: { ...version, model } }));
+  yield;
+  const { differences } = yield* compareModelObjects({ target, left: version, right: { ...version, model } });
   return new Map(differences.map((row) => [row.elsewhere === undefined ? row.key : nameMoved(row), row]));
-};
+}
 
 /** An object with another parent on each side has a row in both places. Which of them has which key depends on the sides. */
 const nameMoved = ({ item }: ComparedRow): string => `${item.id} elsewhere`;

@@ -1,3 +1,4 @@
+import { atOnce } from '../../common/breathe.ts';
 import { memoizeWith } from '../../common/memoize.ts';
 import { followDeletions } from '../../compare/merging/followDeletions.ts';
 import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
@@ -15,7 +16,7 @@ export const decideDependents = (comparison: Comparison, decisions: Decisions, r
   const brought = comparison.differences.filter((each) => listOneSided(each).some((id) => missing.has(id)));
   const decided = new Map(decisions);
   for (const { key } of brought) decided.set(key, { ...decided.get(key), resolution: true });
-  return followDeletions(comparison, decided, [row, ...brought]);
+  return atOnce(followDeletions(comparison, decided, [row, ...brought]));
 };
 
 /** Whether the merged model can't have an object, although it was taken: the fields that it needs weren't. */
