@@ -17,7 +17,7 @@ import { copyPasteDroppedFields } from '../ui/editing/fields/pasteFields.ts';
 import { removeFields } from '../ui/editing/fields/removeFields.ts';
 import { selectFields } from '../ui/editing/fields/selectFields.ts';
 import { changeItemProperty } from '../ui/editing/items/changeItemProperty.ts';
-import { duplicateSelected } from '../ui/editing/items/pasteItems.ts';
+import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../ui/editing/items/pasteItems.ts';
 import { undo } from '../ui/store/history.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../ui/store/store.ts';
@@ -73,9 +73,11 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
     const path = pickField(chance);
     const isKept = getNameInDatabase(getItemByPath(chance.model, path)!).startsWith('k_');
     const isOfTable = indexById(chance.model.collections).has(path[0]!);
-    // Without its last column, a view couldn't be created.
-    const isLast = chance.model.views!.some(({ properties = [] }) => properties.length === 1);
-    return chance.pick(isOfTable && (isKept || isLast) ? [] : [removeFields({ paths: [path] })]);
+    // A view that shows nothing else couldn't be created.
+    const isAll = chance.model.views!.some(
+      ({ id, properties = [] }) => id !== path[0] && properties.every(({ refIdPath }) => refIdPath?.includes(path[1]!)),
+    );
+    return chance.pick(isAll || (isOfTable && isKept) ? [] : [removeFields({ paths: [path] })]);
   },
   'switch on or off': (chance) => {
     const { id, properties } = chance.pick(chance.model.views);
@@ -102,6 +104,13 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
     const { id, properties } = chance.pick(chance.model.views);
     dispatch(selectFields([[id, chance.pick(properties).id]]));
     dispatch(duplicateSelected);
+  },
+  'copy and paste a column': (chance) => (dispatch) => {
+    const [from, to] = [chance.pick(chance.model.views), chance.pick(chance.model.views)];
+    dispatch(selectFields([[from.id, chance.pick(from.properties).id]]));
+    dispatch(copyToClipboard);
+    dispatch(selectFields([[to.id, chance.pick(to.properties).id]]));
+    dispatch(pasteFromClipboard());
   },
   'add a column to a table': ({ pick, model: { collections } }) =>
     addField({ path: [pick(collections).id], fieldType: 'numeric' }),
@@ -140,6 +149,9 @@ const checkColumns = async (edited: Model, edit: string): Promise<void> => {
   await database.fill();
   const values = new Map((await database.readValues()).map((column) => [column.name.toLowerCase(), column.values]));
   const shown = new Map((await database.readViews()).map((column) => [column.name.toLowerCase(), column.values]));
+  /** The views by their names, each with its columns in their order. */
+  const list = (columns: ReadonlyMap<string, string | undefined>) =>
+    Map.groupBy([...columns], ([name]) => name.split('.', 2).join('.'));
   const wanted = edited.views!.flatMap((view) =>
     (isListed(script, view) ? view.properties! : []).flatMap((field): readonly [string, string | undefined][] => {
       const source = findSource(edited, [view.id, field.id]);
@@ -147,7 +159,7 @@ const checkColumns = async (edited: Model, edit: string): Promise<void> => {
       return isOff(edited, field) ? [] : [[name, source ? values.get(source.toLowerCase()) : shown.get(name)]];
     }),
   );
-  expect(new Map([...shown].toSorted()), `${edit}\n${script}`).toEqual(new Map(wanted.toSorted()));
+  expect(list(shown), `${edit}\n${script}`).toEqual(list(new Map(wanted)));
 };
 
 interface Editing {

@@ -134,9 +134,15 @@ const arrange = (given: Arrangement): readonly (number | string)[] | Obstacle =>
 /** Creates a test whether a new field shows a column that a table has got just now, and that a star stands for. */
 const createStarTest = ({ model, view, places }: Arrangement): ((field: Field) => boolean) => {
   const columns = readColumnsOfView(model, view)?.columns ?? [];
-  const known = (view.properties ?? []).filter(({ id }) => places.get(id)?.isOfStar);
+  const { known = [], others = [] } = Object.groupBy(view.properties ?? [], ({ id }) =>
+    places.get(id)?.isOfStar ? 'known' : 'others',
+  );
   const added = columns.filter((column) => column.isOfStar && !known.some((field) => showsSource(field, column)));
-  return (field) => added.some((column) => showsSource(field, column));
+  const shown = pairFields(
+    added,
+    others.filter(({ id }) => !places.has(id)),
+  );
+  return (field) => shown.includes(field);
 };
 
 /** Writes a new item for the select list. Undefined if the query doesn't read what it should show. */
