@@ -11,6 +11,8 @@ interface Reference {
   /** The table that may be referred to, and the column of its key. */
   readonly parent: TreeItem;
   readonly key: Field;
+  /** Whether the key has no other column. */
+  readonly isWhole: boolean;
   readonly column: Field;
   readonly isInParent: boolean;
 }
@@ -19,7 +21,7 @@ interface Reference {
  * Whether a column says by its name that it refers to this key: `dept_no` does, and `specialty_name`. A `name` or `code`
  * is what the rows of its own table are called.
  */
-export const refersByName = ({ model, parent, key, column, isInParent }: Reference): boolean => {
+export const refersByName = ({ model, parent, key, isWhole, column, isInParent }: Reference): boolean => {
   const [own, ofKey] = [column, key].map((item) => readColumnName(tokenize(getNameInDatabase(item)))) as [Name, Name];
   const [name, keyName] = [own, ofKey].map(({ stem }) => stem.join('')) as [string, string];
   if (name === '' || own.ending !== ofKey.ending) return false;
@@ -29,8 +31,8 @@ export const refersByName = ({ model, parent, key, column, isInParent }: Referen
   const isOfOther = name !== table && names.whole.has(name);
   if (isInParent) return !isOfOther && namesOtherRow(own, words);
   // Where doctors have the key of a person, a `person_id` elsewhere is any person's.
-  if (name === keyName) return !isOfOther && (own.ending !== '' || name === table || naturalKeyWords.has(name));
-  if (name === table + keyName) return true;
+  if (name === keyName && !isOfOther && (own.ending !== '' || naturalKeyWords.has(name))) return true;
+  if (name === table + keyName || (name === table && isWhole)) return true;
 
   // `dept_id` refers to the departments, unless others may be meant.
   const isCalledAfterKey = keyName === '' || name.endsWith(keyName);

@@ -153,6 +153,23 @@ test.each<[string, readonly string[], readonly string[], readonly string[]]>([
     ],
   ],
   [
+    'a table with all columns of a key has them for that, and those that name the key’s table belong to it',
+    [
+      'trigger: scheduler int, trigger_name char',
+      'timer: scheduler int, trigger_name char',
+      'comment: post_id int, user_id int',
+      'star: id int | comment_post_id int, comment_user_id int, user_id int',
+      'employee: person_no int',
+      'order: id int | employee_no int',
+    ],
+    ['trigger > timer', 'comment > star', 'employee > order'],
+    [
+      'timer (scheduler, trigger_name) > trigger (scheduler, trigger_name)',
+      'star (comment_post_id, comment_user_id) > comment (post_id, user_id)',
+      'order (employee_no) > employee (person_no)',
+    ],
+  ],
+  [
     'a part of the own key may lead to the table that it comes from',
     ['bill: bill_no int', 'line: bill_no int, line_no int'],
     ['bill.bill_no > line'],

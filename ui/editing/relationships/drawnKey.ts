@@ -128,32 +128,41 @@ const findPartners = (
   // With its own key, a table would have at most one row for each of the parent's.
   const isOnlyKey = (field: Field): boolean =>
     keys.some(({ columns: own }) => own.includes(field) && own.every((part) => part === field || taken.has(part)));
+  const isWhole = columns.length === 1;
+  const isInParent = parent.item === child.item;
+  // A table that has all columns of another's key has them for that, even if they are its own key.
+  const hasAll =
+    !isWhole &&
+    !isInParent &&
+    columns.every((column) => !isCalledLikeMany(column) && properties.some(({ name }) => name === column.name));
   const find = (column: Field): Field | undefined => {
     const type = resolveReference(editing, column);
-    const isNamesake = ({ name }: Field): boolean => name === column.name && !plainId.test(name ?? '');
-    const refers = (field: Field): boolean =>
-      nameForeignKey({ parent, child }, column).at(-1) === field.name ||
-      refersByName({
-        model: editing.model,
-        parent: parent.owner,
-        key: column,
-        column: field,
-        isInParent: parent.item === child.item,
-      }) ||
-      // Tables whose rows belong to the same tenant have that in common, as a class has its building with its room. Where
-      // no database checks what is drawn, a namesake does no harm.
-      (isNamesake(field) &&
-        (!getWrittenDialect(editing.target) ||
-          (columns.length > 1 && (primary.includes(field) || !isCalledLikeMany(column)))));
     // Only the last column of a key tells its rows apart. Others may have the tenant in common, who has a key, too.
     const isShared = column !== columns.at(-1);
-    const isMeant = (field: Field): boolean =>
-      !taken.has(field) &&
-      (isShared || !field.parentRelationship) &&
-      !isOnlyKey(field) &&
-      (isUntouched(editing, child, field) || hasTypeToJoin(editing.target, resolveReference(editing, field), type));
-    const partners = properties.filter((field) => isMeant(field) && refers(field));
-    return partners.find(isNamesake) ?? partners[0];
+    const meant = properties.filter(
+      (field) =>
+        !taken.has(field) &&
+        (isShared || !field.parentRelationship) &&
+        (hasAll || !isOnlyKey(field)) &&
+        (isUntouched(editing, child, field) || hasTypeToJoin(editing.target, resolveReference(editing, field), type)),
+    );
+
+    // Tables whose rows belong to the same tenant have that in common, as a class has its building with its room. Where
+    // no database checks what is drawn, a namesake does no harm.
+    const isNamesake = ({ name }: Field): boolean => name === column.name && !plainId.test(name ?? '');
+    const mayHaveItsName = (field: Field): boolean =>
+      !getWrittenDialect(editing.target) || (!isWhole && (primary.includes(field) || !isCalledLikeMany(column)));
+    const namesake = meant.find((field) => isNamesake(field) && mayHaveItsName(field));
+    if (isInParent && isShared) return namesake;
+
+    const { model } = editing;
+    const referring = meant.filter(
+      (field) =>
+        nameForeignKey({ parent, child }, column).at(-1) === field.name ||
+        refersByName({ model, parent: parent.owner, key: column, isWhole, column: field, isInParent }),
+    );
+    // Beside a `user_id`, the `comment_user_id` belongs to a comment's key.
+    return referring.find((field) => isNamesake(field) === isWhole) ?? referring[0] ?? namesake;
   };
 
   const drawnPlace = child.drawn ? findPlaceOf(editing, { parent, child, columns, field: child.drawn }) : -1;
