@@ -5,7 +5,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createConstraintNamer } from '../../modelling/names/constraintNames.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
 import { createNameFinder, createOriginFinder, withNamesOf, withoutRepeatedCode } from './namesOfModel.ts';
-import { createMatcher } from './findPartners.ts';
+import { createMatcher, pair } from './findPartners.ts';
 import type { Edit } from './keepValues.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
@@ -82,22 +82,43 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   const findRenamed = createNameFinder(existing, getGroup);
   const findOrigin = createOriginFinder(model, { existing, incoming, groupOf: getGroup });
   const known = incoming.map((item) => withNamesOf(findRenamed(item) ?? findOrigin(item), item));
-  const findRival = createMatcher(existing, known, keyOf);
+  const renamed = known.filter((item, index) => item !== incoming[index]);
+  const owns = new Map(pairByBothNames(existing, renamed).map(([own, item]) => [item, own]));
+  const taken = new Set(owns.values());
+  const takenNames = new Set([...taken].map(keyOf));
+  const findNamesake = createMatcher(
+    existing.filter((own) => !taken.has(own)),
+    known,
+    keyOf,
+  );
   const makeUnique = createNamers(existing, convention);
   const nameConstraints = createConstraintNamer(model);
+  const nameNew = (item: Item): Item => {
+    const named = makeUnique(item);
+    // A person has given another object the name that this one has in the source.
+    const isOther = !item.code && named !== item && takenNames.has(keyOf(item));
+    return isOther ? { ...named, code: getObjectName(item) } : named;
+  };
 
   const decisions: Decision<Item>[] = [];
   for (const [index, item] of incoming.entries()) {
     const named = known[index] ?? item;
-    const rival = findRival(named);
+    const rival = owns.get(named) ?? findNamesake(named);
     const strategy = rival ? await choose(rival) : 'keepBoth';
     decisions.push(
       strategy === 'keepBoth'
-        ? { item: rival ? nameConstraints(makeUnique(item)) : makeUnique(item) }
+        ? { item: rival ? nameConstraints(makeUnique(item)) : nameNew(item) }
         : { item: withoutRepeatedCode(rival, named), existing: rival, strategy },
     );
   }
   return decisions;
+};
+
+/** Two objects may be shown under one name. */
+const pairByBothNames = <Item extends TreeItem>(existing: readonly Item[], renamed: readonly Item[]) => {
+  const keyOf = (item: Item): string =>
+    [getGroup(item), getObjectName(item), getObjectName(item, 'technical')].join(' ');
+  return pair(existing, renamed, keyOf);
 };
 
 const getGroup = (item: TreeItem): string => String(item.bucketId ?? '');

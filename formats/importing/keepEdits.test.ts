@@ -20,11 +20,24 @@ import type { Conflict } from './conflicts.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts, type PartsImport } from './importParts.ts';
 
-const read = async (text: string, model?: Model, target: TargetConfigs = exampleTarget) => {
+const read = async (
+  text: string,
+  model?: Model,
+  target: TargetConfigs = exampleTarget,
+  naming: Partial<PartsImport> = {},
+) => {
   const known = model ?? getEmptyModel(target);
   const result = await readText(readDdl, { text, target, model: known, options: { dialect: 'postgres' } });
   const files = [getFileParts(target, known, { path: 'a.sql', format: 'ddl', result })];
-  return importParts({ target, model: known, files, choose: async () => 'merge' });
+  return importParts({ target, model: known, files, choose: async () => 'merge', ...naming });
+};
+
+const convention: NamingConvention = {
+  ...defaultNamingOptions,
+  nameCoupling: 'businessToTechnical',
+  businessToTechnicalConversion: { ...defaultNamingOptions.businessToTechnicalConversion, caseType: 'upperSnake' },
+  technicalToBusinessConversion: { caseType: 'lowerCase' },
+  vocabulary: [{ business: 'price', technical: 'PRC' }],
 };
 
 const readSchema = async (text: string, model: Model, target = jsonTarget) => {
@@ -55,37 +68,52 @@ test.each([
 test.each(['business', 'technical'] as const)(
   'an unchanged script changes nothing, whichever names it was said to have, and now has by a convention',
   async (namesWere) => {
-    const convention: NamingConvention = {
-      ...defaultNamingOptions,
-      nameCoupling: 'businessToTechnical',
-      businessToTechnicalConversion: { ...defaultNamingOptions.businessToTechnicalConversion, caseType: 'upperSnake' },
-      technicalToBusinessConversion: { caseType: 'lowerCase' },
-      vocabulary: [{ business: 'price', technical: 'PRC' }],
-    };
     const script = `CREATE TABLE order_lines (id int PRIMARY KEY, unit_price int, price int CONSTRAINT fk_p REFERENCES p (id));
       CREATE TABLE p (id int PRIMARY KEY, line_id int REFERENCES order_lines (id));`;
-    const importNamed = async (model: Model, naming: Partial<PartsImport>, text = script) => {
-      const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect: 'postgres' } });
-      const files = [getFileParts(exampleTarget, model, { path: 'a.sql', format: 'ddl', result })];
-      return importParts({ target: exampleTarget, model, files, choose: async () => 'merge', ...naming });
-    };
     const empty = getEmptyModel(exampleTarget);
     const named = { convention, namesAre: 'technical' } as const;
     for (const before of [{}, { convention, namesAre: namesWere }]) {
-      const { model } = await importNamed(empty, before);
-      const again = await importNamed(model, named);
+      const { model } = await read(script, empty, exampleTarget, before);
+      const again = await read(script, model, exampleTarget, named);
       expect(again.model.collections).toEqual(model.collections);
       expect(again.model.relationships).toEqual(model.relationships);
-      const renamed = await importNamed(again.model, named, script.replace('fk_p', 'fk_q'));
+      const renamed = await read(script.replace('fk_p', 'fk_q'), again.model, exampleTarget, named);
       expect(renamed.model.relationships?.map(({ code }) => code)).toContainEqual('fk_q');
     }
-    const [table] = (await importNamed(empty, named)).model.collections!;
+    const [table] = (await read(script, empty, exampleTarget, named)).model.collections!;
     expect([table!.code, table!.properties!.map(({ code }) => code)]).toEqual([
       'order_lines',
       ['id', 'unit_price', 'price'],
     ]);
   },
 );
+
+test.each([
+  ['no convention', {}],
+  ['a convention', { convention, namesAre: 'technical' } as const],
+])('with %s, a table and a column come beside those to which people have given their names', async (_name, naming) => {
+  const { model } = await read('CREATE TABLE t_orders (c_name int);');
+  const collections = model.collections!.map((table) => ({
+    ...table,
+    collectionName: 'orders',
+    code: 't_orders',
+    properties: table.properties!.map((field) => ({ ...field, name: 'name', code: 'c_name' })),
+  }));
+  const tables = ['CREATE TABLE t_orders (c_name int, name int);', 'CREATE TABLE orders (other int);'];
+  for (const script of [tables.join(' '), tables.toReversed().join(' ')]) {
+    const first = await read(script, { ...model, collections }, exampleTarget, naming);
+    const { model: again } = await read(script, first.model, exampleTarget, naming);
+    expect(again.collections).toEqual(first.model.collections);
+    const outline = again.collections!.map(({ code, properties }) => [
+      code,
+      properties!.map((field) => field.code || field.name),
+    ]);
+    expect(outline).toEqual([
+      ['t_orders', ['c_name', 'name']],
+      ['orders', ['other']],
+    ]);
+  }
+});
 
 test.each(['container', 'entity'])(
   'a script that comes a second time, beside its %s, gives one that runs',

@@ -9,6 +9,7 @@ import { digestStatement, findStatement, getSourceDigest, readDigest } from '../
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { describeName, describeOrigin, listPlaces, namePlace } from './statements.ts';
 
@@ -17,8 +18,8 @@ import { describeName, describeOrigin, listPlaces, namePlace } from './statement
 // an import.
 
 /**
- * Creates a function that finds the model's item for a technical name in the file, unless some item is shown under that
- * name.
+ * Creates a function that finds the model's item for a technical name in the file, unless that is also shown under the
+ * name in the file.
  */
 export const createNameFinder = <Item extends TreeItem>(
   existing: readonly Item[],
@@ -29,10 +30,12 @@ export const createNameFinder = <Item extends TreeItem>(
   const coded = new Map(existing.map((item) => [keyOf(item, getObjectName(item, 'technical')), item]));
 
   return (item) => {
-    const isKnown = indexById(existing).has(item.id) || named.has(keyOf(item, getName(item)));
-    const key = keyOf(item, getObjectName(item, 'technical'));
+    const name = getObjectName(item, 'technical');
+    const key = keyOf(item, name);
+    const namesake = named.get(keyOf(item, getName(item)));
+    const isKnown = indexById(existing).has(item.id) || (namesake && getObjectName(namesake, 'technical') === name);
     // Another import may have taken the names of the same source for business names.
-    return isKnown ? undefined : (coded.get(key) ?? named.get(key));
+    return isKnown ? undefined : (coded.get(key) ?? (namesake ? undefined : named.get(key)));
   };
 };
 
@@ -100,7 +103,10 @@ const renameFields = (renaming: Renaming, existing: readonly Field[], read: read
   const findOrigin = (field: Field): Field | undefined =>
     existing.find((own) => !readNames.has(getName(own)) && renaming.isOrigin(own, field));
   const findRenamed = createNameFinder(existing);
+  const renamedFields = new Map(read.map((field) => [field, isNamed(field) ? findRenamed(field) : undefined]));
+  const taken = new Set(renamedFields.values());
   const byName = new Map(existing.map((field) => [getName(field), field]));
+  const getFreeName = createNameChecker({ fieldKeyword: 'name', siblings: existing });
 
   return mapList(read, (field) => {
     if (!isNamed(field))
@@ -108,9 +114,17 @@ const renameFields = (renaming: Renaming, existing: readonly Field[], read: read
         ? withChanges(field, { properties: renameFields(renaming, existing, field.properties) })
         : field;
     const namesake = byName.get(getName(field));
-    const renamed = findRenamed(field) ?? (namesake ? undefined : findOrigin(field));
+    const renamed = renamedFields.get(field) ?? (namesake ? undefined : findOrigin(field));
+    // A person has given another field the name that this one has in the source.
+    if (!renamed && namesake && taken.has(namesake))
+      return withNote(
+        { ...field, name: getFreeName(getName(field)), code: getObjectName(field, 'technical') },
+        'namingConvention',
+        undefined,
+      );
     const own = renamed ?? namesake;
-    return own ? renameBelow(renaming, own, withoutRepeatedCode(namesake, withNamesOf(renamed, field))) : field;
+    const named = renamed ? withNamesOf(renamed, field) : withoutRepeatedCode(namesake, field);
+    return own ? renameBelow(renaming, own, named) : field;
   });
 };
 
