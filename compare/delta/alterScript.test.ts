@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { IdPath } from '../../model/ids.ts';
@@ -998,6 +999,23 @@ test('a table that can not leave its schema is no reason to create that, and vie
   expect(present.views?.[0]).toMatchObject({ selectStatement: 'SELECT a FROM r.t' });
   const script = await writeAlter(old, present, { format: 'redshift', matching: 'id' });
   expect(script).toBe("-- This database can't move tables to another schema. These stay in theirs: s.t\n");
+});
+
+test('where no table can move to another schema, others wait for its name there', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int); CREATE TABLE s.u (b int, c int); CREATE TABLE r.x (a int)');
+  const [t, u, x] = old.collections as [Entity, Entity, Entity];
+  const moved = { ...t, bucketId: x.bucketId! };
+  const others = [
+    [u, { ...t, id: 'new', properties: [{ ...t.properties![0]!, id: 'new a' }] }],
+    [{ ...u, collectionName: 't', code: 't' }],
+  ];
+  for (const each of others) {
+    const present = { ...old, collections: [moved, x, ...each] };
+    const script = await writeAlter(old, present, { format: 'redshift', matching: 'id' });
+    expect(script).toBe(`-- This database can't move tables to another schema. These stay in theirs: s.t
+-- Other tables get their names once you have moved those yourself: s.t
+`);
+  }
 });
 
 test('what Snowflake would refuse to change in a column stays a comment', async () => {

@@ -142,6 +142,10 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
     ...types.change,
     ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
     ...without(together, runsAlone),
+    ...noteStanding(
+      { ...job, model: delta.new },
+      created.filter(({ id }) => indexById(delta.old.collections).has(id)),
+    ),
     ...created
       .toSorted((a, b) => Number(takesName(a)) - Number(takesName(b)))
       .flatMap(({ id }) => create({ ...job, model: delta.new }, id, tables)),
@@ -188,6 +192,13 @@ const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[]
   const isGone = !indexById(entities.new).has(id);
   const changes = expecting(job.provider.dropTable(table), id);
   return at(table.schema, isGone ? changes : asComments(changes));
+};
+
+/** Tells of tables that are activated again. The model can't know in which form the database has them, if at all. */
+const noteStanding = (job: DdlJob, entities: readonly Entity[]): readonly Step[] => {
+  const tables = entities.map(({ id }) => describeOne(job, id));
+  const text = getText('SCRIPTS___STAY_AS_THEY_ARE', { tables: tables.map(nameFully).join(', ') });
+  return tables.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement: text, isActivated: false }]));
 };
 
 const create = (given: DdlJob, id: Id, { isLate }: TablesInChange): readonly Step[] => {
