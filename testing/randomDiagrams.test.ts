@@ -54,8 +54,10 @@ test.each(listRandomCases(4))(
     const store = createWindowStore({ ...state, preloadedState: { ...state.preloadedState, layout } });
     const { dispatch, getState } = store;
 
+    // A tree that a person has torn apart is put together again by the next edit, wherever its parts lie by then.
+    const names = hasNestedEntities(target) ? editsWithinModel.filter((name) => !byHand.has(name)) : editsWithinModel;
     for (let step = 0; step < 60; step += 1) {
-      const name = pick([...editsWithinModel, ...Array<(typeof switches)[number]>(3).fill(pick(switches))]);
+      const name = pick([...names, ...Array<(typeof switches)[number]>(3).fill(pick(switches))]);
       const before = getDocument(getState());
       const command: Thunk<unknown> | undefined = indexCommands.get(name);
       try {

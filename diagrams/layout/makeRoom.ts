@@ -27,8 +27,8 @@ export const makeRoom = (diagram: ChangedDiagram): ErdLayout => {
 const placeAreas = ({ layout, diagramId }: Diagram, moved: readonly Area[]): ErdLayout => {
   if (moved.length === 0) return layout;
   const toPlace = ({ id, now: { x, y } }: Area) => ({ id, x, y });
-  const boxes = moved.filter(isBox);
-  const rectangles = boxes.filter(({ kind }) => kind === 'rectangle');
+  const rectangles = moved.filter(({ kind }) => kind === 'rectangle');
+  const boxes = [...rectangles, ...moved.filter(({ kind }) => kind === 'box')];
   const sizes = new Map(rectangles.map(({ id, now: { width, height } }) => [id, { width, height }]));
   const empty = moved.filter(({ kind, held }) => kind === 'frame' && held.length === 0);
   const placed = moveBoxesOn(changeBoxes(layout, sizes, diagramId), boxes.map(toPlace), diagramId);
@@ -154,7 +154,8 @@ const isLeftToGroups = (one: Area, other: Area): boolean => {
 /** Lists the item itself first, and then its groups. */
 const listGroups = (area: Area): readonly Area[] => [area, ...(area.group ? listGroups(area.group) : [])];
 
-const isBox = ({ kind }: Area): boolean => kind === 'box' || kind === 'rectangle';
+const isBox = ({ kind, held }: Area): boolean =>
+  kind === 'box' || kind === 'rectangle' || (kind === 'frame' && held.length === 0);
 
 const pushOnward = (pushing: Area, area: Area): Push | undefined => {
   const { was } = pushing;

@@ -2,6 +2,8 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { getOptionValue } from '../../config/descriptors/search.ts';
 import { checkFeature, hasNestedEntities } from '../../config/features/features.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
+import { contains } from '../../diagrams/geometry/rectangles.ts';
+import { getContainerBoxes } from '../../diagrams/layout/containers.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { listRows } from '../../model/objects.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
@@ -23,7 +25,7 @@ import { getNewFieldMenu } from '../../ui/browser/menus/newFieldMenu.ts';
 import { checkIfItemCanConvertToDefinitions } from '../../ui/browser/menus/typeRules.ts';
 import { addContainer } from '../../ui/editing/containers/addContainer.ts';
 import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
-import { addEntity } from '../../ui/editing/entities/addEntity.ts';
+import { addEntity, addEntityFromUi } from '../../ui/editing/entities/addEntity.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
 import { changePipeline, changeViewEntity } from '../../ui/editing/entities/changeViewSource.ts';
 import { addField } from '../../ui/editing/fields/addFields.ts';
@@ -58,6 +60,7 @@ import { addRow, changeProperty, coupleName, moveRow, removeRow } from '../../ui
 import { getKeyList, getPartProperties, type KeyList } from '../../ui/properties/keyLists.ts';
 import { type Owner, ownerInside } from '../../ui/properties/owner.ts';
 import { describeShownItem } from '../../ui/properties/shownItem.ts';
+import { getShownDiagram } from '../../ui/store/openTabs.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
 import { createDiagramViewOfSelection, removeContainerAndEntities } from './combinedEdits.ts';
@@ -79,6 +82,7 @@ type RandomEdit = (chance: Chance) => Thunk<unknown>;
 export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add a container': () => addContainer(),
   'add an entity': ({ pick, model }) => addEntity({ bucketId: pick(model.buckets).id }),
+  'add something at a place': (chance) => addAtPlace(chance),
   'derive an entity': deriveEntity,
   ...polyglotEdits,
   ...commandEdits,
@@ -410,4 +414,18 @@ const editProperty = (chance: Chance, owner: Owner, descriptor: PropertyDescript
 const changePart = ({ pick }: Chance, list: KeyList, descriptor: PropertyDescriptor): Thunk => {
   const { keyword, options } = pick(getPartProperties(descriptor));
   return list.change(0, { [keyword]: pick(options) });
+};
+
+/** Where a person has clicked: in the container that is there, if any. */
+const addAtPlace = ({ pick }: Chance): Thunk<unknown> => {
+  const position = { x: pick([100, 350, 600, 900]), y: pick([100, 250, 400, 700]) };
+  const isNote = pick([true, false]);
+  return (dispatch, getState) => {
+    const { diagramId } = getShownDiagram(getState());
+    const frame = getContainerBoxes(getState().layout, diagramId).find((box) =>
+      contains({ width: 0, height: 0, ...box }, position),
+    );
+    dispatch(setSelectedObject(frame ? { category: 'bucket', path: [frame.id] } : { category: 'model', path: [] }));
+    dispatch(isNote ? addAnnotation({ type: 'annotation', position }) : addEntityFromUi({ position }));
+  };
 };

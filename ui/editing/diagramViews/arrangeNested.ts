@@ -28,11 +28,11 @@ export const arrangeNested = (ids: readonly Id[]): Thunk =>
  * After an entity has got other parents or children: lays its tree out anew, and moves aside the boxes that it would
  * cover.
  */
-export const rearrangeTrees = (ids: readonly Id[]): Thunk =>
+export const rearrangeTrees = (ids: readonly Id[], joinedIds?: readonly Id[]): Thunk =>
   function rearrangeTreesAction(dispatch, getState) {
     const { layout: before } = getState();
     dispatch(arrangeNested(ids));
-    dispatch(keepApart(before));
+    dispatch(keepApart(before, joinedIds));
   };
 
 /** Lays all trees of nested entities out in another way. */

@@ -10,13 +10,14 @@ import { moveShapedLines } from './lineShapes.ts';
 /**
  * After boxes have grown or appeared: pushes aside what they newly touch, on every diagram that has changed. Each step
  * that enlarges boxes or adds some ends with this, except where a person has dragged something onto another.
+ * @param newIds boxes that stood elsewhere before, and have just got their place
  */
-export const keepApart = (before: ErdLayout): Thunk =>
+export const keepApart = (before: ErdLayout, newIds?: readonly Id[]): Thunk =>
   function keepApartAction(dispatch, getState) {
     const { mainModel: model, layout: changed } = getState();
     for (const diagramId of [undefined, ...(changed.diagramViews ?? []).map(({ id }) => id)]) {
       if (hasSameBoxes(changed, before, diagramId)) continue;
-      dispatch(changeLayout((layout) => makeRoom({ model, layout, before, diagramId })));
+      dispatch(changeLayout((layout) => makeRoom({ model, layout, before, diagramId, newIds })));
       dispatch(moveShapedLines(before, diagramId));
       dispatch(fitContainers(diagramId));
     }

@@ -1,6 +1,7 @@
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import { withNested } from '../../../modelling/entities/membership.ts';
 import { getParentIds, needsParent, withParents } from '../../../modelling/entities/nesting.ts';
 import { entityReplaced, modelReplaced } from '../../store/mainModel.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -97,7 +98,7 @@ const setParents = (child: Entity, parentIds: readonly Id[]): Thunk =>
     const parent = findEntity(getState(), findEntity(getState(), child.id)?.parentCollection ?? '');
     if (parent && (parent.bucketId ?? '') !== (child.bucketId ?? ''))
       dispatch(changeContainer({ ids: [child.id], bucketId: parent.bucketId }));
-    dispatch(rearrangeTrees([child.id, ...getParentIds(child)]));
+    dispatch(rearrangeTrees([child.id, ...getParentIds(child)], [...withNested(model, [child.id])]));
   };
 
 const findEntity = ({ mainModel }: WindowState, id: Id): Entity | undefined => indexById(mainModel.collections).get(id);
