@@ -192,7 +192,7 @@ export interface RelationshipProperties {
   readonly lostActions?: unknown;
   /** In an update script: why it is no foreign key. */
   readonly keyFault?: unknown;
-  /** In a delta: whether the database may still have the foreign key that this was before it was half-finished. */
+  /** In a delta: whether the database may still have a foreign key of this name, that of a relationship which is half-finished now. */
   readonly mayStand?: unknown;
   /** In an update script: why the foreign key stays as it was. */
   readonly unfinished?: unknown;

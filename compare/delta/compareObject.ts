@@ -79,6 +79,8 @@ const listKeywords = (
   const [before, now] = [old, present].map((item) => recordOrEmpty(getProperty(item, 'keyFaults'))) as [Marks, Marks];
   const isOtherFault = own.length > 0 ? !isEqual(before, now) : Object.keys(before).join() !== Object.keys(now).join();
   if (isOtherFault) others.push('keyFaults');
+  const isOther = own.length + others.length > 0;
+  if (isOther && getProperty(old, 'mayStand') !== getProperty(present, 'mayStand')) others.push('mayStand');
   return others.length > 0 ? [...own, ...others] : own;
 };
 

@@ -8,6 +8,7 @@ import { omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { listEmptyingActions } from '../../modelling/relationships/keyActions.ts';
+import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import { findKeyFault } from '../../modelling/relationships/keyFault.ts';
 import type { Comparison } from '../visual/comparison.ts';
 
@@ -38,9 +39,15 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
     const mayStand = relationship.isActivated !== false && !hasNamesake(left.model, relationship);
     return { ...relationship, keyFaults, ...(mayStand && { mayStand }) };
   });
+  // The keys of half-finished relationships still have the names that these had when they were whole.
+  const halfFinished = new Set(old.relationships?.flatMap((each) => (each.mayStand ? each.childCollection : [])));
   const present = mark(models.new, (relationship) => {
     const keyFaults = find(right.model, now?.get(relationship.id) ?? relationship);
-    if (Object.keys(keyFaults).length === 0) return relationship;
+    if (Object.keys(keyFaults).length === 0) {
+      const mayStand =
+        halfFinished.has(relationship.childCollection) && isDefaultRelationshipName(getNameInDatabase(relationship));
+      return mayStand ? { ...relationship, mayStand } : relationship;
+    }
 
     const standing = before?.get(relationship.id);
     if (!standing) return { ...relationship, keyFaults };

@@ -101,7 +101,7 @@ const dropHalfFinished = (job: DdlJob, { relationships }: Delta, { dropped }: Su
     const { id, mayStand, childCollection = '', parentCollection = '' } = relationship;
     const next = indexById(relationships.new).get(id);
     const child = indexById(job.model.collections).get(childCollection);
-    if (!mayStand || !child || (next?.keyFault && isItemActivated(next))) return [];
+    if (!mayStand || !relationship.keyFault || !child || (next?.keyFault && isItemActivated(next))) return [];
 
     const table = describeObject(job, child);
     const isWithTable = [childCollection, parentCollection].some((end) => indexById(dropped).has(end));

@@ -27,7 +27,7 @@ type KeyState =
   | 'is given up'
   /** Only a person can tell whether it is to go, so its drop is a comment. */
   | 'is left to a person'
-  /** It may have outlasted the time in which it was switched off. */
+  /** It may have outlasted the time in which it was switched off, or was only half-finished. */
   | 'may be there'
   /** The database doesn't have it. */
   | 'is new';
@@ -63,7 +63,7 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surround
 
     const need = next ? findNeed(ends, next, { appliesAll, isStuck: isSame && obstacle === 'deletion' }) : 'nothing';
     if (!old?.isActivated || !standing || !renamed) {
-      const mayBeThere = old && !old.fault && next?.isActivated && next.name !== '';
+      const mayBeThere = next?.isActivated && next.name !== '' && (next.properties.mayStand || (old && !old.fault));
       return { state: mayBeThere ? 'may be there' : 'is new', successor: next, need };
     }
 

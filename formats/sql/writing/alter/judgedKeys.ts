@@ -13,7 +13,7 @@ export const judgeKeys = (delta: Delta, dialect: string): Delta => {
   const judge = (relationship: RelationshipRecord): RelationshipRecord => {
     const keyFault = textOf(ownValue(recordOrEmpty(relationship.keyFaults), dialect));
     const unmarked = omit(relationship, ['keyFaults', 'standsIn']);
-    return keyFault ? { ...unmarked, keyFault } : omit(unmarked, ['mayStand']);
+    return keyFault ? { ...unmarked, keyFault } : unmarked;
   };
   const old = mapList(delta.old.relationships ?? [], judge);
   const present = mapList(delta.new.relationships ?? [], (relationship) => {
