@@ -112,7 +112,9 @@ const checkWritable = async (path: string, { mode }: Stats): Promise<void> => {
     if ((mode & 0o222) === 0) throw Object.assign(new Error(`The file is read-only: ${path}`), { code: 'EACCES' });
   } catch (error) {
     // Its folder may well be writable, so the message must not speak of that.
-    throw Object.assign(error as Error, (error as NodeJS.ErrnoException).code === 'EACCES' && { isFileReadOnly: true });
+    // Windows, and a file that is locked for everybody, answer with EPERM.
+    const isFileReadOnly = ['EACCES', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '');
+    throw Object.assign(error as Error, isFileReadOnly && { isFileReadOnly });
   }
 };
 

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser, CDPSession, LaunchOptions, Page, Target } from 'puppeteer-core';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { findBrowser } from './findBrowser.ts';
@@ -137,8 +138,10 @@ const showRoute = async ({
   });
   if (onPageError) page.on('pageerror', onPageError);
   await page.goto(server.addressOf(route), { waitUntil: 'domcontentloaded' });
-  // Otherwise "Back" would lead to the empty page with which the browser started.
-  await session.send('Page.resetNavigationHistory');
+  // Otherwise "Back" would lead to the empty page with which the browser started. Right after loading, the browser may
+  // not take the new page for the active one yet. That must not end the start.
+  const forgetEmptyPage = () => session.send('Page.resetNavigationHistory');
+  await forgetEmptyPage().catch(() => wait(100).then(forgetEmptyPage)).catch(() => {});
 
   return {
     onCloseAttempt: (listener) => void closeAttempts.add(listener),

@@ -11,7 +11,7 @@ import type { DecidedFile } from './comparedFile.ts';
 import { savingChanged, type ComparisonRequest, type ShownFile } from './comparing.ts';
 import { getWholeSide, otherSide } from './decide.ts';
 import { getMerged } from './mergeShown.ts';
-import { hasUnsavedDecisions, isDecided } from './unsavedDecisions.ts';
+import { hasUnsavedDecisions, isDecided, removeLeftDecisions } from './unsavedDecisions.ts';
 import { confirmLost, confirmUndecided, type FoundRow } from './undecided.ts';
 
 const title = getText('MODAL_WINDOW___MERGED_MODEL');
@@ -29,7 +29,10 @@ export const mayClose: Thunk<Promise<boolean>> = async function mayCloseAction(d
       isDestructive: true,
     }),
   );
-  return answer === 'drop';
+  if (answer !== 'drop') return false;
+  // The whole window may go now, without closing the comparison first.
+  await dispatch(removeLeftDecisions);
+  return true;
 };
 
 /** Passes the merged models on. Returns whether all is done: after a failure or a cancel, the window stays as it is. */

@@ -12,11 +12,17 @@ test('what is typed is kept until it is applied, with the name of its place; sec
       <label>Password<input id="hidden" type="password"></label>
       <label>Password<input id="shown" autocomplete="new-password"></label>
       <label>Connection string<input id="address" autocomplete="off"></label>
+      <label>Repository<input id="login"></label>
+      <label>Link<input id="signature"></label>
     </dialog>`;
   const find = (id: string) => document.getElementById(id) as HTMLInputElement;
-  for (const id of ['code', 'comment', 'host', 'hidden', 'shown', 'address']) {
+  const addresses: Readonly<Record<string, string>> = {
+    login: 'https://token@host.example/shop.git',
+    signature: 'https://host.example/shop.json?sig=abc',
+  };
+  for (const id of ['code', 'comment', 'host', 'hidden', 'shown', 'address', 'login', 'signature']) {
     find(id).focus();
-    find(id).value = `typed into ${id}`;
+    find(id).value = addresses[id] ?? `typed into ${id}`;
     find(id).dispatchEvent(new Event('input', { bubbles: true }));
     if (id === 'code') {
       expect(readTypedTexts()).toEqual([{ place: 'orders, Technical name', text: 'typed into code' }]);

@@ -1,3 +1,4 @@
+import { hidePassword } from '../../common/log/hidePassword.ts';
 import type { TypedText } from './host.ts';
 
 type TextInput = HTMLInputElement | HTMLTextAreaElement;
@@ -42,9 +43,13 @@ export const readTypedTexts = (): readonly TypedText[] => {
   return [...typedIn].flatMap((input) => {
     const { env } = (input.closest('.ace_editor') ?? input) as CodePlace;
     const text = env ? env.editor.getValue() : input.value;
-    return text.trim() === '' ? [] : [{ place: describePlace(input), text }];
+    const isKept = text.trim() !== '' && !(input instanceof HTMLInputElement && holdsSecret(text));
+    return isKept ? [{ place: describePlace(input), text }] : [];
   });
 };
+
+/** People put logins into addresses, too: "https://token@host/shop.git". */
+const holdsSecret = (line: string): boolean => hidePassword(line) !== line || /:\/\/[^\s/]+@/.test(line);
 
 /** As a person sees it: "orders, Technical name". */
 const describePlace = (input: TextInput): string => {

@@ -44,10 +44,11 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   watch(getWindowTitle, host.setTitle);
   const isShownAnew = keepUiSettings({ store, onKept: () => updateHold() });
   const hasUnsavedWork = (state: WindowState) => listEntries(unsavedWork).some(({ mayBeThere }) => mayBeThere(state));
-  // Whether the file is still there is only known when somebody looks.
-  const mustLook = ({ openFile }: WindowState) => host.isOwnWindow === true && openFile.path !== undefined;
+  // Whether the file is still there is only known when somebody looks, and what was kept has to be removed.
+  const mustFinish = (state: WindowState) =>
+    host.isOwnWindow === true && (state.openFile.path !== undefined || isWorkKept(state));
   const mayLoseWork = (state: WindowState) =>
-    mustLook(state) || isModelChanged(state) || isShownAnew(state) || hasUnsavedWork(state) || isWorkKept(state);
+    mustFinish(state) || isModelChanged(state) || isShownAnew(state) || hasUnsavedWork(state);
   const updateHold = watch(mayLoseWork, host.holdClosing);
   host.main.listen(
     'window:closeAttempted',
@@ -70,10 +71,10 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   });
   startAutoSave({ host, store });
   // A full disk is reported by the next backup.
-  setInterval(
-    onceAtATime(() => dispatch(keepWork).catch(() => {})),
-    3000,
-  );
+  const keep = onceAtATime(() => dispatch(keepWork).catch(() => {}));
+  setInterval(keep, 3000);
+  // What was typed before a save is in the file now. A tab may be closed right after it.
+  watch(({ openFile }) => openFile.saveCount, keep);
   void dispatch(openFirstModel);
 };
 

@@ -6,7 +6,7 @@ import { joinPath } from '../../frame/dialogs/files/paths.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { listEntries } from '../../frame/hook.ts';
 import { textEditor } from '../../frame/textEditor/textEditor.ts';
-import type { TypedText } from '../../host/host.ts';
+import type { Host, TypedText } from '../../host/host.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -45,7 +45,20 @@ export const isWorkKept = ({ keptFiles }: WindowState): boolean => Object.keys(k
  * Keeps what isn't in the model yet beside its backups, in case the application is killed: texts in open dialogs, or
  * the decisions of a comparison.
  */
-export const keepWork: Thunk<Promise<void>> = async function keepWorkAction(dispatch, getState, { host }) {
+export const keepWork: Thunk<Promise<void>> = async function keepWorkAction(dispatch, _getState, { host }) {
+  const writing = (lastWrites.get(host) ?? Promise.resolve()).then(() => dispatch(writeWork));
+  lastWrites.set(
+    host,
+    writing.catch(() => {}),
+  );
+  await writing;
+};
+
+const lastWrites = new WeakMap<Host, Promise<void>>();
+const closing = new WeakSet<Host>();
+
+const writeWork: Thunk<Promise<void>> = async function writeWorkAction(dispatch, getState, { host }) {
+  if (closing.has(host)) return;
   for (const { name, read } of listEntries(keptWork)) {
     const work = read(getState(), host);
     const known = getState().keptFiles[name];
@@ -73,8 +86,13 @@ const dropWork = (name: string): Thunk<Promise<void>> =>
     dispatch(workDropped({ name }));
   };
 
-/** For a window that closes: by now, the person has applied such work, or given it up. */
-export const dropKeptWork: Thunk<Promise<void>> = async function dropKeptWorkAction(dispatch, getState) {
+/**
+ * For a window that closes: by now, the person has applied such work, or given it up. That may still be in an open
+ * dialog, so nothing is kept from then on.
+ */
+export const dropKeptWork: Thunk<Promise<void>> = async function dropKeptWorkAction(dispatch, getState, { host }) {
+  closing.add(host);
+  await lastWrites.get(host);
   for (const name of Object.keys(getState().keptFiles)) await dispatch(dropWork(name));
 };
 
@@ -85,7 +103,9 @@ export const findLeftWork = (
   async function findLeftWorkAction(dispatch, _getState, { host }) {
     const found = [];
     for (const file of await dispatch(listBackupFiles(name))) {
-      const text = await host.main.request('files:readText', { path: file.path });
+      // Another instance that runs may just have removed its own.
+      const text = await host.main.request('files:readText', { path: file.path }).catch(() => undefined);
+      if (text === undefined) continue;
       const { instance, work } = JSON.parse(text) as { readonly instance: string; readonly work: unknown };
       if (!(await dispatch(isInUse(file, instance)))) found.push({ file, work });
     }

@@ -151,6 +151,7 @@ const Clipboard = ({ text, onChange }: ClipboardProps) => {
       <textarea
         className="input code pasted-text"
         aria-label={label}
+        autoComplete="off"
         spellCheck={false}
         autoFocus
         value={text}
