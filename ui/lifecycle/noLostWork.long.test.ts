@@ -254,8 +254,11 @@ test('decisions about two models are asked about at a shutdown, and found again 
   expect(await countDecisions()).toBe(0);
   await matchNames();
   expect(await countDecisions()).toBe(1);
-  await person.click('Close');
+  void page.close({ runBeforeUnload: true });
   await person.click('Close without saving');
+  await expect.poll(() => page.isClosed()).toBe(true);
+
+  await start();
   await compare();
   await matchNames();
   expect(await countDecisions()).toBe(0);

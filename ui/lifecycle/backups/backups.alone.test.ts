@@ -4,6 +4,7 @@ import { createHandlers as createFileHandlers } from '../../../main/handlers/fil
 import {
   answer,
   countBackups,
+  host,
   nameIn,
   pathOf,
   printShop,
@@ -17,6 +18,7 @@ import { saveDecisions } from '../../comparing/saveDecisions.ts';
 import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
 import { saveBackupToTempDirectory } from './backupFiles.ts';
+import { dropKeptWork, keepWork } from './keptWork.ts';
 import { handleBackupModelOnStartup } from './restoreBackup.ts';
 import { closeProject } from '../closeModel.ts';
 import { getModelFolders } from '../linked/linkedFiles.ts';
@@ -238,6 +240,14 @@ test('an instance makes itself known at the start, so that no other one takes it
   });
   await store.dispatch(handleBackupModelOnStartup());
   expect(isKnown).toBe(true);
+});
+
+test('a text that is given up with the window comes back no more, although its dialog is open to the end', async () => {
+  Object.assign(host, { readTypedTexts: () => [{ place: 'Description', text: 'Given up' }] });
+  const keeping = store.dispatch(keepWork);
+  await store.dispatch(dropKeptWork);
+  await Promise.all([keeping, store.dispatch(keepWork)]);
+  expect(readdirSync(pathOf('own/backups'))).toEqual([]);
 });
 
 test('no backup is left of a model that was saved, or given up, or whose changes were undone', async () => {
