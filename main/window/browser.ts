@@ -141,7 +141,9 @@ const showRoute = async ({
   // Otherwise "Back" would lead to the empty page with which the browser started. Right after loading, the browser may
   // not take the new page for the active one yet. That must not end the start.
   const forgetEmptyPage = () => session.send('Page.resetNavigationHistory');
-  await forgetEmptyPage().catch(() => wait(100).then(forgetEmptyPage)).catch(() => {});
+  await forgetEmptyPage()
+    .catch(() => wait(100).then(forgetEmptyPage))
+    .catch(() => {});
 
   return {
     onCloseAttempt: (listener) => void closeAttempts.add(listener),

@@ -244,9 +244,10 @@ test('an instance makes itself known at the start, so that no other one takes it
 
 test('a text that is given up with the window comes back no more, although its dialog is open to the end', async () => {
   Object.assign(host, { readTypedTexts: () => [{ place: 'Description', text: 'Given up' }] });
-  const keeping = store.dispatch(keepWork);
+  await store.dispatch(keepWork);
+  expect(readdirSync(pathOf('own/backups'))).toHaveLength(1);
   await store.dispatch(dropKeptWork);
-  await Promise.all([keeping, store.dispatch(keepWork)]);
+  await store.dispatch(keepWork);
   expect(readdirSync(pathOf('own/backups'))).toEqual([]);
 });
 
