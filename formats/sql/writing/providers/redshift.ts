@@ -287,7 +287,7 @@ const dropNameless = ({ kind, name, columns }: StandingConstraint, table: Schema
     'DECLARE made RECORD; BEGIN FOR made IN',
     'SELECT c.CONSTRAINT_NAME AS name FROM INFORMATION_SCHEMA.TABLE_CONSTRAINTS c',
     `WHERE ${findRows(table, catalogue)} AND CONSTRAINT_TYPE = '${kind}'${when(kind !== 'PRIMARY KEY', `\nAND ${columns.length} = (${members})`)}`,
-    `ORDER BY CASE ${read('CONSTRAINT_NAME')} WHEN ${write(name, table)} THEN 0 ELSE 1 END LIMIT 1`,
+    `${when(name, `ORDER BY CASE ${read('CONSTRAINT_NAME')} WHEN ${write(name, table)} THEN 0 ELSE 1 END `)}LIMIT 1`,
     `LOOP EXECUTE ${quoteEscapedText(start)} || QUOTE_IDENT(made.name); END LOOP; END`,
   ]);
   return runBlock(block, table.schema);
