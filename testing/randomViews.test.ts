@@ -26,6 +26,7 @@ import { randomEdits } from './edits/randomEdits.ts';
 import { modelOfDdl, writeDdl } from './exampleDdl.ts';
 import { exampleTarget as target } from './examplePlugin.ts';
 import { startDatabase } from './standInDatabase.ts';
+import { writeAlter } from './writeAlter.ts';
 
 // Its start takes longer than a test may.
 await startDatabase('redshift');
@@ -139,19 +140,22 @@ const isListed = (script: string, view: TreeItem): boolean =>
   new RegExp(`^CREATE VIEW \\w+\\.${getNameInDatabase(view)}\\b`, 'm').test(script);
 
 /** Creates the database of a model, and compares what the columns of its views hold with their sources. */
-const checkColumns = async (edited: Model, edit: string): Promise<void> => {
+const checkColumns = async (edited: Model, edit: string, old?: Model): Promise<void> => {
   const database = await startDatabase('redshift');
   await database.clear();
   const script = await writeDdl(edited, { format: 'redshift' });
-  await database.run(script).catch((cause: unknown) => {
-    throw new Error(edit, { cause });
-  });
+  const update = old ? await writeAlter(old, edited, { matching: 'id', format: 'redshift' }) : '';
+  for (const each of old ? [await writeDdl(old, { format: 'redshift' }), update] : [script]) {
+    await database.run(each).catch((cause: unknown) => {
+      throw new Error(edit, { cause });
+    });
+  }
   await database.fill();
   const values = new Map((await database.readValues()).map((column) => [column.name.toLowerCase(), column.values]));
   const shown = new Map((await database.readViews()).map((column) => [column.name.toLowerCase(), column.values]));
-  /** The views by their names, each with its columns in their order. */
+  /** The views by their names, each with its columns in their order. An update moves no column of a table. */
   const list = (columns: ReadonlyMap<string, string | undefined>) =>
-    Map.groupBy([...columns], ([name]) => name.split('.', 2).join('.'));
+    Map.groupBy(old ? [...columns].toSorted() : columns, ([name]) => name.split('.', 2).join('.'));
   const wanted = edited.views!.flatMap((view) =>
     (isListed(script, view) ? view.properties! : []).flatMap((field): readonly [string, string | undefined][] => {
       const source = findSource(edited, [view.id, field.id]);
@@ -159,7 +163,7 @@ const checkColumns = async (edited: Model, edit: string): Promise<void> => {
       return isOff(edited, field) ? [] : [[name, source ? values.get(source.toLowerCase()) : shown.get(name)]];
     }),
   );
-  expect(list(shown), `${edit}\n${script}`).toEqual(list(new Map(wanted)));
+  expect(list(shown), `${edit}\n${script}\n${update}`).toEqual(list(new Map(wanted)));
 };
 
 interface Editing {
@@ -195,4 +199,8 @@ test.each(listSeeds(6))('and after the edits of two people are merged (seed %i)'
   const sides = { target, left: toDocument(left), right: toDocument(right) };
   const { comparison, decisions } = atOnce(compareWithBase(sides, toDocument(model)));
   await checkColumns(atOnce(mergeModels(comparison, decisions)).model, 'Merged');
+});
+
+test.each(listSeeds(6))('and after an update of the database (seed %i)', async (seed) => {
+  await checkColumns(await editRandomly({ pick: createPicker(seed), steps: 5 }), 'Updated', model);
 });

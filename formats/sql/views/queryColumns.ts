@@ -15,6 +15,8 @@ export interface QueryColumn {
   /** Undefined for an expression, and for a column of an inner query or an unknown table. */
   readonly source?: ColumnSource | undefined;
   readonly isComputed: boolean;
+  /** For a column of a star, how the query calls its table. */
+  readonly table?: string;
 }
 
 export interface ColumnSource {
@@ -64,7 +66,9 @@ const readTables = (query: string, { select }: SelectList, findOwners: FindOwner
   const tables = findSources(tokens, clauses)
     .filter(({ first }) => isOwn(first))
     .map(({ last, alias, source }): TableOfQuery => {
-      const [owner, ...others] = source && tokens[last + 1] !== '(' ? findOwners(source) : [];
+      // A delta has a view that another one reads among its tables, too.
+      const found = source && tokens[last + 1] !== '(' ? findOwners(source) : [];
+      const [owner, ...others] = new Map(found.map((item) => [item.id, item])).values();
       const written = tokens[isAlias(tokens[alias]) ? alias : last] ?? '';
       return { alias: toName(written), written, owner: others.length === 0 ? owner : undefined };
     });
@@ -97,16 +101,16 @@ const readItem = (item: SelectItem, { place, tables, isWhole }: Surroundings): r
     return [{ item: place, isOfStar: false, name: name && unquote(name), source, isComputed: !column }];
   }
   const meant = star.owner === undefined ? tables : tables.filter(({ alias }) => alias === star.owner);
-  const owners = meant.flatMap(({ owner }) => owner ?? []);
-  const isKnown = star.isWhole && owners.length === meant.length && owners.length > 0;
+  const isKnown = star.isWhole && meant.length > 0 && meant.every(({ owner }) => owner);
   if (!isKnown || (star.owner === undefined && !isWhole)) return undefined;
-  return owners.flatMap((owner) =>
+  return meant.flatMap(({ owner = { id: '' }, written: table }) =>
     (owner.properties ?? []).map((field) => ({
       item: place,
       isOfStar: true,
       name: getNameInDatabase(field),
       source: { owner, field },
       isComputed: false,
+      table,
     })),
   );
 };

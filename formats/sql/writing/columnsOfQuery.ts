@@ -5,6 +5,7 @@ import { removeItems } from '../views/changeSelectList.ts';
 import { type FindOwners, pairFields, type QueryColumn, type ReadColumns, readColumns } from '../views/queryColumns.ts';
 import { readSelectList } from '../views/selectList.ts';
 import { isColumnActivated } from './describeTable.ts';
+import { quoteLike } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type { SqlView, ViewColumn } from './provider.ts';
 import { findAliases } from './queries.ts';
@@ -15,15 +16,14 @@ interface ViewWithQuery {
   /** The fields, described in their order. */
   readonly columns: readonly ViewColumn[];
   readonly findOwners: FindOwners;
+  readonly isUpdate?: boolean | undefined;
 }
 
 /** The columns of a view as its query gives them, and the query without those that are switched off. */
-export const describeColumnsOfQuery = ({
-  query,
-  fields = [],
-  columns,
-  findOwners,
-}: ViewWithQuery): Pick<SqlView, 'columns' | 'listsColumns'> & { readonly query: string } => {
+export const describeColumnsOfQuery = (
+  given: ViewWithQuery,
+): Pick<SqlView, 'columns' | 'listsColumns'> & { readonly query: string } => {
+  const { query, fields = [], columns, findOwners, isUpdate = false } = given;
   const read = query ? readColumns(query, findOwners) : undefined;
   const shown = read?.columns?.filter(({ isOfStar, source }) => {
     return !isOfStar || !source || isColumnActivated(source.field, source.owner);
@@ -39,6 +39,9 @@ export const describeColumnsOfQuery = ({
     const shownAs = indexById(columns).get(pairs[place]?.id ?? '');
     return { ...column, shownAs: shownAs ?? { id: '', name: '', description: '', isActivated: true } };
   });
+  const mayBeListed = findNeed(described) === 'always' || described.some(({ shownAs }) => shownAs.description);
+  const withoutStars = isUpdate && mayBeListed ? writeStars(query, read, shown) : query;
+  if (withoutStars !== query) return describeColumnsOfQuery({ ...given, query: withoutStars });
   const left = leaveOut(
     query,
     read,
@@ -51,6 +54,15 @@ export const describeColumnsOfQuery = ({
     listsColumns: findNeed(present),
   };
 };
+
+/** Names the columns that stars stand for, so that each stands below its name in whichever order the table has them. */
+const writeStars = (query: string, { list, isAlone }: ReadColumns, columns: readonly QueryColumn[]): string =>
+  list.items.reduceRight((written, { star, start, end }, place) => {
+    const names = columns
+      .filter(({ item }) => item === place)
+      .map(({ name = '', table = '' }) => (isAlone ? '' : `${table}.`) + quoteLike(query, name));
+    return star && names.length > 0 ? written.slice(0, start) + names.join(', ') + written.slice(end) : written;
+  }, query);
 
 const findNeed = (
   columns: readonly (Pick<QueryColumn, 'name'> & { readonly shownAs: ViewColumn })[],

@@ -97,6 +97,7 @@ const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
     query: trimmedText(view.selectStatement).replace(/;$/, ''),
     fields: view.properties,
     columns,
+    isUpdate: job.isUpdate,
     findOwners: (source) => findObjectsCalled(job, source, own.schema).map(({ properties }) => properties as TreeItem),
   });
   const { sql: selectStatement, foreign } = translateForModel(job, query);

@@ -25,6 +25,8 @@ export interface DdlJob extends ScriptJob {
   readonly dialect: string;
   /** Says why the database takes no foreign key for a relationship. Nothing if it does. */
   readonly findKeyFault: (relationship: RelationshipRecord) => string | undefined;
+  /** Whether the script changes tables that are there. Their columns may be in another order than in the model. */
+  readonly isUpdate?: boolean;
 }
 
 /** Functions that fit the common description of an object to what this database can do. */

@@ -32,7 +32,7 @@ export const createJobs = (job: DdlJob, delta: Delta): Jobs => {
     collections: mapList(model.collections ?? [], rename),
   });
   const findKeyFault: DdlJob['findKeyFault'] = ({ keyFault }) => textOf(keyFault);
-  const withModel = (model: Model): DdlJob => ({ ...job, options, model, findKeyFault });
+  const withModel = (model: Model): DdlJob => ({ ...job, options, model, findKeyFault, isUpdate: true });
   return {
     old: withModel(delta.old),
     standing: withModel(standing),
