@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { ChannelName, RequestOf } from '../common/messages/channels.ts';
 import type { Handler, Peer } from '../common/messages/peer.ts';
 import { readLinkedFile } from '../main/files/readLinkedFile.ts';
@@ -11,7 +12,11 @@ export const createWindowWithFiles = (
   homeFolder: string,
 ): WindowStore & { readonly asked: readonly (readonly [string, unknown])[] } => {
   const asked: (readonly [string, unknown])[] = [];
-  const handlers = { ...createHandlers(), 'links:readLinkedFile': readWithoutWeb };
+  const handlers = {
+    ...createHandlers(),
+    'links:readLinkedFile': readWithoutWeb,
+    'instances:ownFolder': () => join(homeFolder, 'own'),
+  };
   const main = {
     request: async (channel: ChannelName, request: RequestOf<ChannelName>) => {
       const handler = (handlers as Partial<Record<string, Handler<ChannelName>>>)[channel];

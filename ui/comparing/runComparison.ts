@@ -32,8 +32,7 @@ export const openComparison = (request: ComparisonRequest): Thunk<Promise<boolea
       if (isReady) await dispatch(openDialog(comparisonDialog, {}));
       return isReady;
     } finally {
-      await dispatch(removeLeftDecisions);
-      dispatch(comparisonClosed());
+      await dispatch(removeLeftDecisions).finally(() => dispatch(comparisonClosed()));
     }
   };
 
