@@ -438,16 +438,19 @@ test.each([jsonTarget, mongoDbTarget, polyglotTarget, exampleTarget])(
       additionalProperties: false,
     };
     const relaxed = schema({ n: { type: 'number' }, t: { type: 'string' }, own: { type: 'string' } });
-    const first = await mergeOrder(target, getEmptyModel(target), strict);
-    const edited = mapFields(first, (field) => (field.name === 'own' ? { ...field, pattern: 'b' } : field));
     const describe = ({ collections: [order] = [] }: Model) => [
       order!.additionalProperties,
-      ...order!.properties!.map((field) => omit(field, ['id', 'GUID', 'quorvelanMeta'])),
+      ...order!.properties!.map((field) => omit(field, ['id', 'GUID', 'quorvelanMeta', 'sample', 'examples'])),
     ];
-    const fresh = describe(await mergeOrder(target, getEmptyModel(target), relaxed));
-    expect(describe(await mergeOrder(target, edited, relaxed))).toEqual(
-      fresh.map((field) => ((field as Field).name === 'own' ? { ...(field as Field), pattern: 'b' } : field)),
-    );
+    const empty = getEmptyModel(target);
+    const fresh = describe(await mergeOrder(target, empty, relaxed));
+    for (const before of [empty, await mergeOrder(target, empty, { n: 3, t: 'a', own: 'b' })]) {
+      const first = await mergeOrder(target, before, strict);
+      const edited = mapFields(first, (field) => (field.name === 'own' ? { ...field, pattern: 'b' } : field));
+      expect(describe(await mergeOrder(target, edited, relaxed))).toEqual(
+        fresh.map((field) => ((field as Field).name === 'own' ? { ...(field as Field), pattern: 'b' } : field)),
+      );
+    }
   },
 );
 

@@ -88,6 +88,17 @@ test.each(['business', 'technical'] as const)(
   },
 );
 
+test('a script, and the same one again, leave the rules that a schema has given', async () => {
+  const rules = { pattern: 'a', enum: ['a', 'b'] };
+  const schema = { type: 'object', properties: { t: { type: 'string', ...rules } }, additionalProperties: false };
+  let model = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema);
+  for (const length of [9, 9, 8])
+    ({ model } = await read(`CREATE TABLE "order"."order" (t varchar(${length}));`, model, jsonTarget));
+  expect(model.collections).toMatchObject([
+    { additionalProperties: false, properties: [{ name: 't', maxLength: 8, ...rules }] },
+  ]);
+});
+
 test.each([
   ['no convention', {}],
   ['a convention', { convention, namesAre: 'technical' } as const],

@@ -26,7 +26,7 @@ import {
   keyMarks,
   keyPlace,
   listPlaces,
-  ofSchemas,
+  ofNoDatabase,
 } from './statements.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
@@ -67,7 +67,7 @@ export const keepEdits = <Item extends TreeItem>(
   const places = new Map(listPlaces(asInFile));
   const isKeyNew = !digest.hasSaid({ place: keyPlace, value: describeKey(read, places) });
   pairPlaces(own, read, { joining, places });
-  const tellsAll = Boolean(joining.isOfDatabase || (joining.isSchema && digest.hasSaid(ofSchemas)));
+  const tellsAll = digest.hasSaid(ofNoDatabase) ? Boolean(joining.isSchema) : Boolean(joining.isOfDatabase);
   const scope: Scope = {
     target: joining.target,
     model,
@@ -162,7 +162,7 @@ const keepField = <Item extends TreeItem>(
     if (isReference(read) && read.ref && own.properties)
       scope.defined.set(read.ref, [...(scope.defined.get(read.ref) ?? []), { item: own, names }]);
     // A number of any kind isn't a whole one any more.
-    const isWider = scope.tellsAll && !isReference(own) && typeOf(own) === typeOf(read);
+    const isWider = (scope.tellsAll || scope.isOfDatabase) && !isReference(own) && typeOf(own) === typeOf(read);
     const over = isWider ? getTypeKeywords(target, own).filter((keyword) => !(keyword in read)) : [];
     return keepBelow(scope, { own: omit<TreeItem>(own, over) as TreeItem, read }, at);
   }

@@ -26,7 +26,7 @@ import {
   joinPlace,
   keyMarks,
   keysOfDefault,
-  ofSchemas,
+  ofNoDatabase,
   withoutGeneratedName,
   withoutIds,
   type Places,
@@ -151,7 +151,7 @@ const isNew = (
 
 /** Models of earlier versions don't know whether a source has closed its documents, or a person. */
 const isUnnoted = ({ digest }: Recording, keyword: string): boolean =>
-  keysOfDefault.has(keyword) && !digest.hasSaid(ofSchemas);
+  keysOfDefault.has(keyword) && !digest.has(ofNoDatabase.place);
 
 /** Whether a person has given the model its value. */
 const isEdit = (

@@ -31,7 +31,8 @@ import {
   listOwnStatements,
   listPlaces,
   listStatements,
-  ofSchemas,
+  ofDatabase,
+  ofNoDatabase,
 } from './statements.ts';
 
 /**
@@ -109,14 +110,8 @@ export const listLostRelationships = (
 
 /** Notes what a file says of its objects, which are in the model by now. Those of deleted objects are forgotten. */
 export const noteStatements = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
-  const { target, idMap, breathe, sourceName, serverPlaces: places, isOfDatabase, isSchema } = joining;
+  const { target, idMap, breathe, sourceName, serverPlaces: places, isOfDatabase } = joining;
   const digests = new Map(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
-  /** What a database says isn't for a schema to take back. */
-  const noteKind = ({ id }: TreeItem): readonly Statement[] => {
-    const text = digests.get(idOf(id));
-    if (isOfDatabase) return [{ ...ofSchemas, value: undefined }];
-    return isSchema && (!text || readDigest(text).hasSaid(ofSchemas)) ? [ofSchemas] : [];
-  };
   const add = (id: Id, statements: readonly Statement[], listHeld?: () => readonly string[]): void => {
     const own = idOf(id);
     digests.set(own, extendDigest(digests.get(own), statements, isOfDatabase ? listHeld : undefined));
@@ -129,9 +124,14 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
+    const text = digests.get(idOf(item.id));
+    const isOfOthers = !text || readDigest(text).hasSaid(ofNoDatabase);
+    // What a schema has said isn't for a database to take back, nor the other way round.
+    if (isOfDatabase && isOfOthers) digests.delete(idOf(item.id));
+    const kind = isOfOthers ? [ofNoDatabase] : [];
     const statements = [
       describeName(item),
-      ...noteKind(item),
+      ...(isOfDatabase ? [ofDatabase] : kind),
       ...listStatements(target, item, { idOf }),
       ...fields.map(([id, place]) => describeOrigin(idOf(id), place)),
       ...(sourceName ? [describeSource(sourceName)] : []),

@@ -109,8 +109,13 @@ const listRowStatements = (
 /** Says that there is something in this place, such as a row of a list. */
 export const existence = (place: string): Statement => ({ place, value: place });
 
-/** Says that only schemas have described an object, so that a rule which one has no more is over. */
-export const ofSchemas = existence('/ schema');
+const kindPlace = '/ kind of source';
+
+/** Says that no database has described an object, so that a rule which its schema has no more is over. */
+export const ofNoDatabase = existence(kindPlace);
+
+/** Says that a database has, which may have said what a schema leaves to it. */
+export const ofDatabase: Statement = { place: kindPlace, value: 'database' };
 
 /** The name of an object in its source. */
 export const describeName = (item: TreeItem): Statement => ({
