@@ -325,7 +325,8 @@ const ways = ['column', 'table', 'schema'].flatMap((level) => [[level, 'exchange
 test.each(
   (['mssql', 'redshift', 'snowflake'] as const).flatMap((format) => ways.map((way) => [format, ...way] as const)),
 )('%s: a %s hands its name on (%s), and a second run changes nothing', async (format, level, way) => {
-  const old = await modelOfDdl(goods);
+  const { collections, ...model } = await modelOfDdl(goods);
+  const old = { ...model, collections: collections!.map((entity) => ({ ...entity, ifNotExist: true })) };
   const handedOn = handOn(old, level, way);
   const [items, ...others] = handedOn.collections!;
   const field = { ...items!.properties![0]!, id: 'other', name: 'other', code: 'other' };
@@ -379,8 +380,12 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
       const script = await writeAlter(from, to, { format, matching: 'id' });
       await database.run(script);
       expect(await database.readValues()).toEqual([{ ...column, name }]);
+      // A server may have its default schema again by then, with something else in it.
+      await database.run('CREATE SCHEMA IF NOT EXISTS dbo; CREATE TABLE dbo.other (id int);');
       await database.run(script, { goesOn: true });
-      expect(await database.readValues()).toEqual([{ ...column, name }]);
+      expect(await database.readValues()).toEqual(expect.arrayContaining([{ ...column, name }]));
+      expect(await database.describe()).toContainEqual({ name: 'dbo.other', definition: 'id integer' });
+      await database.run(`DROP TABLE dbo.other; ${format !== 'mssql' && to === present ? 'DROP SCHEMA dbo;' : ''}`);
     }
     await database.clear();
   },

@@ -33,13 +33,17 @@ export const listSigns = (jobs: Jobs, before: readonly Place[], changes: readonl
   const { canRenameSchemas, hydrateDropDatabase } = jobs.present.provider;
   const isLasting = ({ table, schema }: Place): boolean =>
     !table && !canRenameSchemas && hydrateDropDatabase(schema) === undefined;
+  const mayExist = findOptional(before);
   const isView = ({ key, owners }: Place): boolean => [key, ...owners].some((each) => views.has(each));
   return [
     ...before.flatMap((place): Sign | readonly Sign[] => {
       const heir = heirs.get(place.key);
-      if (!place.isActivated || heir?.id === place.id || isLasting(place)) return [];
+      if (!place.isActivated || heir?.id === place.id) return [];
+      const from = Math.min(...listTimes(place));
+      // The name of a lasting schema is there again at once.
+      if (isLasting(place)) return from < Infinity ? { kind: 'gone', place, from, to: from } : [];
       const to = heir ? Math.max(...listTimes(heir)) : isView(place) ? changes.length : Infinity;
-      return { kind: 'gone', place, from: Math.min(...listTimes(place)), to };
+      return from < to ? { kind: 'gone', place, from, to } : [];
     }),
     ...after
       .filter(
@@ -47,7 +51,25 @@ export const listSigns = (jobs: Jobs, before: readonly Place[], changes: readonl
           place.isActivated && !known.has(place.key) && !isView(place) && !isLasting(place) && !mayExist(place),
       )
       .map((place) => ({ kind: 'fresh' as const, place, from: Math.max(...listTimes(place)), to: Infinity })),
-  ].filter(({ from, to }) => from < to);
+  ];
+};
+
+/**
+ * Tells whether the script creates something only if it is missing, or only for itself. That doesn't matter for what it
+ * only renames, nor for a table that gets the name of another one.
+ */
+const findOptional = (before: readonly Place[]): ((place: Place) => boolean) => {
+  const { standing = [], switchedOff = [] } = Object.groupBy(before, ({ isActivated }) =>
+    isActivated ? 'standing' : 'switchedOff',
+  );
+  const ids = new Set(standing.map(({ id }) => id));
+  const names = new Set(standing.map(({ key }) => key));
+  const switchedOffIds = new Set(switchedOff.map(({ id }) => id));
+  return ({ id, owners, schema, table, column }) => {
+    const isInKnownTable = column !== undefined && names.has(owners.at(-1) ?? '');
+    if (isInKnownTable || ids.has(table?.id ?? id)) return switchedOffIds.has(id);
+    return Boolean(table ? table.properties.ifNotExist || table.properties.temporary : schema.properties['ifNotExist']);
+  };
 };
 
 /** When the check stops another run. */
@@ -104,7 +126,3 @@ const listViewKeys = ({ old, present }: Jobs): readonly string[] =>
       return toNameKey(schema.databaseName, schema.name, name);
     }),
   );
-
-/** Whether the script creates it only if it is missing, or only for itself. */
-const mayExist = ({ schema, table }: Place): boolean =>
-  Boolean(table ? table.properties.ifNotExist || table.properties.temporary : schema.properties['ifNotExist']);
