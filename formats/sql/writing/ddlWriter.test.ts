@@ -261,6 +261,11 @@ test.each([
     "SELECT id, count(*) n FROM sales.orders WHERE placed > date '2020-01-01' AND datediff(day, placed, f(days => 1)) > 9 ORDER BY n",
     [],
   ],
+  [
+    "SELECT p.id FROM crm.people p WITH (INDEX(ix), nolock) JOIN sales.orders (nolock) ON buyer = id WHERE mail = N'a'",
+    [],
+  ],
+  ['SELECT a, p.b FROM crm.people AS p (a, b) WHERE b > 1 AND p.a < 3', []],
   ['SELECT orders.amount FROM (SELECT count(*) AS amount FROM sales.orders) orders', []],
   ['SELECT t.id, d.depth FROM sys.tables t, other.crm.gone g, dual, pg_class, (VALUES (1), (2)) d (depth)', []],
   ['WITH tree (id, depth) AS (SELECT id, 0 FROM crm.people) SELECT tree.depth FROM tree', []],

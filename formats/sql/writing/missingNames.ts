@@ -10,20 +10,22 @@ import { findInnerQueries, findSources, readClauses } from './queries.ts';
 
 /** The names that a query reads and the model lacks, as far as they can be recognized with certainty. */
 export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlView): readonly string[] => {
-  // Names next to a text aren't columns: `'new' state`, and `date '2020-01-01'`.
-  const tokens = splitIntoTokens(selectStatement.replace(opaque, (part) => (part.startsWith("'") ? '0' : part)));
+  // Names next to a text aren't columns: `'new' state`, and `date '2020-01-01'`. Nor is the sign before one: `N'new'`.
+  const statement = selectStatement.replaceAll(/\b(?:[benx]|u&)(?=')/gi, '');
+  const tokens = splitIntoTokens(statement.replace(opaque, (part) => (part.startsWith("'") ? '0' : part)));
   const clauses = readClauses(tokens);
   const places = findSources(tokens, clauses);
   const sources = places.map(({ first, last, alias, source }) => {
     const found = source ? findObjectsCalled(job, source, schema) : [];
     // Columns that the view's own query gives also count as known.
     const fields = found.flatMap(({ properties }) => (properties.selectStatement ? [] : (properties.properties ?? [])));
+    const known = [...fields.map((field) => getNameInDatabase(field).toLowerCase()), ...listBehind(tokens, last)];
     const path = tokens.slice(first, last + 1);
     return {
       last,
       name: path.join(''),
       names: [toName(tokens[last]), toName(tokens[alias])],
-      columns: new Set(fields.map((field) => getNameInDatabase(field).toLowerCase())),
+      columns: new Set(fields.length > 0 ? known : []),
       // In `FROM numbers(9)`, the name is that of a function.
       isMissing: source && found.length === 0 && tokens[last + 1] !== '(' && isModelled(job, path),
     };
@@ -92,6 +94,13 @@ export const findBusinessNames = ({ checks, columns, properties: { properties = 
   return unknown.filter((name) => used.has(name.toLowerCase()));
 };
 
+/** Other names of a table's columns, or hints, in brackets behind it: `people p (a, b)`, `people WITH (nolock)`. */
+const listBehind = (tokens: readonly string[], last: number): readonly string[] => {
+  const isBetween = (token = ''): boolean => isName(token) || /^(?:as|with)$/i.test(token);
+  const first = tokens.findIndex((token, place) => place > last && !isBetween(token));
+  return tokens[first] === '(' ? tokens.slice(first, tokens.indexOf(')', first)).map(toName) : [];
+};
+
 /** What stands before a query that others read like a table. One in a condition gives no names. */
 const innerQueryStart = /^(?:\(|as|materialized|from|join|lateral)$/i;
 
@@ -132,7 +141,8 @@ const isModelled = (job: DdlJob, path: readonly string[]): boolean => {
 
 /**
  * Columns that every table of some databases has: `SELECT level, id FROM parts CONNECT BY …`, and `METADATA$FILENAME`.
+ * SQL Server names the person who reads as if that were one.
  */
-const systemColumns = /^(?:level|rowid|rownum)$|\$/i;
+const systemColumns = /^(?:level|rowid|rownum|ctid|xmin|xmax|tableoid|system_user)$|\$/i;
 
 const systemTables = /^(?:dual$|(?:pg|st[lv]|sv[lv]|svcs|sys)_)/i;
