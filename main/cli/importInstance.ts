@@ -161,9 +161,7 @@ const selectObjects = async (
     const { dbName, dbCollections = [], views = [] } = container;
     const all = [...dbCollections, ...views.map(markView)];
     const ofContainer = wanted && ownValue(wanted, name);
-    const names = new Set(
-      Array.isArray(ofContainer) ? ofContainer.filter((each) => each && each !== markView('')) : all,
-    );
+    const names = new Set(Array.isArray(ofContainer) ? ofContainer : all);
     const there = new Set(all);
     const missing = [...names].find((each) => !there.has(each));
     if (missing) throw refuse(`${errors.NOT_ON_SERVER}${name && `${name}.`}${missing}`);

@@ -12,7 +12,8 @@ import {
 
 test.each([
   ['sales:[orders, items][monthly];crm', { sales: ['orders', 'items', 'monthly (v)'], crm: 'all' }],
-  ['[a, b]', { a: 'all', b: 'all' }],
+  ['"[a, b]"', { a: 'all', b: 'all' }],
+  ['sales:;crm:[];shop:[][monthly]', { sales: 'all', crm: 'all', shop: ['monthly (v)'] }],
   ['sales:orders;sales:[items]', { sales: ['orders', 'items'] }],
   ['[]', { '[]': 'all' }],
   [String.raw`a\;b:[c\, d\]][e\[1\]]`, { 'a;b': ['c, d]', 'e[1] (v)'] }],
@@ -24,6 +25,7 @@ test.each([
   ['sales: [orders, items]; crm', { sales: ['orders', 'items'], crm: [] }],
   ['"[a, b]"', { a: [], b: [] }],
   ['sales:orders;sales:[items]', { sales: ['orders', 'items'] }],
+  ['sales:;crm:[]', { sales: [], crm: [] }],
   [' ', undefined],
   [String.raw`a\:b:[c\, d, \[e\], f\g];[h\:i]`, { 'a:b': ['c, d', '[e]', 'f\\g'], 'h:i': [] }],
 ])('in a model, %s is selected', (typed, selected) => {

@@ -75,7 +75,7 @@ export const parseServerSelection = (
   { withViews = false } = {},
 ): Readonly<Record<string, 'all' | readonly string[]>> | undefined => {
   if (typed === undefined) return undefined;
-  const text = hideEscaped(typed);
+  const text = withoutQuotes(hideEscaped(typed.trim()));
   if (/^\[.+\]$/s.test(text)) return Object.fromEntries(namesInBrackets(text).map((name) => [name, 'all']));
 
   const selected = new Map<string, 'all' | readonly string[]>();
@@ -90,8 +90,10 @@ export const parseServerSelection = (
     // A single name needs no brackets.
     const end = lists.indexOf(']') + 1 || lists.length;
     const viewsStart = withViews ? lists.indexOf('[', end) : -1;
-    const views = viewsStart < 0 ? [] : namesInBrackets(lists.slice(viewsStart)).map((view) => `${view} (v)`);
-    selected.set(name, [...known, ...namesInBrackets(lists.slice(0, end)), ...views]);
+    const views = viewsStart < 0 ? [] : namesInBrackets(lists.slice(viewsStart)).filter(Boolean);
+    const entities = namesInBrackets(lists.slice(0, end)).filter(Boolean);
+    const names = [...known, ...entities, ...views.map((view) => `${view} (v)`)];
+    selected.set(name, names.length > 0 ? names : 'all');
   }
   return Object.fromEntries(selected);
 };
