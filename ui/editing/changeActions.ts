@@ -2,7 +2,9 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { isKnownActionName } from '../../config/registry/actionNames.ts';
 import type { ReferenceType } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
-import { ownValue } from '../../model/objects.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, ownValue } from '../../model/objects.ts';
+import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { changeLayout } from '../store/layout.ts';
 import type { Thunk } from '../store/store.ts';
 import { changeContainer } from './containers/changeContainer.ts';
@@ -66,22 +68,38 @@ interface DescribedChange extends ChangeRequest {
 
 /**
  * Changes what a person can type, of many items, in one step. Most properties are just set, and that takes one pass for
- * all. Queries have to be read first.
+ * all. Queries have to be read first. What the person changes meanwhile stays as it is then.
  *
- * @param afterwards belongs to that step
+ * @param afterwards belongs to that step, and gets the number of changes
  */
-export const changeDescribedProperties = (changes: readonly DescribedChange[], afterwards: Thunk): Thunk =>
-  function changeDescribedPropertiesAction(dispatch) {
-    const { plain = [], queries = [], special = [] } = Object.groupBy(changes, ({ descriptor }) => getKind(descriptor));
-    const changeOthers: Thunk = function changeOthersAction() {
-      dispatch(changeItemProperties(plain));
-      for (const { descriptor, ...request } of special)
-        dispatch(getChangeAction(descriptor.changeAction ?? '')(request));
-      dispatch(afterwards);
-    };
-    if (queries.length > 0) void dispatch(changeViewStatements(queries, changeOthers));
-    else dispatch(changeOthers);
+export const changeDescribedProperties = (
+  changes: readonly DescribedChange[],
+  afterwards: (count: number) => Thunk,
+): Thunk =>
+  function changeDescribedPropertiesAction(dispatch, getState) {
+    const { mainModel: before } = getState();
+    const changeAll = (changeQueries?: (queries: readonly DescribedChange[]) => Thunk): Thunk =>
+      function changeAllAction() {
+        const { mainModel: now } = getState();
+        const wanted =
+          now === before ? changes : changes.filter((each) => getValue(now, each) === getValue(before, each));
+        const { plain = [], queries = [], special = [] } = groupByKind(wanted);
+        if (changeQueries) dispatch(changeQueries(queries));
+        dispatch(changeItemProperties(plain));
+        for (const { descriptor, ...request } of special)
+          dispatch(getChangeAction(descriptor.changeAction ?? '')(request));
+        dispatch(afterwards(wanted.length));
+      };
+    const { queries = [] } = groupByKind(changes);
+    if (queries.length > 0) void dispatch(changeViewStatements(queries, changeAll));
+    else dispatch(changeAll());
   };
+
+const getValue = (model: Model, { selected, fieldKeyword }: DescribedChange): unknown =>
+  getProperty(getItem(model, selected) ?? {}, fieldKeyword);
+
+const groupByKind = (changes: readonly DescribedChange[]) =>
+  Object.groupBy(changes, ({ descriptor }) => getKind(descriptor));
 
 const getKind = ({ changeAction = '', snippetDependency }: PropertyDescriptor): 'plain' | 'queries' | 'special' => {
   const action = getChangeAction(changeAction);

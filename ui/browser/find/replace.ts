@@ -40,7 +40,7 @@ export const replaceItemValue = (replacement: string): Thunk =>
       dispatch(showMatch(getCurrentMatch(getState())));
     };
     if (names.length > 0) dispatch(renameRows(names));
-    dispatch(changeDescribedProperties(properties, showNext));
+    dispatch(changeDescribedProperties(properties, () => showNext));
   };
 
 /** The properties of a match that were looked for. */
@@ -72,12 +72,13 @@ export const multipleReplaceItemValues = (replacement: string): Thunk =>
     );
     const renamed = dispatch(renameRows(names)).reduce((sum, { count }) => sum + count, 0);
     const properties = replacements.flatMap((each) => each.properties);
-    const tellCount: Thunk = function tellCountAction() {
-      dispatch(replacementUsed(replacement));
-      // The list of matches is empty now, as if there had never been any.
-      const count = String(renamed + properties.length);
-      dispatch(showToast(getTargetText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count })));
-    };
+    const tellCount = (changed: number): Thunk =>
+      function tellCountAction() {
+        dispatch(replacementUsed(replacement));
+        // The list of matches is empty now, as if there had never been any.
+        const count = String(renamed + changed);
+        dispatch(showToast(getTargetText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count })));
+      };
     dispatch(changeDescribedProperties(properties, tellCount));
   };
 

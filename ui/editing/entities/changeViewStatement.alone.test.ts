@@ -7,6 +7,7 @@ import type { Model } from '../../../model/model.ts';
 import { deriveOrUpdate } from '../../../testing/polyglotShop.ts';
 import { changeDescribedProperties, getChangeAction } from '../changeActions.ts';
 import { changeTypeOfField } from '../fields/fieldType.ts';
+import { changeItemProperty } from '../items/changeItemProperty.ts';
 import type { Host } from '../../host/host.ts';
 import '../../app/startWindow.ts';
 import { undo } from '../../store/history.ts';
@@ -73,34 +74,58 @@ test("a view's query gives it its fields; one without any leaves them, and says 
   ]);
 });
 
-test('several queries change in one step, once all of them have been read', { timeout: 60_000 }, async () => {
-  const properties = ['price', 'cost'].map((name) => ({ id: name, name, type: 'numeric' }));
-  const collections = [{ id: 'orders', collectionName: 'orders', properties }];
-  const selectStatement = 'SELECT price FROM orders';
-  const both = ['v', 'w'].map((id) => ({ id, name: id, selectStatement, description: 'price' }));
-  const { dispatch, getState } = openModel({ id: 'm', appTarget: 'MONGODB', modelName: 'm', collections, views: both });
-  const before = getState().mainModel;
-  const change = (id: string, fieldKeyword: string, changeAction: string, value: string) => ({
-    selected: { category: 'view', path: [id] } as const,
-    descriptor: { propertyName: fieldKeyword, fieldType: 'text', changeAction },
-    fieldKeyword,
-    value,
-  });
-  const changes = ['v', 'w'].flatMap((id) => [
-    change(id, 'selectStatement', 'changeViewStatement', 'SELECT cost FROM orders'),
-    change(id, 'description', 'changeViewProperty', 'cost'),
-  ]);
-  const done = new Promise<void>((resolve) => {
-    dispatch(changeDescribedProperties(changes, () => resolve()));
-  });
-  expect(getState().mainModel).toBe(before);
+test(
+  'several queries change in one step, but for what somebody has changed while they were read',
+  { timeout: 60_000 },
+  async () => {
+    const properties = ['price', 'cost'].map((name) => ({ id: name, name, type: 'numeric' }));
+    const collections = [{ id: 'orders', collectionName: 'orders', properties }];
+    const selectStatement = 'SELECT price FROM orders';
+    const both = ['v', 'w'].map((id) => ({ id, name: id, selectStatement, description: 'price' }));
+    const { dispatch, getState } = openModel({
+      id: 'm',
+      appTarget: 'MONGODB',
+      modelName: 'm',
+      collections,
+      views: both,
+    });
+    const before = getState().mainModel;
+    const change = (id: string, fieldKeyword: string, changeAction: string, value: string) => ({
+      selected: { category: 'view', path: [id] } as const,
+      descriptor: { propertyName: fieldKeyword, fieldType: 'text', changeAction },
+      fieldKeyword,
+      value,
+    });
+    const changes = ['v', 'w'].flatMap((id) => [
+      change(id, 'selectStatement', 'changeViewStatement', 'SELECT cost FROM orders'),
+      change(id, 'description', 'changeViewProperty', 'cost'),
+    ]);
+    const changeAll = () =>
+      new Promise<number>((resolve) => {
+        dispatch(changeDescribedProperties(changes, (count) => () => resolve(count)));
+      });
+    const done = changeAll();
+    expect(getState().mainModel).toBe(before);
 
-  await done;
-  const changed = { selectStatement: 'SELECT cost FROM orders', description: 'cost', properties: [{ name: 'cost' }] };
-  expect(getState().mainModel.views).toMatchObject([changed, changed]);
-  dispatch(undo);
-  expect(getState().mainModel).toEqual(before);
-});
+    expect(await done).toBe(4);
+    const changed = { selectStatement: 'SELECT cost FROM orders', description: 'cost', properties: [{ name: 'cost' }] };
+    expect(getState().mainModel.views).toMatchObject([changed, changed]);
+    dispatch(undo);
+    expect(getState().mainModel).toEqual(before);
+
+    const again = changeAll();
+    for (const [selected, fieldKeyword] of [
+      [{ category: 'view', path: ['v'] }, 'description'],
+      [{ category: 'view', path: ['w'] }, 'selectStatement'],
+    ] as const)
+      dispatch(changeItemProperty({ selected, fieldKeyword, value: 'typed' }));
+    expect(await again).toBe(2);
+    expect(getState().mainModel.views).toMatchObject([
+      { ...changed, description: 'typed' },
+      { selectStatement: 'typed', description: 'cost' },
+    ]);
+  },
+);
 
 test('what a new query still shows keeps what people have given it', { timeout: 60_000 }, async () => {
   const columns = ['id', 'first_name', 'email'].map((name) => ({ id: name, name, type: 'string' }));

@@ -27,22 +27,28 @@ export const changeViewStatement = (change: StatementChange): Thunk<Promise<void
 /**
  * Queries take a while to be read, so that comes first: then all of them change in one step.
  *
- * @param together belongs to that step
+ * @param change is that step. It may leave some of the queries as they are, and change other things
  */
-export const changeViewStatements = (changes: readonly StatementChange[], together?: Thunk): Thunk<Promise<void>> =>
+export const changeViewStatements = <Change extends StatementChange>(
+  changes: readonly Change[],
+  change: (changeQueries: (wanted: readonly Change[]) => Thunk) => Thunk = (changeQueries) => changeQueries(changes),
+): Thunk<Promise<void>> =>
   function changeViewStatementsAction(dispatch) {
-    const arrival = dispatch(readStatements(changes, together));
+    const arrival = dispatch(readStatements(changes, change));
     trackArrival(arrival);
     return arrival;
   };
 
-const readStatements = (changes: readonly StatementChange[], together: Thunk | undefined): Thunk<Promise<void>> =>
+const readStatements = <Change extends StatementChange>(
+  changes: readonly Change[],
+  change: (changeQueries: (wanted: readonly Change[]) => Thunk) => Thunk,
+): Thunk<Promise<void>> =>
   async function readStatementsAction(dispatch, getState, { host }) {
     const { mainModel: model } = getState();
-    const { read = [], kept = [] } = Object.groupBy(changes, (change) =>
-      getStatement(change).trim() && !isReference(indexById(model.views).get(getViewId(change))) ? 'read' : 'kept',
+    const read = changes.filter(
+      (each) => getStatement(each).trim() && !isReference(indexById(model.views).get(getViewId(each))),
     );
-    const statements = read.map((change) => ({ viewId: getViewId(change), statement: getStatement(change) }));
+    const statements = read.map((each) => ({ viewId: getViewId(each), statement: getStatement(each) }));
     const target = serializeTarget(getTarget(getState()));
     const parsed =
       read.length > 0
@@ -52,11 +58,13 @@ const readStatements = (changes: readonly StatementChange[], together: Thunk | u
           })
         : [];
 
-    dispatch(function parseViewStatementAction() {
-      for (const change of kept) dispatch(changeItemProperty(change));
-      for (const [place, change] of read.entries()) dispatch(changeQuery(change, parsed[place]));
-      if (together) dispatch(together);
-    });
+    const answers = new Map(read.map((each, place) => [each, parsed[place]]));
+    const changeQueries = (wanted: readonly Change[]): Thunk =>
+      function parseViewStatementAction() {
+        for (const each of wanted)
+          dispatch(answers.has(each) ? changeQuery(each, answers.get(each)) : changeItemProperty(each));
+      };
+    dispatch(change(changeQueries));
     const errors = parsed.flatMap(({ error }, place) => (error ? { ...error, ...statements[place] } : []));
     if (errors.length === 0) return;
     for (const data of errors) host.main.push('log:write', { kind: 'error', title, data });
