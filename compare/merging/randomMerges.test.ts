@@ -47,6 +47,7 @@ import { takeSide } from '../visual/decisions.ts';
 import { findSameObjects } from './findSameObjects.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { listLost } from './listLost.ts';
+import { isModified } from './sideChanges.ts';
 import { mergeModels } from './mergeModels.ts';
 import { listEnds } from '../visual/propertyEnds.ts';
 
@@ -359,7 +360,7 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     const { types, path, category, properties } = row;
     const change = changed.get(identify(row));
     const isNew = path.some((id) => added.has(`${path[0]} ${id}`));
-    if (types.includes('deleted')) return isNew || change?.types.includes('modified');
+    if (types.includes('deleted')) return isNew || (change && isModified(change));
     if (types.includes('added')) return change?.types.includes('deleted');
     // The way to the same field may lead through another definition now.
     const others = properties.filter((property) => leadsElsewhere(property) && !isSeparated(property));

@@ -10,6 +10,7 @@ import { typeKeys } from '../../modelling/convert/fieldType.ts';
 import { canAddType } from '../../modelling/convert/typeRules.ts';
 import { checkIsTypeScalar, isArray, isDocument, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import type { ComparedRow, PropertyDifference } from './comparison.ts';
@@ -85,8 +86,13 @@ export const findContentKey = ({ left, right, properties }: Compared): string | 
 
 type Compared = Pick<ComparedRow, 'left' | 'right' | 'properties'>;
 
-const haveSameFields = ({ properties = [] }: TreeItem, { properties: others = [] }: TreeItem): boolean =>
-  (properties.length === 0 && others.length === 0) || properties.some(({ id }) => indexById(others).has(id));
+const haveSameFields = (left: TreeItem, right: TreeItem): boolean => {
+  // A reference has no fields to compare. It means the same as long as it leads to the same thing, on whichever way.
+  if (isReference(left) || isReference(right)) return left.refIdPath?.at(-1) === right.refIdPath?.at(-1);
+
+  const [fields, others] = [left.properties ?? [], right.properties ?? []];
+  return (fields.length === 0 && others.length === 0) || fields.some(({ id }) => indexById(others).has(id));
+};
 
 /** Whether the children of a field can go on under the type that the other side gives it. */
 export const canShareChildren = (target: TargetConfigs, left: TreeItem, right: TreeItem): boolean => {
