@@ -47,7 +47,7 @@ interface PlacedParts {
 /**
  * If the file names no container for an entity, the entity goes where the model has one of the same name, even if that
  * is outside of containers. Otherwise it would be there twice after the next import. Since many schemas have something
- * called `item`, it must also have most fields in common.
+ * called `item`, it must also have most fields in common. A view goes where the model has what it shows.
  */
 export const placeAsInModel = (
   model: Model,
@@ -74,19 +74,27 @@ export const placeAsInModel = (
   );
   const addedContainers = new Map<Id, Container>();
   const outsideIds = new Set<Id>();
+  const moveTo = <Item extends TreeItem>(own: TreeItem, item: Item): Item => {
+    const destination = indexById(model.buckets).get(own.bucketId ?? '');
+    if (!destination) outsideIds.add(item.id);
+    if (!destination || destination.name === containerName) return item;
+    addedContainers.set(destination.id, destination);
+    openContainerIds.add(destination.id);
+    return { ...item, bucketId: destination.id };
+  };
   const collections = parts.collections?.map((entity) => {
     const [own, ...others] =
       known.get(getObjectName(entity, 'technical')) ?? known.get(digestStatement(describeName(entity))) ?? [];
-    const destination = indexById(model.buckets).get(own?.entity.bucketId ?? '');
-    if (entity.bucketId || !own || others.length > 0 || !isSame(own.entity, entity)) return entity;
-    if (!destination) outsideIds.add(entity.id);
-    if (!destination || destination.name === containerName) return entity;
-    addedContainers.set(destination.id, destination);
-    openContainerIds.add(destination.id);
-    return { ...entity, bucketId: destination.id };
+    return entity.bucketId || !own || others.length > 0 || !isSame(own.entity, entity)
+      ? entity
+      : moveTo(own.entity, entity);
+  });
+  const views = parts.views?.map((view) => {
+    const shown = indexById(model.collections).get(view.viewOn ?? '');
+    return view.bucketId || !shown ? view : moveTo(shown, view);
   });
   const buckets = [...(parts.buckets ?? []), ...addedContainers.values()];
-  return { parts: addedContainers.size > 0 ? { ...parts, collections, buckets } : parts, outsideIds };
+  return { parts: addedContainers.size > 0 ? { ...parts, collections, views, buckets } : parts, outsideIds };
 };
 
 /** Creates a container of this name for the objects that the file puts into none. */

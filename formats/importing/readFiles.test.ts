@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Model } from '../../model/model.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createTextFile } from '../reading/sourceFile.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
 import { readFiles } from './readFiles.ts';
 
 const texts: Readonly<Record<string, string>> = {
@@ -21,6 +25,31 @@ test('nobody is told of an entity that a later file of the import brings', async
   };
   expect(await countWarnings('post.js')).toEqual([1]);
   expect(await countWarnings('post.js', 'user.js')).toEqual([0, 0]);
+});
+
+test('a view of a dump finds its collection in a later file, and in the model', async () => {
+  const options = { viewOn: 'people', pipeline: [] };
+  const dump: Readonly<Record<string, object>> = {
+    'adults.metadata.json': { options, indexes: [], uuid: '', collectionName: 'adults' },
+    'people.metadata.json': { options: {}, indexes: [], uuid: 'a1', collectionName: 'people' },
+  };
+  const merge = async (before: Model, ...paths: readonly string[]) => {
+    const outcomes = await readFiles(
+      { files: paths.map((path) => ({ path, format: 'json' })), target, model: before, options: {} },
+      {
+        openFile: async (path) => createTextFile(path, JSON.stringify(dump[path])),
+        report: () => {},
+        ask: async () => true,
+      },
+    );
+    const files = outcomes.flatMap((outcome) =>
+      'result' in outcome ? getFileParts(target, before, outcome, true) : [],
+    );
+    return (await importParts({ target, model: before, files, choose: async () => 'merge' })).model;
+  };
+  const first = await merge(getEmptyModel(target), 'adults.metadata.json', 'people.metadata.json');
+  expect(first.views).toMatchObject([{ name: 'adults', viewOn: first.collections![0]!.id }]);
+  expect((await merge(first, 'adults.metadata.json')).views).toEqual(first.views);
 });
 
 test('Avro schemas find each other’s types in the files of the same import, in any order', async () => {

@@ -38,9 +38,18 @@ export const readFiles = async (
 
   const areScripts = files.length > 1 && files.every(({ format }) => format === 'ddl');
   const readings = await (areScripts ? readTogether : readOneByOne)({ ...request, open, tell: reportFile });
-  for (const { chosen, lineage, read } of readings) {
+  // A view may come before the collection that it shows, as in the files of a dump. It is read again behind all others.
+  const late = new Set<Reading>();
+  const all = [...readings];
+  for (const reading of all) {
+    const { chosen, lineage, read } = reading;
     try {
       const result = await read({ target, model, earlier: [...earlier], options, ...asking });
+      if (isViewAlone(result) && readings.length > 1 && !late.has(reading)) {
+        late.add(reading);
+        all.push(reading);
+        continue;
+      }
       if (isEmpty(result.parts)) throw createEmptyFailure(target, result.warnings);
       if (isTooDeep(result.parts)) throw createReadFailure(getTargetText(target, 'READING___TOO_DEEP'));
 
@@ -56,6 +65,9 @@ export const readFiles = async (
   }
   return withoutSettledWarnings(outcomes);
 };
+
+const isViewAlone = ({ parts, warnings = [] }: ReadResult): boolean =>
+  isEmpty(parts) && warnings.some(({ skipped }) => skipped === 'view');
 
 /** One file, or several that belong together. */
 interface Reading extends Pick<ReadFile, 'lineage'> {
