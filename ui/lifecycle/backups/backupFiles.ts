@@ -87,22 +87,22 @@ const writeBackup = (): Thunk<Promise<void>> =>
   };
 
 /**
- * Copies what the open model was made of beside its backup: should others change the file, that tells who has
- * changed what.
+ * Puts what the open model was made of beside its backup: should others change the file, that tells who has changed
+ * what. As long as the file still has it, copying is faster than printing.
  */
-const keepBase = (backupPath: string, openFile: OpenFileState): Thunk<Promise<void>> =>
-  async function keepBaseAction(_dispatch, _getState, { host }) {
-    const { path = '', changedAt, backup, saveCount } = openFile;
+const keepBase = (backupPath: string, { path = '', changedAt, saved, fileId }: OpenFileState): Thunk<Promise<void>> =>
+  async function keepBaseAction(_dispatch, getState, { host }) {
     const base = getBasePath(backupPath);
-    const copy = (piece: string) =>
-      succeeds(host.main.request('files:join', { path: base, pieces: [piece], isPrivate: true }));
     const isUnchanged = async () =>
       (await host.main.request('files:describe', { path }).catch(() => undefined))?.changedAt === changedAt;
+    const copy = () => succeeds(host.main.request('files:join', { path: base, pieces: [path], isPrivate: true }));
+    if ((await isUnchanged()) && (await copy()) && (await isUnchanged())) return;
 
-    if ((await isUnchanged()) && (await copy(path)) && (await isUnchanged())) return;
-    // The file has got something since. A restored model that wasn't saved yet goes on from what its backup did.
-    const isCopied = saveCount === undefined && backup !== undefined && (await copy(getBasePath(backup.path)));
-    if (!isCopied) await host.main.request('files:remove', { path: base });
+    await host.main.request('files:remove', { path: base });
+    if (!saved) return;
+    const target = getTarget(getState());
+    const text = printModelInChunks({ document: saved, target, applicationVersion: host.start.version, fileId });
+    await succeeds(host.main.request('files:writeText', { path: base, text, isPrivate: true }));
   };
 
 /** Removes the backup of a model that is saved, unchanged, or given up by the person. */

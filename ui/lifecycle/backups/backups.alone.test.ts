@@ -69,6 +69,22 @@ test('an edit that is made during a save keeps a backup', async () => {
   expect([nameIn(pathOf('models/shop.json')), nameIn(backup?.path ?? '')]).toEqual(['Before', 'Edited meanwhile']);
 });
 
+/** After another crash: the name is from the backup, and the author from the file. */
+const restoreAndMerge = async () => {
+  await startWindow();
+  const checked = store.dispatch(handleBackupModelOnStartup());
+  await answer('yes');
+  await checked;
+  const saved = store.dispatch(saveProject());
+  await answer('merge');
+  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
+  expect(await store.dispatch(saveDecisions)).toBe(true);
+  await answer();
+  expect([await saved, countBackups()]).toEqual([true, 0]);
+  const merged = JSON.parse(readFileSync(pathOf('models/shop.json'), 'utf8'));
+  expect(merged).toMatchObject({ modelName: 'Not saved', author: 'A colleague' });
+};
+
 describe('after a crash', () => {
   beforeEach(async () => {
     store.dispatch(showDocument({ document: shop }));
@@ -144,18 +160,16 @@ describe('after a crash', () => {
     test('both can be merged, also after another crash', async () => {
       writeFileSync(path(), printShop('Shop', { author: 'A colleague' }));
       await store.dispatch(saveBackupToTempDirectory());
-      await startWindow();
-      const checked = store.dispatch(handleBackupModelOnStartup());
-      await answer('yes');
-      await checked;
-      const saved = store.dispatch(saveProject());
-      await answer('merge');
-      await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
-      expect(await store.dispatch(saveDecisions)).toBe(true);
-      await answer();
-      expect([await saved, countBackups()]).toEqual([true, 0]);
-      expect(JSON.parse(readFileSync(path(), 'utf8'))).toMatchObject({ modelName: 'Not saved', author: 'A colleague' });
+      await restoreAndMerge();
     });
+  });
+
+  test('a file that was only written anew is not called newer', async () => {
+    utimesSync(pathOf('models/shop.json'), 1000, 1000);
+    const checked = store.dispatch(handleBackupModelOnStartup());
+    expect(await answer('yes')).not.toContain('changed since this backup');
+    await checked;
+    expect([await store.dispatch(saveProject()), nameIn(pathOf('models/shop.json'))]).toEqual([true, 'Not saved']);
   });
 
   test('who opens the file is offered it, too; who declines it sees the file', async () => {
@@ -213,6 +227,15 @@ describe('after a crash', () => {
     await store.dispatch(handleBackupModelOnStartup());
     expect([store.getState().dialogs, countBackups()]).toEqual([[], 1]);
   });
+});
+
+test('a change that came before the first backup can be merged, too', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  writeFileSync(pathOf('models/shop.json'), printShop('Shop', { author: 'A colleague' }));
+  rename('Not saved');
+  await store.dispatch(saveBackupToTempDirectory());
+  await restoreAndMerge();
 });
 
 test('a copy is another file than the one that it was made of, also after a crash', async () => {

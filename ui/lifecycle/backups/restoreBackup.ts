@@ -56,7 +56,8 @@ const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Pro
     if (!backup) return undefined;
     const { path, changedAt, source } = await dispatch(readOriginOfBackup(backup.path));
     const file = path === undefined ? undefined : await host.main.request('files:describe', { path });
-    const isFileNewer = file !== undefined && file.changedAt !== changedAt;
+    const isFileNewer =
+      file !== undefined && file.changedAt !== changedAt && !(await dispatch(isStillBase(file.path, backup.path)));
     const waiting = others.map((other) => other.path).join('\n');
     const choice = await dispatch(
       showMessageBox({
@@ -87,6 +88,14 @@ const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Pro
         void show(saveBackupToTempDirectory({ isSilent: true }));
       }
     );
+  };
+
+/** Git, too, writes a file anew when it switches to another branch and back. */
+const isStillBase = (path: string, backupPath: string): Thunk<Promise<boolean>> =>
+  async function isStillBaseAction(_dispatch, _getState, { host }) {
+    const read = (each: string) => host.main.request('files:readText', { path: each }).catch(() => undefined);
+    const base = await read(getBasePath(backupPath));
+    return base !== undefined && base === (await read(path));
   };
 
 const readBase = (backupPath: string): Thunk<Promise<Document | undefined>> =>
