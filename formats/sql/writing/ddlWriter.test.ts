@@ -365,7 +365,13 @@ test('a view goes with a column that its query needs, whatever other tables have
     GO
     CREATE VIEW needy AS SELECT id FROM gone
     GO
-    CREATE VIEW sound AS SELECT u.a, t.id AS b FROM t JOIN u ON t.id = u.id`);
+    CREATE VIEW sound AS SELECT u.a, t.id AS b FROM t JOIN u ON t.id = u.id
+    GO
+    CREATE VIEW shown AS SELECT id, a AS c FROM t
+    GO
+    CREATE VIEW above AS SELECT c, id FROM shown
+    GO
+    CREATE VIEW lost AS SELECT id FROM shown WHERE c > 0`);
   const script = await writeDdl(switchOff(model, model.collections![0]!.properties![1]!.id));
   expect(script.match(/^.*\bVIEW\b.*|.*leaves out.*/gm)).toEqual([
     '-- The script leaves out the view gone, since its query needs what is deactivated: a.',
@@ -373,7 +379,12 @@ test('a view goes with a column that its query needs, whatever other tables have
     '-- The script leaves out the view needy: it needs the view gone.',
     '-- CREATE VIEW [dbo].[needy]',
     'CREATE VIEW [dbo].[sound]',
+    'CREATE VIEW [dbo].[shown]',
+    'CREATE VIEW [dbo].[above]',
+    '-- The script leaves out the view lost, since its query needs what is deactivated: c.',
+    '-- CREATE VIEW [dbo].[lost]',
   ]);
+  expect(script).toContain('SELECT id /* c */ FROM shown');
 });
 
 test('a type of rows keeps its primary key, and columns that are unique alone', async () => {

@@ -7,7 +7,6 @@ import type { Model } from '../../../model/model.ts';
 import { listRows, textOf, textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
-import { isItemActivated } from '../../writing/deactivated.ts';
 import { describeColumnsOfQuery } from './columnsOfQuery.ts';
 import {
   describeForeignKeys,
@@ -72,7 +71,7 @@ const listSwitchedOff = (
     const columns = objects.flatMap(({ properties: owner }) =>
       (owner.properties ?? []).map((field) => ({
         name: getNameInDatabase(field),
-        isActivated: isColumnActivated(field, owner),
+        isActivated: hasColumn(job, owner, field),
       })),
     );
     return { old, columns: joinNamesakes(columns) };
@@ -131,17 +130,29 @@ const findObject = (job: DdlJob, id: Id = ''): SchemaObject | undefined => {
   return item && describeObject(job, item);
 };
 
-const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
-  const [tableId, fieldId = ''] = field.refType === 'collectionReference' ? (field.refIdPath ?? []) : [];
+const findShown = (job: DdlJob, { refType, refIdPath = [] }: Field) => {
+  const [tableId, fieldId = ''] = refType === 'collectionReference' ? refIdPath : [];
   const table = findObject(job, tableId);
-  const shown = indexById(table?.properties.properties).get(fieldId);
+  return { table, shown: indexById(table?.properties.properties).get(fieldId) };
+};
+
+/** Whether the script gives the column to a table or view. A view lacks what is deactivated in the table that it shows. */
+const hasColumn = (job: DdlJob, owner: TreeItem | undefined, field: Field, readers: readonly Field[] = []): boolean => {
+  if (!isColumnActivated(field, owner)) return false;
+  const { table, shown } = findShown(job, field);
+  // Views may read each other in a circle.
+  const isEnd = !table || !shown || readers.includes(field);
+  return isEnd || (table.isActivated && hasColumn(job, table.properties, shown, [...readers, field]));
+};
+
+const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
+  const { table, shown } = findShown(job, field);
   const source = table && shown && { table, name: getNameInDatabase(shown) };
   return {
     id: field.id,
     name: getNameInDatabase(field) || (source?.name ?? ''),
     description: textOrEmpty(field.refDescription) || textOrEmpty(field.description),
-    isActivated:
-      isItemActivated(field) && (table?.isActivated ?? true) && (!shown || isColumnActivated(shown, table?.properties)),
+    isActivated: hasColumn(job, undefined, field) && (table?.isActivated ?? true),
     source,
   };
 };
