@@ -48,7 +48,10 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
     { relationships, graphConnections: replaceIds(placed.graphConnections) },
     { ...joining, knownIds },
   );
-  if (joining.isOfDatabase) joining.keptNames.push(...listLostRelationships(model, placed, joining));
+  // Those of a replaced table are gone.
+  const left = model.relationships?.filter(({ id }) => indexById(related.relationships).has(id)) ?? [];
+  if (joining.isOfDatabase)
+    joining.keptNames.push(...listLostRelationships({ ...model, relationships: left }, placed, joining));
   const shown = withDiagramViews(related, placed.diagramViews?.map(replaceIds));
   const ofModel = { own: model, read: replaceIds(placed.modelProperties ?? {}) };
   const { read: modelProperties } = keepEditsOfRecord(model, ofModel, joining);

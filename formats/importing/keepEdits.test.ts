@@ -99,6 +99,13 @@ test('a script, and the same one again, leave the rules that a schema has given'
   ]);
 });
 
+test('a foreign key that goes with its replaced table isn’t called kept', async () => {
+  const { model } = await read('CREATE TABLE a (id int PRIMARY KEY, up int CONSTRAINT fk REFERENCES a (id));');
+  const choose = async ({ level }: Conflict) => (level === 'entity' ? 'replace' : 'merge');
+  const replaced = await read('CREATE TABLE a (nr int PRIMARY KEY);', model, exampleTarget, { choose });
+  expect([replaced.model.relationships, replaced.keptNames]).toEqual([[], []]);
+});
+
 test.each([
   ['no convention', {}],
   ['a convention', { convention, namesAre: 'technical' } as const],
