@@ -276,17 +276,23 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   return changesOf([table, constraint], [statement], { isDrop: true });
 };
 
-/** Drops a constraint that only the database can name, which is found by its columns. */
+/**
+ * Drops a constraint that only the database can name, which is found by its columns. The server refuses most queries
+ * inside of others, and the type that its lists have for names.
+ */
 const dropNameless = ({ kind, name, columns }: StandingConstraint, table: SchemaObject, start: string): string => {
   const { read, write } = catalogue;
   const names = columns.map((column) => write(column, table)).join(', ');
-  const members =
-    `SELECT SUM(CASE WHEN ${read('COLUMN_NAME')} IN (${names}) THEN 1 ELSE -1 END) FROM INFORMATION_SCHEMA.KEY_COLUMN_USAGE k` +
-    ' WHERE k.TABLE_SCHEMA = c.TABLE_SCHEMA AND k.TABLE_NAME = c.TABLE_NAME AND k.CONSTRAINT_NAME = c.CONSTRAINT_NAME';
   const block = joinLines([
     'DECLARE made RECORD; BEGIN FOR made IN',
-    'SELECT c.CONSTRAINT_NAME AS name FROM INFORMATION_SCHEMA.TABLE_CONSTRAINTS c',
-    `WHERE ${findRows(table, catalogue)} AND CONSTRAINT_TYPE = '${kind}'${when(kind !== 'PRIMARY KEY', `\nAND ${columns.length} = (${members})`)}`,
+    'SELECT CAST(CONSTRAINT_NAME AS VARCHAR(128)) AS name FROM INFORMATION_SCHEMA.TABLE_CONSTRAINTS',
+    'JOIN INFORMATION_SCHEMA.KEY_COLUMN_USAGE USING (TABLE_SCHEMA, TABLE_NAME, CONSTRAINT_NAME)',
+    `WHERE ${findRows(table, catalogue)} AND CONSTRAINT_TYPE = '${kind}' GROUP BY CONSTRAINT_NAME`,
+    // A table has one primary key.
+    when(
+      kind !== 'PRIMARY KEY',
+      `HAVING SUM(CASE WHEN ${read('COLUMN_NAME')} IN (${names}) THEN 1 ELSE -1 END) = ${columns.length}`,
+    ),
     `${when(name, `ORDER BY CASE ${read('CONSTRAINT_NAME')} WHEN ${write(name, table)} THEN 0 ELSE 1 END `)}LIMIT 1`,
     `LOOP EXECUTE ${quoteEscapedText(start)} || QUOTE_IDENT(made.name); END LOOP; END`,
   ]);
