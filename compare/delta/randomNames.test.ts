@@ -471,10 +471,13 @@ const nameKeys = (model: Model, pick: Pick): Model => {
 const deactivateSome = (model: Model, pick: Pick): Model => {
   const switchOff = <Item extends object>(item: Item): Item =>
     pick([true, true, true, false]) ? item : { ...item, isActivated: false };
-  const switchFields = <Item extends Entity | View>(item: Item): Item => ({
-    ...switchOff(item),
-    properties: (item.properties ?? []).map((field: Field) => (field.required ? field : switchOff(field))),
-  });
+  const switchFields = <Item extends Entity | View>(item: Item): Item => {
+    // Without any column, a table is off, too.
+    const isWithoutColumns = 'collectionName' in item && pick([true, false, false, false, false, false]);
+    const switchField = (field: Field): Field =>
+      isWithoutColumns ? { ...field, isActivated: false } : field.required ? field : switchOff(field);
+    return { ...switchOff(item), properties: (item.properties ?? []).map(switchField) };
+  };
   return {
     ...model,
     buckets: (model.buckets ?? []).map(switchOff),

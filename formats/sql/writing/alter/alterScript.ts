@@ -5,6 +5,7 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { without } from '../../../../model/lists.ts';
 import { type Delta, deltaGroups } from '../../../delta/delta.ts';
+import { isItemActivated } from '../../../writing/deactivated.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import { appliesDrops, explainDrops, withoutDrops } from '../../../writing/drops.ts';
 import { describeTable } from '../describeTable.ts';
@@ -26,14 +27,14 @@ import { restoreSchemaSpelling } from './schemaSpelling.ts';
 import type { Certainty } from './signs.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
 import { asComments, at, splitByConnection, type Step, withDrops, writeSteps } from './steps.ts';
-import { createOnlyMissing, withKeysInside } from './switchedOn.ts';
+import { createOnlyMissing, deactivateWithColumns, withKeysInside } from './switchedOn.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews, nameFully } from './viewChanges.ts';
 
 /** Writes the script that changes a database with the old model into one with the new model. */
 export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string => {
   const job = withProvider(given);
-  const delta = judgeKeys(unjudged, job.dialect);
+  const delta = deactivateWithColumns(judgeKeys(unjudged, job.dialect));
   const standing = job.provider.canMoveTables ? { delta, note: '' } : keepTablesInPlace(delta);
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
   const { checks, steps, applies, reason } = listSafeSteps(job, createOnlyMissing(job, deleteReplaced(spelled)));
@@ -144,7 +145,7 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
     ...without(together, runsAlone),
     ...noteStanding(
       { ...job, model: delta.new },
-      created.filter(({ id }) => indexById(delta.old.collections).has(id)),
+      created.filter(({ id }) => !isItemActivated(indexById(delta.old.collections).get(id) ?? {})),
     ),
     ...created
       .toSorted((a, b) => Number(takesName(a)) - Number(takesName(b)))

@@ -1,12 +1,29 @@
+import type { Entity } from '../../../../model/entity.ts';
 import type { TreeItem } from '../../../../model/field.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
+import type { Model } from '../../../../model/model.ts';
 import { omit } from '../../../../model/objects.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import type { View } from '../../../../model/view.ts';
 import { describeView } from '../describeView.ts';
 import type { DdlJob } from '../provider.ts';
+
+/** Deactivates each table whose columns all are: it can't be created without any, and may be in the database, too. */
+export const deactivateWithColumns = (delta: Delta): Delta => {
+  const isOff = ({ properties = [] }: Entity): boolean => properties.length > 0 && !properties.some(isItemActivated);
+  const deactivate = (tables: readonly Entity[]): readonly Entity[] =>
+    mapList(tables, (table) => (isOff(table) ? { ...table, isActivated: false } : table));
+  const change = (model: Model): Model =>
+    model.collections ? { ...model, collections: deactivate(model.collections) } : model;
+  return {
+    ...delta,
+    old: change(delta.old),
+    new: change(delta.new),
+    entities: { old: deactivate(delta.entities.old), new: deactivate(delta.entities.new) },
+  };
+};
 
 /**
  * Marks what is activated again, so that it is only created if it is missing. A deactivated object stays in the
