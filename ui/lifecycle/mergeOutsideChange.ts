@@ -39,8 +39,20 @@ export const mergeOutsideChange: Thunk<Promise<boolean>> = async function mergeO
   const { document, lost } = theirs;
   const read = { path, fileId: openFile.fileId, changedAt: file?.changedAt };
   dispatch(showMerged({ merged, document, lost, name: getFileName(path), file: read }));
-  return true;
+  await dispatch(fitMergedBoxes(merged));
+  return getState().openFile.session === session;
 };
+
+/** Otherwise the diagram would fit them while the model is being saved, and that would count as another edit. */
+const fitMergedBoxes = ({ model, layout }: Document): Thunk<Promise<void>> =>
+  async function fitMergedBoxesAction(dispatch, getState) {
+    const { session } = getState().openFile;
+    const { measureAhead } = await import('../editing/diagramViews/fitBoxes.ts');
+    const fit = await dispatch(measureAhead(model, layout.expandCollections ?? [], new AbortController().signal));
+    if (getState().openFile.session !== session) return;
+    dispatch(fit);
+    dispatch(historyDropped());
+  };
 
 interface MergedVersion {
   readonly merged: Document;

@@ -232,10 +232,13 @@ describe('after a crash', () => {
 test('a change that came before the first backup can be merged, too', async () => {
   store.dispatch(showDocument({ document: shop }));
   await saveAs('shop');
-  writeFileSync(pathOf('models/shop.json'), printShop('Shop', { author: 'A colleague' }));
+  const collections = shop.model.collections?.map((each) => ({ ...each, code: 'the longer name of a colleague' }));
+  writeFileSync(pathOf('models/shop.json'), printShop('Shop', { author: 'A colleague', collections }));
   rename('Not saved');
   await store.dispatch(saveBackupToTempDirectory());
   await restoreAndMerge();
+  // A diagram that fits boxes after the save would leave the model with unsaved changes.
+  expect(store.getState().layout.expandCollections).toEqual([]);
 });
 
 test('a copy is another file than the one that it was made of, also after a crash', async () => {
