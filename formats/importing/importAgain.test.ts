@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { mapValues } from '../../common/records.ts';
 import { couchbaseTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -6,6 +7,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { digestStatement, withSourceDigests } from '../../model/sourceDigest.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -20,6 +22,7 @@ import { readXsd } from '../xsd/readXsd.ts';
 import { readJson } from '../documents/readFile.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
+import { ofNoDatabase } from './sourceKinds.ts';
 
 const schema = (properties: object, required: readonly string[] = []) => ({
   $schema: 'http://json-schema.org/draft-07/schema#',
@@ -444,8 +447,13 @@ test.each([jsonTarget, mongoDbTarget, polyglotTarget, exampleTarget])(
     ];
     const empty = getEmptyModel(target);
     const fresh = describe(await mergeOrder(target, empty, relaxed));
-    for (const before of [empty, await mergeOrder(target, empty, { n: 3, t: 'a', own: 'b' })]) {
-      const first = await mergeOrder(target, before, strict);
+    const sampled = await mergeOrder(target, empty, { n: 3, t: 'a', own: 'b' });
+    const strictOnly = await mergeOrder(target, empty, strict);
+    // Earlier versions didn't note which kind of source they had read.
+    const mark = digestStatement(ofNoDatabase);
+    const digests = mapValues(strictOnly.quorvelanMeta!.sourceDigests!, (digest) => digest.replace(mark, ''));
+    const earlier = withSourceDigests(strictOnly, digests);
+    for (const first of [strictOnly, earlier, await mergeOrder(target, sampled, strict)]) {
       const edited = mapFields(first, (field) => (field.name === 'own' ? { ...field, pattern: 'b' } : field));
       expect(describe(await mergeOrder(target, edited, relaxed))).toEqual(
         fresh.map((field) => ((field as Field).name === 'own' ? { ...(field as Field), pattern: 'b' } : field)),

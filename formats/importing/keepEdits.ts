@@ -26,8 +26,9 @@ import {
   keyMarks,
   keyPlace,
   listPlaces,
-  ofNoDatabase,
+  namePlace,
 } from './statements.ts';
+import { isOfNoDatabase } from './sourceKinds.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
 // whatever a person has made of it outlasts the merge.
@@ -67,7 +68,8 @@ export const keepEdits = <Item extends TreeItem>(
   const places = new Map(listPlaces(asInFile));
   const isKeyNew = !digest.hasSaid({ place: keyPlace, value: describeKey(read, places) });
   pairPlaces(own, read, { joining, places });
-  const tellsAll = digest.hasSaid(ofNoDatabase) ? Boolean(joining.isSchema) : Boolean(joining.isOfDatabase);
+  const isToldBySchema = digest.has(namePlace) && isOfNoDatabase(digest);
+  const tellsAll = Boolean(isToldBySchema ? joining.isSchema : joining.isOfDatabase);
   const scope: Scope = {
     target: joining.target,
     model,

@@ -26,11 +26,11 @@ import {
   joinPlace,
   keyMarks,
   keysOfDefault,
-  ofNoDatabase,
   withoutGeneratedName,
   withoutIds,
   type Places,
 } from './statements.ts';
+import { ofNoDatabase } from './sourceKinds.ts';
 
 /** A value of the model that no source has given it, and for which the source has another one now. */
 export interface Edit {

@@ -16,13 +16,10 @@ import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import type { Joining } from './joining.ts';
 import { moveToContainers } from './placeParts.ts';
-import { describeName, namePlace } from './statements.ts';
+import { containerPlace, describeName, namePlace } from './statements.ts';
 
 // People move tables to other schemas, while the database still has them where they were. So the model notes that
 // place. Otherwise such a table would be there twice after the next import.
-
-/** The place in a digest for the container that an object has in its source. */
-export const containerPlace = '/ schema';
 
 const describeContainer = (container: Container): Statement => ({
   place: containerPlace,

@@ -20,9 +20,10 @@ import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
-import { containerPlace } from './movedObjects.ts';
 import { createDroppedCheck, serverPlaces } from './serverObjects.ts';
+import { describeSource, isOfNoDatabase, ofDatabase, ofNoDatabase } from './sourceKinds.ts';
 import {
+  containerPlace,
   describeForeignKey,
   describeKey,
   describeName,
@@ -31,8 +32,6 @@ import {
   listOwnStatements,
   listPlaces,
   listStatements,
-  ofDatabase,
-  ofNoDatabase,
 } from './statements.ts';
 
 /**
@@ -67,8 +66,6 @@ const findEntities = (
 ): Pick<ReadonlyMap<Id, TreeItem>, 'get'> => ({
   get: (id) => indexById(collections).get(id) ?? indexById(model.collections).get(id),
 });
-
-const describeSource = (name: string): Statement => ({ place: '/ source', value: name });
 
 /** The tables and views that came from one of these scripts or servers, which don't have them any more. */
 export const listLostObjects = (
@@ -124,8 +121,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
-    const text = digests.get(idOf(item.id));
-    const isOfOthers = !text || readDigest(text).hasSaid(ofNoDatabase);
+    const isOfOthers = isOfNoDatabase(readDigest(digests.get(idOf(item.id))));
     // What a schema has said isn't for a database to take back, nor the other way round.
     if (isOfDatabase && isOfOthers) digests.delete(idOf(item.id));
     const kind = isOfOthers ? [ofNoDatabase] : [];

@@ -109,20 +109,15 @@ const listRowStatements = (
 /** Says that there is something in this place, such as a row of a list. */
 export const existence = (place: string): Statement => ({ place, value: place });
 
-const kindPlace = '/ kind of source';
-
-/** Says that no database has described an object, so that a rule which its schema has no more is over. */
-export const ofNoDatabase = existence(kindPlace);
-
-/** Says that a database has, which may have said what a schema leaves to it. */
-export const ofDatabase: Statement = { place: kindPlace, value: 'database' };
-
 /** The name of an object in its source. */
 export const describeName = (item: TreeItem): Statement => ({
   place: namePlace,
   value: getObjectName(item, 'technical'),
 });
 export const namePlace = '/ name';
+
+/** Where a database has an object. */
+export const containerPlace = '/ schema';
 
 /** Where a field of the model stands in its source, by which it is found again under any name. */
 export const describeOrigin = (id: Id, place: string | undefined): Statement => ({ place: `/ id ${id}`, value: place });
