@@ -266,6 +266,7 @@ test.each([
     [],
   ],
   ['SELECT a, p.b FROM crm.people AS p (a, b) WHERE b > 1 AND p.a < 3', []],
+  ['SELECT id FROM crm.people USE INDEX (ix) WHERE id > 1 AND gone > utc_date', ['gone']],
   ['SELECT orders.amount FROM (SELECT count(*) AS amount FROM sales.orders) orders', []],
   ['SELECT t.id, d.depth FROM sys.tables t, other.crm.gone g, dual, pg_class, (VALUES (1), (2)) d (depth)', []],
   ['WITH tree (id, depth) AS (SELECT id, 0 FROM crm.people) SELECT tree.depth FROM tree', []],

@@ -96,7 +96,7 @@ export const findBusinessNames = ({ checks, columns, properties: { properties = 
 
 /** Other names of a table's columns, or hints, in brackets behind it: `people p (a, b)`, `people WITH (nolock)`. */
 const listBehind = (tokens: readonly string[], last: number): readonly string[] => {
-  const isBetween = (token = ''): boolean => isName(token) || /^(?:as|with)$/i.test(token);
+  const isBetween = (token = ''): boolean => isName(token) || /^(?:as|with|use|index|partition)$/i.test(token);
   const first = tokens.findIndex((token, place) => place > last && !isBetween(token));
   return tokens[first] === '(' ? tokens.slice(first, tokens.indexOf(')', first)).map(toName) : [];
 };
@@ -141,8 +141,9 @@ const isModelled = (job: DdlJob, path: readonly string[]): boolean => {
 
 /**
  * Columns that every table of some databases has: `SELECT level, id FROM parts CONNECT BY …`, and `METADATA$FILENAME`.
- * SQL Server names the person who reads as if that were one.
+ * Some functions without brackets look like one, too.
  */
-const systemColumns = /^(?:level|rowid|rownum|ctid|xmin|xmax|tableoid|system_user)$|\$/i;
+const systemColumns =
+  /^(?:level|connect_by_\w+|rowid|rownum|ctid|xmin|xmax|tableoid|system_user|utc_(?:date|time|timestamp))$|\$/i;
 
 const systemTables = /^(?:dual$|(?:pg|st[lv]|sv[lv]|svcs|sys)_)/i;
