@@ -388,6 +388,25 @@ test('a view goes with a column that its query needs, whatever other tables have
   expect(script).toContain('SELECT id /* c */ FROM shown');
 });
 
+test('a view goes with a table that its query needs, whatever other schemas have, and so do views of it', async () => {
+  const model = await modelOfDdl(`CREATE TABLE a.t (id int); CREATE TABLE b.t (id int);
+    GO
+    CREATE VIEW b.both AS SELECT o.id FROM b.t o JOIN a.t n ON n.id = o.id
+    GO
+    CREATE VIEW b.gone AS SELECT id FROM a.t
+    GO
+    CREATE VIEW b.above AS SELECT id FROM b.gone`);
+  const [table, ...others] = model.collections!;
+  const off = { ...model, collections: [{ ...table!, isActivated: false }, ...others] };
+  expect((await writeDdl(off)).match(/^CREATE VIEW.*|.*leaves out.*/gm)).toEqual([
+    '-- The script leaves out the view both, since its query needs what is deactivated: t.',
+    '-- The script leaves out the view gone, since its query needs what is deactivated: t.',
+    '-- The script leaves out the view above: it needs the view gone.',
+  ]);
+  // All of them stay in the database.
+  expect(await writeAlter(model, off, { format: 'redshift' })).not.toMatch(/^DROP/m);
+});
+
 test('a type of rows keeps its primary key, and columns that are unique alone', async () => {
   const model = await modelOfDdl(
     'CREATE TYPE dbo.Pairs AS TABLE (a int, b int NOT NULL, c int, PRIMARY KEY CLUSTERED (a ASC, b), UNIQUE (c)); CREATE TABLE t (a int)',

@@ -50,38 +50,36 @@ const describeAlone = memoizeWith((view: View, job: DdlJob) => {
   const described = describeOwnProperties(job, view);
   const sources = findSources(job, described).filter(({ id }) => id !== view.id);
   const sourceViews = sources.filter(isActive).flatMap(({ id }) => indexById(job.model.views).get(id) ?? []);
-  const switchedOff = described.isActivated ? listSwitchedOff(job, described, sources) : [];
+  const switchedOff = describeObject(job, view).isActivated ? listSwitchedOff(job, described) : [];
   const isActivated = described.isActivated && switchedOff.length === 0;
   return { ...described, isActivated, switchedOff, sourceViews };
 });
 
 /**
- * The names in a person's statement of what is switched off. No part can be removed from it. If several sources have the
- * same name, one active one is enough.
+ * The names in a person's statement of what is switched off. No part can be removed from it. If one of them may mean
+ * several tables, an active one is enough.
  */
-const listSwitchedOff = (
-  job: DdlJob,
-  { id, schema, selectStatement }: SqlView,
-  sources: readonly SchemaObject[],
-): readonly string[] => {
+const listSwitchedOff = (job: DdlJob, { id, schema, selectStatement }: SqlView): readonly string[] => {
   if (!selectStatement) return [];
 
   const read = getDependentEntityNames(selectStatement).map((old) => {
     const objects = findObjectsCalled(job, old, schema).filter((each) => each.id !== id);
-    const columns = objects.flatMap(({ properties: owner }) =>
-      (owner.properties ?? []).map((field) => ({
+    const columns = objects.flatMap(({ properties: owner }) => {
+      const own = (owner.properties ?? []).map((field) => ({
         name: getNameInDatabase(field),
         isActivated: hasColumn(job, owner, field),
-      })),
-    );
-    return { old, columns: joinNamesakes(columns) };
+      }));
+      // If it has none left, it is missing itself.
+      return own.some(isActive) ? own : [];
+    });
+    return { old, objects, columns: joinNamesakes(columns) };
   });
-  const gone = [...joinNamesakes(sources).values()].filter((source) => !isActive(source));
+  const gone = read.flatMap(({ objects }) => (objects.some(isActive) ? [] : objects.slice(0, 1)));
   const goneColumns = filterUsedColumns(selectStatement, read, (column) => !isActive(column));
-  return [...gone, ...goneColumns].map(({ name }) => name);
+  return [...new Set([...gone, ...goneColumns].map(({ name }) => name))];
 };
 
-const joinNamesakes = <Item extends KeyPart>(items: readonly Item[]): ReadonlyMap<string, Item> =>
+const joinNamesakes = (items: readonly KeyPart[]): ReadonlyMap<string, KeyPart> =>
   new Map(
     items
       .toSorted((one, other) => Number(isActive(one)) - Number(isActive(other)))

@@ -186,8 +186,10 @@ const planViews = (context: ViewsInChange, surroundings: Surroundings) => {
         ]);
       }
       if (!isBound && !showsAll) return undefined;
-      const isMadeAnew = !lostNames.has(source.id) && !isSame(source.id);
-      return isMadeAnew ? 'change' : (obstacles.get(source.id) ?? findObstacle(source, view, usedColumns));
+      const present = now.get(source.id);
+      // What is only switched off stays in the database.
+      const isStaying = lostNames.has(source.id) || isSame(source.id) || (present && !isActive(present));
+      return isStaying ? (obstacles.get(source.id) ?? findObstacle(source, view, usedColumns)) : 'change';
     });
     const obstacle = joinObstacles([findObstacleOfPlace(view), ...found]);
     if (obstacle) obstacles.set(view.id, obstacle);
