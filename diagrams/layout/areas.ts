@@ -5,6 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ErdLayout, Rectangle } from '../../model/layout.ts';
 import { getBoundaries, isInside } from '../geometry/rectangles.ts';
 import {
+  createBoxFinder,
   getAllBoxesFromDbLevel,
   getContainerBoxes,
   getContainerRectangle,
@@ -19,6 +20,8 @@ export interface Area {
   readonly kind: 'box' | 'rectangle' | 'tree' | 'frame';
   /** The place before the change. What has just appeared was a point. */
   readonly was: Rectangle;
+  /** The place in each of the roomier layouts. Undefined if it has been moved since. */
+  readonly stood: readonly (Rectangle | undefined)[];
   now: Rectangle;
   /** The smallest group that it stands in and moves with. */
   group?: Area;
@@ -29,6 +32,8 @@ export interface Area {
 export interface ChangedDiagram extends Diagram {
   /** The layout before the change. */
   readonly before: ErdLayout;
+  /** Layouts before boxes became smaller, as they do where their rows are hidden for a while. */
+  readonly roomier?: readonly ErdLayout[] | undefined;
   /** Boxes that have just got their place, although there were some before. */
   readonly newIds?: readonly Id[] | undefined;
 }
@@ -38,16 +43,21 @@ export interface ChangedDiagram extends Diagram {
  * a person has drawn around others.
  */
 export const findAreas = (diagram: ChangedDiagram): readonly Area[] => {
-  const { model, layout, before, diagramId, newIds = [] } = diagram;
+  const { model, layout, before, roomier = [], diagramId, newIds } = diagram;
   const isNew = new Set(newIds);
-  const former = indexById(getAllBoxesFromDbLevel(before, diagramId).filter(({ id }) => !isNew.has(id)));
-  const boxes = getAllBoxesFromDbLevel(layout, diagramId).map((box): Area => ({
-    id: box.id,
-    kind: isGround(model, box) ? 'rectangle' : 'box',
-    was: former.get(box.id) ?? toPoint(box),
-    now: box,
-    held: [],
-  }));
+  const findFormer = createBoxFinder(before, diagramId);
+  const findersOfRoomier = roomier.map((each) => createBoxFinder(each, diagramId));
+  const boxes = getAllBoxesFromDbLevel(layout, diagramId).map((box): Area => {
+    const was = (isNew.has(box.id) ? undefined : findFormer(box.id)) ?? toPoint(box);
+    return {
+      id: box.id,
+      kind: isGround(model, box) ? 'rectangle' : 'box',
+      was,
+      stood: findersOfRoomier.map((find) => keepUnmoved(was, find(box.id))),
+      now: box,
+      held: [],
+    };
+  });
   const trees = groupTrees(boxes, model.collections ?? []);
   const frames = findFrames(diagram, boxes);
   const rectangles = boxes.filter(({ kind }) => kind === 'rectangle');
@@ -66,6 +76,9 @@ export const findAreas = (diagram: ChangedDiagram): readonly Area[] => {
 
 const nowhere: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
 
+const keepUnmoved = (was: Rectangle, earlier: Rectangle | undefined): Rectangle | undefined =>
+  earlier?.x === was.x && earlier.y === was.y ? earlier : undefined;
+
 const toPoint = ({ x, y }: Rectangle): Rectangle => ({ x, y, width: 0, height: 0 });
 
 const getSize = ({ was }: Area): number => was.width * was.height;
@@ -79,20 +92,28 @@ const groupTrees = (boxes: readonly Area[], entities: readonly Entity[]): readon
 
   const isShown = (id: Id): boolean => indexById(boxes).has(id);
   return [...Map.groupBy(boxes, ({ id }) => findRoot(entities, id, isShown))].flatMap(([rootId, held]) =>
-    held.length > 1 ? createGroup({ id: `tree of ${rootId}`, kind: 'tree', was: nowhere, now: nowhere, held }) : [],
+    held[1]
+      ? createGroup({ id: `tree of ${rootId}`, kind: 'tree', was: nowhere, stood: held[1].stood, now: nowhere, held })
+      : [],
   );
 };
 
-const findFrames = ({ model, layout, before, diagramId }: ChangedDiagram, boxes: readonly Area[]): readonly Area[] => {
+const findFrames = (
+  { model, layout, before, roomier = [], diagramId }: ChangedDiagram,
+  boxes: readonly Area[],
+): readonly Area[] => {
   const members = groupBoxesByContainer(boxes, model);
-  const former = indexById(getContainerBoxes(before, diagramId));
   const { width, height } = erdConfig.container;
+  const findIn = (from: ErdLayout, id: Id): Rectangle | undefined => {
+    const box = indexById(getContainerBoxes(from, diagramId)).get(id);
+    return box && { width, height, ...box };
+  };
   return getContainerBoxes(layout, diagramId).map((box) => {
     const { id } = box;
     const now = { width, height, ...box };
-    const known = former.get(id);
-    const was = known ? { width, height, ...known } : toPoint(now);
-    return createGroup({ id, kind: 'frame', was, now, held: [...(members.get(id) ?? [])] });
+    const was = findIn(before, id) ?? toPoint(now);
+    const stood = roomier.map((each) => keepUnmoved(was, findIn(each, id)));
+    return createGroup({ id, kind: 'frame', was, stood, now, held: [...(members.get(id) ?? [])] });
   });
 };
 
@@ -100,19 +121,22 @@ const findFrames = ({ model, layout, before, diagramId }: ChangedDiagram, boxes:
 const createGroup = (group: Area): Area => {
   const { held } = group;
   const known = held.filter(({ was }) => was.width > 0);
-  const created = {
-    ...group,
-    now: surround(
-      group,
-      held.map(({ now }) => now),
-    ),
-    ...(known.length > 0 && {
-      was: surround(
-        group,
-        known.map(({ was }) => was),
-      ),
-    }),
+  const surroundAll = (places: readonly (Rectangle | undefined)[]): Rectangle | undefined => {
+    const all = places.filter((place) => place !== undefined);
+    return all.length === places.length ? surround(group, all) : undefined;
   };
+  const was =
+    known.length > 0
+      ? surround(
+          group,
+          known.map((area) => area.was),
+        )
+      : group.was;
+  const stood =
+    known.length > 0
+      ? group.stood.map((_, moment) => keepUnmoved(was, surroundAll(known.map((area) => area.stood[moment]))))
+      : group.stood;
+  const created = { ...group, was, stood, now: surround(group) };
   for (const area of held) (area.group ?? area).group = created;
   return created;
 };

@@ -123,6 +123,12 @@ export const fitContainerBoxes = ({ model, layout, diagramId, hideModelViews }: 
   return diagramId ? changeDiagramView(layout, diagramId, (view) => ({ ...view, buckets })) : { ...layout, buckets };
 };
 
+/** Creates a function that finds the box of an object or annotation on one diagram. */
+export const createBoxFinder = (layout: ErdLayout, diagramId?: Id): ((id: Id) => ErdBox | undefined) => {
+  const lists = diagramId ? [findDiagramView(layout, diagramId)?.entities] : [layout.erd, layout.decorativeSymbols];
+  return (id) => findInLists<ErdBox>(lists, id);
+};
+
 export const getContainerBoxes = (layout: ErdLayout, diagramId?: Id): readonly ContainerBox[] =>
   (diagramId ? findDiagramView(layout, diagramId)?.buckets : layout.buckets) ?? [];
 

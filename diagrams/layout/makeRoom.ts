@@ -124,14 +124,43 @@ export const haveMet = (one: Moved, other: Moved): boolean =>
   !wereTogether(one, other) &&
   (intersects(one.now, other.now) || !areNear(one, other));
 
-type Moved = Pick<Area, 'was' | 'now'>;
+type Moved = Pick<Area, 'was' | 'now'> & Partial<Pick<Area, 'stood'>>;
 
 const wereTogether = (one: Moved, other: Moved): boolean =>
-  !isNew(one) && !isNew(other) && intersects(one.was, other.was);
+  !isNew(one) &&
+  !isNew(other) &&
+  (intersects(one.was, other.was) || (isInPlace(one) && isInPlace(other) && intersects(...getFormer(one, other))));
+
+/** What is pushed aside is put on top of nothing, wherever it has been. */
+const isInPlace = ({ was, now }: Moved): boolean => now.x === was.x && now.y === was.y;
+
+type Places = readonly [Rectangle, Rectangle];
+
+/**
+ * Returns the places that two areas had before. Those that have only become smaller, and stayed where they were, may
+ * come as close together again as they have been.
+ */
+const getFormer = (one: Moved, other: Moved): Places =>
+  (one.stood ?? []).reduce<Places>(
+    (closer, place, moment) => {
+      const otherPlace = other.stood?.[moment];
+      const stood = place && otherPlace && ([place, otherPlace] as const);
+      return stood && getDistance(stood) < getDistance(closer) ? stood : closer;
+    },
+    [one.was, other.was],
+  );
+
+const getDistance = ([one, other]: Places): number =>
+  Math.max(
+    other.x - one.x - one.width,
+    one.x - other.x - other.width,
+    other.y - one.y - one.height,
+    one.y - other.y - other.height,
+  );
 
 const isNew = ({ was }: Moved): boolean => was.width === 0;
 
-const areNear = ({ was: one }: Moved, { was: other }: Moved): boolean => intersects(enlarge(one, closest), other);
+const areNear = (one: Moved, other: Moved): boolean => getDistance(getFormer(one, other)) < closest;
 
 const isWithin = ({ group }: Area, other: Area): boolean =>
   group !== undefined && (group === other || isWithin(group, other));
@@ -158,9 +187,9 @@ const isBox = ({ kind, held }: Area): boolean =>
   kind === 'box' || kind === 'rectangle' || (kind === 'frame' && held.length === 0);
 
 const pushOnward = (pushing: Area, area: Area): Push | undefined => {
-  const { was } = pushing;
-  const isBeside = area.was.x >= was.x + was.width;
-  const isBelow = area.was.y >= was.y + was.height;
+  const [was, areaWas] = getFormer(pushing, area);
+  const isBeside = areaWas.x >= was.x + was.width;
+  const isBelow = areaWas.y >= was.y + was.height;
   const [right, down] = getWays(pushing, area);
   if (!isBeside && !isBelow) return undefined;
   return { area, offset: isBeside && isBelow ? getShorter([right, down]) : isBeside ? right : down };
@@ -174,8 +203,9 @@ const pushOff = (one: Area, other: Area): Push => {
 
 /** Returns the moves to the right and down after which the second area keeps its former distance, or enough of it. */
 const getWays = (fixed: Area, moved: Area): readonly [Point, Point] => {
+  const [fixedWas, movedWas] = getFormer(fixed, moved);
   const getMove = (start: 'x' | 'y', size: 'width' | 'height'): number => {
-    const distance = moved.was[start] - fixed.was[start] - fixed.was[size];
+    const distance = movedWas[start] - fixedWas[start] - fixedWas[size];
     const least = areNear(fixed, moved) ? 0 : closest;
     const gap = isNew(fixed) || isNew(moved) || distance < 0 ? frameGap : Math.max(least, Math.min(distance, frameGap));
     return Math.ceil(fixed.now[start] + fixed.now[size] + gap - moved.now[start]);

@@ -91,6 +91,33 @@ test('a box that a person made wider goes on being as high as its content', () =
   expect(indexById(getState().layout.erd).get('orders')).toMatchObject({ width: 400, height: 80 });
 });
 
+test('boxes that were smaller for a while stand as before, also close together or on top of each other', () => {
+  const { dispatch, getState } = createShopStore();
+  const ids = ['customers', 'orders', 'openOrders'];
+  const setHeights = (height: number) => dispatch(resizeToContent(ids.map((id) => ({ id, width: 200, height }))));
+  const getPlaces = () => getState().layout.erd.map(({ x, y }) => [x, y]);
+  const moveTo = (places: readonly (readonly [number, number])[]) =>
+    dispatch(moveBoxes({ boxes: places.map(([x, y], index) => ({ id: ids[index]!, x, y })), containers: [] }));
+  setHeights(300);
+  const placed = [
+    [100, 100],
+    [100, 405],
+    [250, 600],
+  ] as const;
+  moveTo(placed);
+
+  setHeights(30);
+  setHeights(20);
+  setHeights(300);
+  expect(getPlaces()).toEqual(placed);
+
+  // What a person has put there in the meantime makes way.
+  setHeights(20);
+  moveTo([placed[0], [100, 200], placed[2]]);
+  setHeights(300);
+  expect(countOverlaps(getState().layout.erd)).toBe(0);
+});
+
 test('fitting a box that was saved while it waited is no change', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(autoExpandEntities(['orders']));

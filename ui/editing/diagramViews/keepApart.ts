@@ -6,6 +6,7 @@ import { changeLayout } from '../../store/layout.ts';
 import type { Thunk } from '../../store/store.ts';
 import { fitContainers } from './fitContainers.ts';
 import { moveShapedLines } from './lineShapes.ts';
+import { getRoomierLayouts, rememberRoomierLayout } from './roomierLayouts.ts';
 
 /**
  * After boxes have grown or appeared: pushes aside what they newly touch, on every diagram that has changed. Each step
@@ -17,7 +18,9 @@ export const keepApart = (before: ErdLayout, newIds?: readonly Id[]): Thunk =>
     const { mainModel: model, layout: changed } = getState();
     for (const diagramId of [undefined, ...(changed.diagramViews ?? []).map(({ id }) => id)]) {
       if (hasSameBoxes(changed, before, diagramId)) continue;
-      dispatch(changeLayout((layout) => makeRoom({ model, layout, before, diagramId, newIds })));
+      const roomier = getRoomierLayouts(getState(), diagramId);
+      dispatch(rememberRoomierLayout(before, diagramId));
+      dispatch(changeLayout((layout) => makeRoom({ model, layout, before, roomier, diagramId, newIds })));
       dispatch(moveShapedLines(before, diagramId));
       dispatch(fitContainers(diagramId));
     }

@@ -1,3 +1,4 @@
+import { roomierLayoutsReset } from '../../editing/diagramViews/roomierLayouts.ts';
 import { sightReset } from '../../editing/diagramViews/sight.ts';
 import { runHook } from '../../frame/hook.ts';
 import { contextMenuClosed } from '../../frame/menus/contextMenu.ts';
@@ -43,6 +44,7 @@ export const showDocument = ({
     dispatch(selectionReset());
     dispatch(contextMenuClosed());
     dispatch(sightReset());
+    dispatch(roomierLayoutsReset());
     dispatch(runHook(modelShown, undefined));
     dispatch(historyDropped());
     dispatch(restoreUiSettings(uiSettings));
