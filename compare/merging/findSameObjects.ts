@@ -50,9 +50,8 @@ export function* findSameObjects<Base extends Document>(
   const ofBase = listIds(base);
   yield;
   // After such a merge, one side has the object under the id of the other side.
-  const ignoresCase = areNamesWithoutCase(target);
   const replacedByLeft = yield* pairModels({
-    ignoresCase,
+    target,
     own: { model: left.model, taken: [ofBase, ofRight] },
     other: { model: base.model, taken: [ofLeft] },
   });
@@ -60,7 +59,7 @@ export function* findSameObjects<Base extends Document>(
   const other = replaceIds(replacedByLeft, right);
   const ofKnown = listIds(known);
   const replacedByRight = yield* pairModels({
-    ignoresCase,
+    target,
     own: { model: known.model, taken: [listIds(other)] },
     other: { model: other.model, taken: [ofKnown, ofLeft] },
   });
@@ -68,10 +67,10 @@ export function* findSameObjects<Base extends Document>(
 
   const areApart = determineMatching(left.model, followed.model) !== 'id';
   if (areApart && matching !== 'id') {
-    return { base: known, right: yield* alignIds({ left, right: followed, matching }) };
+    return { base: known, right: yield* alignIds({ target, left, right: followed, matching }) };
   }
   const addedByBoth = yield* pairModels({
-    ignoresCase,
+    target,
     own: { model: left.model, taken: [ofKnown, listIds(followed)] },
     other: { model: followed.model, taken: [ofKnown, ofLeft] },
   });
@@ -127,7 +126,7 @@ interface Version {
 interface Versions {
   readonly own: Version;
   readonly other: Version;
-  readonly ignoresCase: boolean;
+  readonly target: TargetConfigs;
 }
 
 type IdSet = ReadonlySet<Id>;
@@ -140,8 +139,13 @@ const isNew = (version: Version, { id, definitionEntityType, properties, definit
   (!definitionEntityType || [...collectIds([properties, definitions])].every((below) => isFree(version, below)));
 
 /** From ids of the other version to those of the own one. */
-function* pairModels({ own, other, ignoresCase }: Versions): Sliced<IdMap> {
-  const pairing: Pairing = { idMap: {}, displayName: 'business', ignoresCase };
+function* pairModels({ target, own, other }: Versions): Sliced<IdMap> {
+  const pairing: Pairing = {
+    target,
+    idMap: {},
+    displayName: 'business',
+    ignoresCase: areNamesWithoutCase(target),
+  };
   const search = { own, other, pairing };
   for (const block of definitionBlocks) {
     const [owns, others] = [own, other].map(({ model }) => usedFirst(model[block]?.properties));

@@ -1,5 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { isRecordOrList } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { getEndsKey } from '../../formats/importing/joinRelationships.ts';
 import { createMatcher, getFieldKey } from '../../formats/importing/findPartners.ts';
 import { pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
@@ -19,6 +20,7 @@ import type { Matching } from './comparison.ts';
 import { pairShownFields } from './pairShownFields.ts';
 
 interface Sides {
+  readonly target: TargetConfigs;
   readonly left: Document;
   readonly right: Document;
   readonly matching?: Matching | undefined;
@@ -28,12 +30,13 @@ interface Sides {
  * The right document under the ids of the left one, wherever an object of it is found there. From then on, the same id
  * means the same object, also where one names another.
  */
-export function* alignIds({ left, right, matching = 'id' }: Sides): Sliced<Document> {
+export function* alignIds({ target, left, right, matching = 'id' }: Sides): Sliced<Document> {
   const idMap: Record<Id, Id> = {};
   const displayName = matching === 'technicalName' ? 'technical' : 'business';
   if (matching === 'id') pairBlocks(left.model, right.model, idMap);
   else
     yield* pairByNames(left.model, right.model, {
+      target,
       idMap,
       displayName,
       ignoresCase: false,

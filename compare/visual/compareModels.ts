@@ -22,7 +22,7 @@ export function* compareModelObjects({ target, left, right, options = {} }: Comp
     model: updateViews({ target, model: document.model }),
   })) as [typeof left, typeof right];
   yield;
-  const aligned = yield* alignIds({ left: old, right: current, matching: options.matching });
+  const aligned = yield* alignIds({ target, left: old, right: current, matching: options.matching });
   const conflicts = new Set(options.guidsToTreatAsGitConflicts);
   const comparing = { target, left: old.model, right: aligned.model, conflicts };
   const { ignoreExtraProperties = false } = options;

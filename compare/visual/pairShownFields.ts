@@ -10,7 +10,11 @@ import { openReference } from './shownItems.ts';
  * Pairs by names what references show and nobody has paired yet: a field that one side has added to its reference may
  * stand in the definition on the other side. Everything else must have been paired before.
  */
-export const pairShownFields = (left: Model, right: Model, { idMap, displayName, references }: Required<Pairing>) => {
+export const pairShownFields = (
+  left: Model,
+  right: Model,
+  { target, idMap, displayName, references }: Required<Pairing>,
+) => {
   const taken = new Set(Object.values(idMap));
   const keyOf = (field: Field): string => getFieldKey(field, displayName);
 
@@ -31,7 +35,7 @@ export const pairShownFields = (left: Model, right: Model, { idMap, displayName,
       if (!known) {
         idMap[field.id] = partner.id;
         taken.add(partner.id);
-        pairRowIds(partner, field, { idMap });
+        pairRowIds(partner, field, { target, idMap });
       }
       pairContent(partner, field, entered);
     }

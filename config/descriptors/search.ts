@@ -10,7 +10,8 @@ export const findProperties = (
   matches: (descriptor: PropertyDescriptor) => boolean,
 ): readonly PropertyDescriptor[] => level.flatMap(({ structure }) => withNested(structure)).filter(matches);
 
-const withNested = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] =>
+/** With the properties of lists and blocks. */
+export const withNested = (descriptors: readonly PropertyDescriptor[]): readonly PropertyDescriptor[] =>
   descriptors.flatMap((descriptor) => [descriptor, ...withNested(descriptor.structure ?? [])]);
 
 /** The first descriptor of a property on any of the level's tabs. */

@@ -1,17 +1,8 @@
 import { builtInTargets } from '../builtInTargets.ts';
-import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
-import { getDecorativeSymbolProperties, getDiagramViewProperties } from '../levels/drawnItems.ts';
+import { withNested } from '../descriptors/search.ts';
 import { sharedField } from '../levels/fields/sharedField.ts';
-import { getPropertiesOfTab } from '../levels/itemProperties.ts';
-import {
-  getContainerLevel,
-  getEntityLevel,
-  getFieldLevel,
-  getModelLevel,
-  getViewLevel,
-} from '../levels/levelConfigs.ts';
+import { listAllProperties } from '../levels/textProperties.ts';
 import * as levelActions from '../plugins/levelActions.ts';
-import type { TargetConfigs } from '../target.ts';
 
 let known: ReadonlySet<unknown> | undefined;
 
@@ -21,7 +12,9 @@ let known: ReadonlySet<unknown> | undefined;
  */
 export const isKnownActionName = (name: string): boolean => {
   known ??= new Set([
-    ...[...builtInTargets.flatMap(listDescriptors), ...Object.values(sharedField)].flatMap(listNames),
+    ...[...builtInTargets.flatMap(listAllProperties), ...withNested(Object.values(sharedField))].flatMap(
+      ({ changeAction, onCoupleAction }) => [changeAction, onCoupleAction],
+    ),
     ...Object.values(levelActions).flatMap(Object.values),
     ...keyListActions,
   ]);
@@ -42,25 +35,4 @@ const keyListActions = [
   'addBucketTagProperty',
   'addBucketTagSubProperty',
   'addBucketCompositeKeyProperty',
-];
-
-const listDescriptors = (target: TargetConfigs): readonly PropertyDescriptor[] => {
-  const { structure, tabs = [] } = getFieldLevel(target);
-  return [
-    ...[getModelLevel, getContainerLevel, getEntityLevel, getViewLevel].flatMap((getLevel) =>
-      getLevel(target).flatMap((tab) => tab.structure),
-    ),
-    ...Object.entries(structure).flatMap(([type, own]) => [
-      ...own,
-      ...tabs.flatMap((tab) => getPropertiesOfTab(tab, type)),
-    ]),
-    ...getDecorativeSymbolProperties(target),
-    ...getDiagramViewProperties(target),
-  ];
-};
-
-const listNames = ({ changeAction, onCoupleAction, structure = [] }: PropertyDescriptor): readonly unknown[] => [
-  changeAction,
-  onCoupleAction,
-  ...structure.flatMap(listNames),
 ];

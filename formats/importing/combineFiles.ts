@@ -22,7 +22,7 @@ export const combineFiles = (target: TargetConfigs, files: readonly ReadFile[]):
   const idMap: Record<Id, Id> = {};
   const entity = others.reduce((own, other) => {
     const known = arrangeAsRead(target, { own, read: other }, 'business');
-    pairIds(known, other, { idMap, displayName: 'business' });
+    pairIds(known, other, { target, idMap, displayName: 'business' });
     const paired = replaceIdsByMap(idMap, other);
     const merged = mergeItem(known, paired, { target, category: 'collection' });
     return { ...requireOnlyShared(merged, [known, paired]), ...pick(first, ['collectionName', 'code', 'bucketId']) };

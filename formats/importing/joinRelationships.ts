@@ -45,7 +45,7 @@ export const joinRelationships = (
       const found = lasting.get(own.id) ?? byFields.get(keyOf(own)) ?? same.get(own);
       if (!found) return own;
       idMap[found.id] = own.id;
-      const { read, edits } = keepEditsOfRecord(before, { own, read: found }, { idMap });
+      const { read, edits } = keepEditsOfRecord(before, { own, read: found }, joining);
       if (!lasting.has(own.id) && joinsFields(own) && !joinsFields(found)) return own;
       const values = lasting.has(own.id) ? read : pick(read, [...endsInFields, ...getCustomKeywords(target)]);
       const renamed = joining.isOfDatabase ? takeNewName(before, { own, read }) : undefined;

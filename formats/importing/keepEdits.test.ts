@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { couchbaseTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
+import { getNewGuid } from '../../model/ids.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, pick } from '../../model/objects.ts';
@@ -483,4 +485,33 @@ test('a schema, a table, a key and a column are found again under the names that
   );
 
   expect((await read(script, edited)).model).toEqual(edited);
+});
+
+test('a plugin’s rows keep their names and what people note on them, whatever it calls these', async () => {
+  const structure: readonly PropertyDescriptor[] = [
+    { fieldKeyword: 'title', fieldType: 'text' },
+    { fieldKeyword: 'condition', fieldType: 'details', template: 'codeEditor' },
+    { fieldKeyword: 'remarks', fieldType: 'details', template: 'textarea' },
+  ];
+  const tab = { tabName: 'Rules', structure: [{ fieldKeyword: 'rules', fieldType: 'group', structure }] };
+  const target = { ...exampleTarget, collectionLevelConfigJSON: [...exampleTarget.collectionLevelConfigJSON, tab] };
+  const readRules = async (model: Model, ...rules: readonly object[]) => {
+    const rows = rules.map((rule, index) => ({ id: `${index} ${getNewGuid()}`, ...rule }));
+    const table = { id: getNewGuid(), collectionName: 'a', properties: [], rules: rows };
+    const file = { path: 'a', sourceKind: 'ddl', containerName: '', isOfDatabase: true } as const;
+    const files = [{ ...file, parts: { collections: [table] } }];
+    return (await importParts({ target, model, files, choose: async () => 'merge' })).model;
+  };
+  const remarks = 'For the shop';
+  const model = await readRules(
+    getEmptyModel(target),
+    { title: 'least', condition: 'n > 0', remarks },
+    { title: 'most', condition: 'n < 9', remarks },
+  );
+  const again = await readRules(model, { title: 'most', condition: 'n < 8' }, { title: 'least', condition: 'n > 1' });
+
+  expect(listRows(getProperty(again.collections?.[0], 'rules'))).toMatchObject([
+    { title: 'least', condition: 'n > 1', remarks },
+    { title: 'most', condition: 'n < 8', remarks },
+  ]);
 });

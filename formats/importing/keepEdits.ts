@@ -221,11 +221,11 @@ const keepNotesOfType = (own: TreeItem, read: TreeItem): Pick<TreeItem, 'quorvel
 export const keepEditsOfRecord = <Item extends object>(
   model: Model,
   { own, read }: Sides<{ readonly id: Id; readonly name?: string }, Item>,
-  { idMap }: Pick<Joining, 'idMap'>,
+  { target, idMap }: Pick<Joining, 'target' | 'idMap'>,
 ): { readonly read: Item; readonly edits: readonly Edit[] } => {
   const text = getSourceDigest(model, own.id);
   const edits: Edit[] = [];
-  const scope = { digest: readDigest(text), places: new Map<Id, string>(), edits, idMap };
+  const scope = { target, digest: readDigest(text), places: new Map<Id, string>(), edits, idMap };
   const at = { place: '', names: [getName(own)], isKnown: Boolean(text) };
   return { read: keepValues(scope, { own, read }, at).read, edits };
 };

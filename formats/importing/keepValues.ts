@@ -1,4 +1,6 @@
 import { isEqual } from '../../common/records.ts';
+import { getTextKeywords } from '../../config/levels/textProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
 import { without } from '../../model/lists.ts';
 import {
@@ -22,13 +24,12 @@ import {
   getGivenName,
   isSilent,
   isStated,
-  isWord,
   joinPlace,
   keyMarks,
   keysOfDefault,
   withoutGeneratedName,
   withoutIds,
-  type Places,
+  type Terms,
 } from './statements.ts';
 import { ofNoDatabase } from './sourceKinds.ts';
 
@@ -57,9 +58,8 @@ export interface Place {
 }
 
 /** What the values of one record are compared with. */
-export interface Recording {
+export interface Recording extends Terms {
   readonly digest: Digest;
-  readonly places: Places;
   readonly edits?: Edit[];
   readonly isKeyNew?: boolean;
   /** Keywords of values that belong to the type. */
@@ -119,7 +119,7 @@ const nameKeptRows = (scope: Recording, { own, read }: Sides<object, object>, at
     // The source may have the key, and just not tell its name. If nobody has it, its options mean nothing.
     if (hasKey(read, keyword) || (keyword in keysOfOptions && !hasKey(own, keyword))) return [];
     const recalled = recallRows({ ...scope, place: joinPlace(at.place, keyword) });
-    return nameRows(rows.filter(recalled.isGiven), at.names);
+    return nameRows(scope, rows.filter(recalled.isGiven), at.names);
   });
 
 /** Whether the record has the key that such a list describes. */
@@ -130,10 +130,10 @@ const hasKey = (record: object, keyword: string): boolean =>
 
 const keysOfOptions: Readonly<Record<string, string>> = { primaryKeyOptions: 'primaryKey', uniqueKeyOptions: 'unique' };
 
-const nameRows = (rows: readonly Row[], above: readonly string[]): readonly string[] =>
+const nameRows = ({ target }: Recording, rows: readonly Row[], above: readonly string[]): readonly string[] =>
   rows.flatMap((row) => {
-    const subject = Object.keys(describeSubject(row, new Map())).map((keyword) => row[keyword]);
-    const name = getRowName(row) ?? subject.find(textOf);
+    const subject = Object.keys(describeSubject(row, { target, places: new Map() })).map((keyword) => row[keyword]);
+    const name = getRowName(target, row) ?? subject.find(textOf);
     return name === undefined ? [] : [...above, name].join('.');
   });
 
@@ -172,7 +172,7 @@ const isTakenBack = (
   place: string,
   { own, read, keyword }: Sides<object, object> & { readonly keyword: string },
 ): boolean => {
-  const { tellsAll, isRow, ofType } = scope;
+  const { target, tellsAll, isRow, ofType } = scope;
   const value = getProperty(own, keyword);
   return (
     Boolean(tellsAll) &&
@@ -182,8 +182,8 @@ const isTakenBack = (
     !hasKey(read, keyword) &&
     !isSilent(keyword, value) &&
     !isRows(value) &&
-    !isWord(keyword) &&
-    !(isRow && keyword === findNameKeyword(own as Row)) &&
+    !getTextKeywords(target).notes.has(keyword) &&
+    !(isRow && keyword === findNameKeyword(target, own as Row)) &&
     scope.digest.hasSaid({ place, value: describe(scope, keyword, value) })
   );
 };
@@ -207,11 +207,12 @@ const keepRows = (
   { own, read }: Sides<readonly Row[], readonly Row[]>,
   list: RowList,
 ): Sides<readonly Row[], readonly Row[]> => {
+  const { target } = scope;
   const recalled = recallRows({ ...scope, place: list.place });
   const isPrimaryKey = keyMarks.has(list.keyword);
   const { partners, replaced } = pairRows({ own, read }, { ...scope, recalled, isSingle: isPrimaryKey });
   const isNewKey = isPrimaryKey && Boolean(scope.isKeyNew);
-  const taken = new Set(own.map(getRowName));
+  const taken = new Set(own.map((row) => getRowName(target, row)));
   const rows = read.flatMap((row) => {
     const partner = partners.get(row.id);
     if (partner) {
@@ -219,8 +220,8 @@ const keepRows = (
       return isNewKey ? { ...kept, ...pick(row, [...keyMarks]) } : kept;
     }
     if (recalled.isKnown(row) && !isNewKey) return [];
-    const named = withFreeName(row, taken);
-    taken.add(getRowName(named));
+    const named = withFreeName(target, row, taken);
+    taken.add(getRowName(target, named));
     return named;
   });
   if (!scope.isOfDatabase) return { own, read: rows };
@@ -237,6 +238,7 @@ const keepRows = (
   const over = new Set(lost.filter(isOver));
   scope.keptNames?.push(
     ...nameRows(
+      scope,
       lost.filter((row) => !over.has(row)),
       list.names,
     ),
@@ -249,16 +251,17 @@ const keepRow = (
   { own: partner, read }: Sides<Row, Row>,
   { place: list, names, keyword, itemId, recalled }: RowList & { readonly recalled: ReturnType<typeof recallRows> },
 ): Row => {
+  const { target } = scope;
   const isNoted = recalled.isNoted(partner);
-  const name = getRowName(partner) ?? getRowName(read);
+  const name = getRowName(target, partner) ?? getRowName(target, read);
   const at = {
-    place: joinPlace(list, isNoted ? partner.id : (getRowName(read) ?? '')),
+    place: joinPlace(list, isNoted ? partner.id : (getRowName(target, read) ?? '')),
     names: name === undefined ? names : [...names, name],
     isKnown: isNoted || recalled.isNameKnown(read),
   };
   const edits: Edit[] = [];
-  const own = getGivenName(read) === undefined ? partner : withoutGeneratedName(partner);
-  const kept = keepValues({ ...scope, edits, isRow: true }, { own, read: withoutGeneratedName(read) }, at);
+  const own = getGivenName(target, read) === undefined ? partner : withoutGeneratedName(target, partner);
+  const kept = keepValues({ ...scope, edits, isRow: true }, { own, read: withoutGeneratedName(target, read) }, at);
   scope.edits?.push(...edits.map((edit) => ({ ...edit, itemId, rowId: partner.id, list: keyword })));
   if (scope.idMap) scope.idMap[read.id] = partner.id;
   return { ...kept.own, ...kept.read, id: partner.id };
@@ -267,8 +270,8 @@ const keepRow = (
 /** What a person has written on a row that its source has given without a name. */
 const listNotes = (scope: Recording, row: Row, { place: list, names, keyword, itemId }: RowList): readonly Edit[] => {
   const place = joinPlace(list, row.id);
-  const name = getRowName(row);
-  const ofSubject = Object.keys(describeSubject(row, scope.places));
+  const name = getRowName(scope.target, row);
+  const ofSubject = Object.keys(describeSubject(row, scope));
   return Object.entries(omit<object>(row, ['id', ...ofSubject])).flatMap(([member, before]): readonly Edit[] =>
     isEdit({ ...scope, isRow: true }, joinPlace(place, member), { keyword: member, value: undefined, before })
       ? [{ names: name ? [...names, name] : names, itemId, rowId: row.id, list: keyword, keyword: member, before }]
@@ -277,8 +280,8 @@ const listNotes = (scope: Recording, row: Row, { place: list, names, keyword, it
 };
 
 /** An index without a name is numbered by its place in the script, which may be that of another one by now. */
-const withFreeName = (row: Row, taken: ReadonlySet<string | undefined>): Row => {
-  const name = getRowName(row);
-  const isFree = name === undefined || getGivenName(row) !== undefined || !taken.has(name);
-  return isFree ? row : { ...row, [findNameKeyword(row) ?? '']: findFreeIndexName(name, taken) };
+const withFreeName = (target: TargetConfigs, row: Row, taken: ReadonlySet<string | undefined>): Row => {
+  const name = getRowName(target, row);
+  const isFree = name === undefined || getGivenName(target, row) !== undefined || !taken.has(name);
+  return isFree ? row : { ...row, [findNameKeyword(target, row) ?? '']: findFreeIndexName(name, taken) };
 };

@@ -141,17 +141,14 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   }
   for (const id of foreignKeys.keys()) add(id, describeForeignKeys(id));
   // Documents and schemas have no containers: theirs are called after a file.
+  const listing = { target, places: new Map(), idOf };
   for (const item of parts.buckets ?? [])
-    add(item.id, [
-      ...(isOfDatabase ? [describeName(item)] : []),
-      ...listOwnStatements(item, { places: new Map(), idOf }),
-    ]);
+    add(item.id, [...(isOfDatabase ? [describeName(item)] : []), ...listOwnStatements(item, listing)]);
   for (const item of parts.relationships ?? []) {
     const isNamed = isOfDatabase && item.name && !isDefaultRelationshipName(getObjectName(item, 'technical'));
-    add(item.id, [...(isNamed ? [describeName(item)] : []), ...listOwnStatements(item, { places: new Map(), idOf })]);
+    add(item.id, [...(isNamed ? [describeName(item)] : []), ...listOwnStatements(item, listing)]);
   }
-  if (!isBlank(parts.modelProperties))
-    add(model.id, listOwnStatements(parts.modelProperties ?? {}, { places: new Map(), idOf }));
+  if (!isBlank(parts.modelProperties)) add(model.id, listOwnStatements(parts.modelProperties ?? {}, listing));
 
   const isThere = (id: Id): boolean =>
     id === model.id ||

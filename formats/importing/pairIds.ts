@@ -1,3 +1,5 @@
+import { getTextKeywords } from '../../config/levels/textProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -12,6 +14,7 @@ type Values = Readonly<Record<string, unknown>>;
 export type Row = Values & { readonly id: Id };
 
 export interface Pairing extends Naming {
+  readonly target: TargetConfigs;
   /** The model's ids for imported ones. It is extended on the way. */
   readonly idMap: Record<Id, Id>;
   /** Collects the pairs of references of which one differs from its definition. */
@@ -75,12 +78,12 @@ export const pairAddedInReference = (
 export const pairRowIds = (
   existing: Values,
   incoming: Values,
-  pairing: Pick<Pairing, 'idMap' | 'ignoresIds'>,
+  pairing: Pick<Pairing, 'target' | 'idMap' | 'ignoresIds'>,
 ): void => {
-  const { idMap, ignoresIds } = pairing;
+  const { target, idMap, ignoresIds } = pairing;
   const keyOf = (row: Row): string => {
     const keyId = textOf(row['keyId']);
-    return keyId ? (ownValue(idMap, keyId) ?? keyId) : (getRowName(row) ?? printContent(row, idMap));
+    return keyId ? (ownValue(idMap, keyId) ?? keyId) : (getRowName(target, row) ?? printContent(row, idMap));
   };
   for (const [keyword, value] of Object.entries(incoming)) {
     if (typeof value !== 'object' || keysOfNoRows.has(keyword)) continue;
@@ -111,20 +114,12 @@ export const isRow = (value: unknown): value is Row => isRecord(value) && typeof
 export const isRows = (value: unknown): value is readonly Row[] =>
   Array.isArray(value) && value.length > 0 && value.every(isRow);
 
-export const getRowName = (row: Row): string | undefined => {
-  const name = row[findNameKeyword(row) ?? ''];
+export const getRowName = (target: TargetConfigs, row: Row): string | undefined => {
+  const name = row[findNameKeyword(target, row) ?? ''];
 
   return typeof name === 'string' && name !== '' ? name : undefined;
 };
 
 /** Each target has its own keyword for the name of a row: `name`, `indxName`, `constraintName`, `sequenceName`. */
-export const findNameKeyword = (row: Row): string | undefined =>
-  'name' in row ? 'name' : Object.keys(row).find((key) => key.endsWith('Name') && !namesOfOthers.has(key));
-
-const namesOfOthers: ReadonlySet<string> = new Set([
-  'schemaName',
-  'tableName',
-  'dbName',
-  'bucketName',
-  'storageEngineName',
-]);
+export const findNameKeyword = (target: TargetConfigs, row: Row): string | undefined =>
+  getTextKeywords(target).names.find((keyword) => keyword in row);

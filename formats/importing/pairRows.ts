@@ -9,26 +9,25 @@ import {
   joinPlace,
   markOfNamed,
   printSubject,
-  type Places,
+  type Terms,
 } from './statements.ts';
 
 // A constraint may have a name in a database, none in the script that has made it, and another one in the model. Whether
 // two rows are the same one, and what became of the others, is decided here for keys, indexes and checks alike.
 
-interface RowList {
+interface RowList extends Terms {
   readonly place: string;
   readonly digest: Digest;
-  readonly places: Places;
 }
 
 /** What a source has said before of the rows in a list. */
-export const recallRows = ({ place: list, digest, places }: RowList) => {
+export const recallRows = ({ place: list, digest, ...terms }: RowList) => {
   const isMarked = (mark: string): boolean => digest.hasSaid(existence(joinPlace(list, mark)));
   const find = ({ id }: Row, keyword = ''): string | undefined => digest.find(joinPlace(joinPlace(list, id), keyword));
   const isNoted = (own: Row): boolean => Object.keys(own).some((keyword) => find(own, keyword) !== undefined);
   /** The notes of older versions have the names of rows alone, and those of indexes that have got theirs here. */
   const isNameKnown = (row: Row): boolean => {
-    const name = getRowName(row);
+    const name = getRowName(terms.target, row);
     return name !== undefined && isMarked(name);
   };
   return {
@@ -37,15 +36,15 @@ export const recallRows = ({ place: list, digest, places }: RowList) => {
     isNameKnown,
     /** Whether the source had the read row before. If the model lacks it, a person has removed it. */
     isKnown: (read: Row): boolean => {
-      const subject = printSubject(read, places);
-      const isUnnamed = getGivenName(read) === undefined;
+      const subject = printSubject(read, terms);
+      const isUnnamed = getGivenName(terms.target, read) === undefined;
       return isMarked(subject) || isNameKnown(read) || (isUnnamed && isMarked(markOfNamed(subject)));
     },
     /** Whether the model's row has come from there. */
     isGiven: (own: Row): boolean => isNoted(own) || isNameKnown(own),
-    isNameGiven: (own: Row): boolean => find(own, findNameKeyword(own)) !== undefined || isNameKnown(own),
+    isNameGiven: (own: Row): boolean => find(own, findNameKeyword(terms.target, own)) !== undefined || isNameKnown(own),
     /** Whether the row is about what the source has said, whatever people have noted on it. */
-    isSubjectGiven: (own: Row): boolean => isMarked(printSubject(own, places)),
+    isSubjectGiven: (own: Row): boolean => isMarked(printSubject(own, terms)),
   };
 };
 
@@ -65,7 +64,7 @@ export interface PairedRows {
  */
 export const pairRows = (
   { own, read }: { readonly own: readonly Row[]; readonly read: readonly Row[] },
-  { recalled, places, isSingle }: Pick<RowList, 'places'> & { readonly recalled: Recalled; readonly isSingle: boolean },
+  { recalled, isSingle, ...terms }: Terms & { readonly recalled: Recalled; readonly isSingle: boolean },
 ): PairedRows => {
   const partners = new Map<Id, Row>();
   const left = { own: new Set(own), read: new Set(read) };
@@ -88,29 +87,28 @@ export const pairRows = (
       if (partner) add(row, partner);
     }
   };
+  const nameOf = (row: Row): string | undefined => getGivenName(terms.target, row);
   const isRenamed = (one: Row, other: Row): boolean =>
-    getGivenName(one) === undefined ||
-    getGivenName(other) === undefined ||
-    (recalled.isGiven(one) && !recalled.isNameKnown(other));
-  const print = (row: Row): string => printSubject(row, places);
+    nameOf(one) === undefined || nameOf(other) === undefined || (recalled.isGiven(one) && !recalled.isNameKnown(other));
+  const print = (row: Row): string => printSubject(row, terms);
   match(
     ({ id }) => id,
     ({ id }) => id,
   );
-  match(getGivenName, getGivenName);
+  match(nameOf, nameOf);
   match(
-    (row) => recalled.find(row, findNameKeyword(row)),
-    (row) => getGivenName(row) && digestValue(getGivenName(row)),
+    (row) => recalled.find(row, findNameKeyword(terms.target, row)),
+    (row) => nameOf(row) && digestValue(nameOf(row)),
   );
   match(print, print, isRenamed);
   match(
-    (row) => printEach(describeSubject(row, places), (keyword) => recalled.find(row, keyword)),
-    (row) => printEach(describeSubject(row, places), (_, value) => digestValue(value)),
+    (row) => printEach(describeSubject(row, terms), (keyword) => recalled.find(row, keyword)),
+    (row) => printEach(describeSubject(row, terms), (_, value) => digestValue(value)),
     isRenamed,
   );
   const [[lost], [found]] = [[...left.own], [...left.read]];
   if (isSingle && lost && found) add(found, lost);
-  const { successors, replaced } = findSuccessors(left, { recalled, places });
+  const { successors, replaced } = findSuccessors(left, { recalled, ...terms });
   for (const [partner, row] of successors) add(row, partner);
   return { partners, replaced };
 };
@@ -118,7 +116,7 @@ export const pairRows = (
 /** The new forms of rows that the source has no more, by the columns that both are about. */
 const findSuccessors = (
   left: Readonly<Record<'own' | 'read', ReadonlySet<Row>>>,
-  { recalled, places }: Pick<RowList, 'places'> & { readonly recalled: Recalled },
+  { recalled, ...terms }: Terms & { readonly recalled: Recalled },
 ) => {
   const successors = new Map<Row, Row>();
   const replaced = new Set<Row>();
@@ -126,7 +124,7 @@ const findSuccessors = (
   const found = [...left.read].filter((row) => !recalled.isKnown(row));
   if (lost.length === 0 || found.length === 0) return { successors, replaced };
 
-  const listColumns = createColumnFinder(places);
+  const listColumns = createColumnFinder(terms);
   const createFinder = (rows: readonly Row[]) => {
     const entries = rows.flatMap((row) => listColumns(row).map((column) => ({ column, row })));
     const byColumn = Map.groupBy(entries, ({ column }) => column);
@@ -137,7 +135,9 @@ const findSuccessors = (
   for (const row of lost) {
     const isNamed = recalled.isNameGiven(row);
     // Another name stands for another constraint.
-    const [successor, ...others] = [...findFound(row)].filter((each) => !isNamed || getGivenName(each) === undefined);
+    const [successor, ...others] = [...findFound(row)].filter(
+      (each) => !isNamed || getGivenName(terms.target, each) === undefined,
+    );
     if (successor && others.length === 0 && findLost(successor).size === 1) successors.set(row, successor);
     else if (successor && !isNamed) replaced.add(row);
   }
@@ -153,10 +153,10 @@ const printEach = (
 };
 
 /** Finds the columns of a key, and those that an expression names. */
-const createColumnFinder = (places: Places) => {
-  const columns = new Map([...places.values()].map((place) => [place.split('/field ').at(-1) ?? '', place]));
+const createColumnFinder = (terms: Terms) => {
+  const columns = new Map([...terms.places.values()].map((place) => [place.split('/field ').at(-1) ?? '', place]));
   return (row: Row): readonly string[] => {
-    const found = Object.values(describeSubject(row, places)).flatMap((value) => [
+    const found = Object.values(describeSubject(row, terms)).flatMap((value) => [
       ...listRows(value).flatMap((part) => textOf(part['keyId']) ?? []),
       ...(
         textOrEmpty(value)

@@ -1,4 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
+import { getTextKeywords } from '../../config/levels/textProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -39,9 +40,14 @@ export const listPlaces = memoize((item: TreeItem): Places => {
   return places;
 });
 
-/** Where the statements on an item are placed. */
-export interface Listing {
+/** What is needed to describe a row: its target knows the name and the notes, its source the fields. */
+export interface Terms {
+  readonly target: TargetConfigs;
   readonly places: Places;
+}
+
+/** Where the statements on an item are placed. */
+export interface Listing extends Terms {
   /** Rows are noted under the ids that the model has for them. */
   readonly idOf?: (id: Id) => Id;
   /** Whether the item is the model's, and its rows may have come from any source. */
@@ -60,7 +66,7 @@ export const listStatements = (
     const ofType = isTyped ? getTypeKeywords(target, below) : [];
     return [
       ...(isTyped ? [{ place: joinPlace(place, 'type'), value: describeType(target, below) }] : []),
-      ...listOwnStatements(omit<TreeItem>(below, ofType), { places, ...listing }, place),
+      ...listOwnStatements(omit<TreeItem>(below, ofType), { target, places, ...listing }, place),
       ...(below.properties ?? []).flatMap(list),
       ...(below.definitions ? list(below.definitions) : []),
     ];
@@ -69,11 +75,7 @@ export const listStatements = (
 };
 
 /** What is said in the members of a record, and in the rows of its lists. */
-export const listOwnStatements = (
-  record: object,
-  listing: Listing = { places: new Map() },
-  place = '',
-): readonly Statement[] =>
+export const listOwnStatements = (record: object, listing: Listing, place = ''): readonly Statement[] =>
   Object.entries(record).flatMap(([keyword, value]): readonly Statement[] => {
     if (!isStated(keyword, record)) return [];
     const at = joinPlace(place, keyword);
@@ -93,15 +95,15 @@ const state = (place: string, keyword: string, value: unknown): readonly Stateme
 const listRowStatements = (
   row: Row,
   list: string,
-  { places, idOf = String, isOfModel = false }: Listing,
+  { idOf = String, isOfModel = false, ...terms }: Listing,
 ): readonly Statement[] => {
   const place = joinPlace(list, idOf(row.id));
-  const values = Object.entries(omit(withoutGeneratedName(row), ['id']));
+  const values = Object.entries(omit(withoutGeneratedName(terms.target, row), ['id']));
   return [
-    ...listRowMarks(row, places).map((mark) => existence(joinPlace(list, mark))),
+    ...listRowMarks(row, terms).map((mark) => existence(joinPlace(list, mark))),
     ...values.flatMap(([keyword, value]) => {
       const at = joinPlace(place, keyword);
-      return isOfModel ? existence(at) : state(at, keyword, describeRowValue(keyword, value, places));
+      return isOfModel ? existence(at) : state(at, keyword, describeRowValue(keyword, value, terms.places));
     }),
   ];
 };
@@ -140,25 +142,26 @@ export const joinPlace = (place: string, keyword: string): string => `${place} $
  * What tells that a source has a row: its name and its subject, or the subject alone. The two subjects differ, since
  * there may be two indexes of the same columns.
  */
-const listRowMarks = (row: Row, places: Places): readonly string[] => {
-  const name = getGivenName(row);
-  const subject = printSubject(row, places);
+const listRowMarks = (row: Row, terms: Terms): readonly string[] => {
+  const name = getGivenName(terms.target, row);
+  const subject = printSubject(row, terms);
   return name === undefined ? [subject] : [name, markOfNamed(subject)];
 };
 
 export const markOfNamed = (subject: string): string => `/ ${subject}`;
 
-export const printSubject = (row: Row, places: Places): string => JSON.stringify(describeSubject(row, places));
+export const printSubject = (row: Row, terms: Terms): string => JSON.stringify(describeSubject(row, terms));
 
 /**
  * What a row is about: the fields of a key or an index, the expression of a check. People add options to a row, such as a
  * fill factor, by which it doesn't become another one.
  */
-export const describeSubject = (row: Row, places: Places): Values => {
-  const ofName = findNameKeyword(row);
+export const describeSubject = (row: Row, { target, places }: Terms): Values => {
+  const { notes } = getTextKeywords(target);
+  const ofName = findNameKeyword(target, row);
   const values = Object.entries(row).filter(
     ([keyword, value]) =>
-      keyword !== 'id' && keyword !== ofName && !isWord(keyword) && !isBlank(value) && typeof value !== 'boolean',
+      keyword !== 'id' && keyword !== ofName && !notes.has(keyword) && !isBlank(value) && typeof value !== 'boolean',
   );
   const ofSubject = values.filter(([keyword]) => /(?:key|expr|expression|clause)$/i.test(keyword));
   return Object.fromEntries(
@@ -172,17 +175,14 @@ export const describeSubject = (row: Row, places: Places): Values => {
 export const describeRowValue = (keyword: string, value: unknown, places: Places): unknown =>
   typeof value === 'string' && /expression/i.test(keyword) ? toPlainExpression(value) : withoutIds(value, places);
 
-/** Each list has its own keyword for the description of a row. */
-export const isWord = (keyword: string): boolean => /description|comment/i.test(keyword);
-
 /** The name of a row in its source. An index without one has got a name when it was read. */
-export const getGivenName = (row: Row): string | undefined => {
-  const name = getRowName(row);
+export const getGivenName = (target: TargetConfigs, row: Row): string | undefined => {
+  const name = getRowName(target, row);
   return name !== undefined && isDefaultIndexName(name) ? undefined : name;
 };
 
-export const withoutGeneratedName = (row: Row): Row =>
-  getGivenName(row) === undefined ? (omit<Row>(row, [findNameKeyword(row) ?? '']) as Row) : row;
+export const withoutGeneratedName = (target: TargetConfigs, row: Row): Row =>
+  getGivenName(target, row) === undefined ? (omit<Row>(row, [findNameKeyword(target, row) ?? '']) as Row) : row;
 
 /** The value with fields named by their places, and without the ids of rows. */
 export const withoutIds = (value: unknown, places: Places): unknown => {

@@ -1,3 +1,4 @@
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -17,9 +18,9 @@ import { sqlDialects } from '../sql/dialectNames.ts';
  * have the same name. So a table that was deleted and created again is the same one there, and keeps its rows.
  * @param defaultSchemaName the schema of objects that are in none
  */
-export const joinNamesakes = (given: Delta, defaultSchemaName: string | undefined): Delta => {
+export const joinNamesakes = (target: TargetConfigs, given: Delta, defaultSchemaName: string | undefined): Delta => {
   const placed = defaultSchemaName ? nameDefaultSchema(given, defaultSchemaName) : given;
-  const objects = createJoining();
+  const objects = createJoining(target);
   objects.join(placed.containers, () => '');
   objects.join(placed.definitions, () => '');
   const getContainerId = ({ bucketId }: TreeItem): unknown => objects.idMap[String(bucketId)] ?? bucketId;
@@ -33,7 +34,7 @@ export const joinNamesakes = (given: Delta, defaultSchemaName: string | undefine
   }
   const delta = replaceOldIds(placed, objects.idMap);
 
-  const parts = createJoining();
+  const parts = createJoining(target);
   for (const { old, new: entity } of sortChanges(delta.entities).modified) {
     parts.join<Field>({ old: old.properties ?? [], new: entity.properties ?? [] }, () => '');
   }
@@ -91,7 +92,7 @@ const nameDefaultSchema = (delta: Delta, name: string): Delta => {
   };
 };
 
-const createJoining = () => {
+const createJoining = (target: TargetConfigs) => {
   const idMap: Record<Id, Id> = {};
   const joined = new Set<TreeItem>();
   const isFree = (item: TreeItem): boolean => !joined.has(item);
@@ -100,7 +101,7 @@ const createJoining = () => {
     for (const spell of spellings) {
       const keyOf = (item: Item): string => JSON.stringify([getOwner(item), spell(getObjectName(item, 'technical'))]);
       for (const [namesake, item] of pair(added.filter(isFree), deleted.filter(isFree), keyOf)) {
-        pairIds(namesake, item, { idMap, displayName: 'technical', ignoresCase: true });
+        pairIds(namesake, item, { target, idMap, displayName: 'technical', ignoresCase: true });
         joined.add(namesake).add(item);
       }
     }

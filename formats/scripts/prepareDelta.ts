@@ -1,3 +1,4 @@
+import type { TargetConfigs } from '../../config/target.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { type Delta, deltaGroups, listObjects } from '../delta/delta.ts';
@@ -5,13 +6,14 @@ import { readDelta } from '../delta/readDelta.ts';
 import { joinNamesakes } from './joinNamesakes.ts';
 
 interface Preparing {
+  readonly target: TargetConfigs;
   readonly prepare: (model: Model) => Model;
   readonly defaultSchemaName: string | undefined;
 }
 
 /** Reads the delta of a delta model, for a writer of alter scripts. Both versions are prepared like any other model. */
-export const prepareDelta = (model: Model, { prepare, defaultSchemaName }: Preparing): Delta => {
-  const delta = joinNamesakes(readDelta(model), defaultSchemaName);
+export const prepareDelta = (model: Model, { target, prepare, defaultSchemaName }: Preparing): Delta => {
+  const delta = joinNamesakes(target, readDelta(model), defaultSchemaName);
   const models = { old: prepare(delta.old), new: prepare(delta.new) };
   const groups = deltaGroups.map((group) => {
     const find = (side: 'old' | 'new') => {

@@ -120,7 +120,7 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
   // The script may be for another database than the target's.
   const ddlType = job.format?.ddlType || kind.ddlType;
   const dialect = ddlType ? findDialect(ddlType) : findDialectOf(target);
-  const delta = prepareDelta(model, { prepare, defaultSchemaName: dialect?.defaultSchemaName });
+  const delta = prepareDelta(model, { target, prepare, defaultSchemaName: dialect?.defaultSchemaName });
   // A delta model has one entity, whose script is that of the whole model.
   return { request, writer: { entity: () => alter({ ...job, model: delta.new }, delta) }, job };
 };

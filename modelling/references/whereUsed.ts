@@ -1,4 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
+import { getTextKeywords } from '../../config/levels/textProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -80,11 +81,10 @@ const findKeys = (
   if (!entity) return [];
 
   return (getKeyLinksOf(target, entity).get(fieldId) ?? []).map(({ parentFieldKeyword, groupItemId }) => {
-    const row = [getProperty(entity, parentFieldKeyword)]
-      .flat()
-      .find((each) => isRecord(each) && each['id'] === groupItemId);
-    const name = Object.entries(isRecord(row) ? row : {}).find(([key, value]) => /name$/i.test(key) && textOf(value));
-    return { path: [entityId], kind: 'key', name: textOf(name?.[1]) ?? '' };
+    const rows = [getProperty(entity, parentFieldKeyword)].flat().filter(isRecord);
+    const row = rows.find(({ id }) => id === groupItemId) ?? {};
+    const [name = ''] = getTextKeywords(target).names.flatMap((keyword) => textOf(row[keyword]) ?? []);
+    return { path: [entityId], kind: 'key', name };
   });
 };
 

@@ -2,6 +2,7 @@ import type { DependencyContext } from '../../../config/descriptors/checkDepende
 import { filterConfig } from '../../../config/descriptors/filterConfig.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { getUsualValue } from '../../../config/descriptors/usualValues.ts';
+import { isNote } from '../../../config/levels/textProperties.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
@@ -109,7 +110,7 @@ export const readValue = (holder: ValueHolder, descriptor: PropertyDescriptor): 
     return showValue(ownValue(names, showValue(value)) ?? value);
   }
   if (fieldType === 'details' && typeof value === 'string') {
-    return template === 'textarea' && descriptor.markdown !== false ? { markdown: value } : { code: value };
+    return isNote(descriptor) ? { markdown: value } : { code: value };
   }
   if (!Array.isArray(value)) return nameValue(holder, descriptor, value);
   const named = value.map((each) => nameValue(holder, descriptor, each));

@@ -1,5 +1,6 @@
 import type { ConfigTab, LevelConfig } from '../../../config/descriptors/levelConfig.ts';
 import { listKeywords } from '../../../config/levels/listKeywords.ts';
+import { findNameProperty } from '../../../config/levels/textProperties.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
@@ -61,8 +62,8 @@ const describeList = (holder: Holder, title: string, list: PropertyDescriptor): 
     ];
   }
   const sections = holders.map((row, index): Section => {
-    const naming = structure.find((each) => each.fieldType === 'text' && /name$/i.test(each.fieldKeyword ?? ''));
-    const name = showValue(row.values['name'] || row.values[naming?.fieldKeyword ?? '']) || String(index + 1);
+    const name =
+      showValue(row.values['name'] || row.values[findNameProperty(structure)?.fieldKeyword ?? '']) || String(index + 1);
     return {
       rank: 'part',
       label: fieldName,

@@ -1,5 +1,6 @@
 import type { ClipboardEvent, KeyboardEvent } from 'react';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { isNote } from '../../../config/levels/textProperties.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import { definitionPaths } from '../../editing/referencePaths.ts';
 import { listEntries } from '../../frame/hook.ts';
@@ -110,7 +111,7 @@ const useTextEditing = (
   { text, isReadOnly }: { readonly text: string; readonly isReadOnly: boolean },
 ) => {
   const dispatch = useWindowDispatch();
-  const { fieldName = '', template, markdown, addTimestampButton, validationRules, removeLineBreak } = descriptor;
+  const { fieldName = '', template, addTimestampButton, validationRules, removeLineBreak } = descriptor;
   const isList = Array.isArray(value);
   const write = (typed: string) => {
     const written = removeLineBreak ? typed.replace(/\s*\r?\n\s*/g, ' ') : typed;
@@ -125,7 +126,7 @@ const useTextEditing = (
         // Such a value is stored in one line, which nobody could read.
         draft: removeLineBreak && validationRules?.shouldBeJson ? indentJson(draft) : draft,
         mode,
-        isMarkdown: template === 'textarea' && !isList && markdown !== false,
+        isMarkdown: isNote(descriptor) && !isList,
         isReadOnly,
         shouldBeJson: isJsonText(descriptor),
         hasTimestamp: template === 'textarea' && !mode && addTimestampButton !== false,
