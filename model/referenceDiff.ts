@@ -3,6 +3,7 @@ import type { Definition, Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } f
 import { indexById } from './indexById.ts';
 import { mapList } from './lists.ts';
 import { isRecord, omit } from './objects.ts';
+import { pointingKeys } from './propertyRoles.ts';
 
 /**
  * An item of a definition as one reference to it shows it: the values that differ there replace the definition's,
@@ -15,8 +16,8 @@ export const resolveDiff = <Item extends TreeItem>(item: Item, difference: Refer
   const resolved: Record<string, unknown> = { ...item };
   for (const [key, value] of Object.entries(difference)) {
     if (key === 'multipleTypes') resolved[key] = value;
-    else if (value === '' && typeKeys.has(key)) Reflect.deleteProperty(resolved, key);
-    else if (!structuralKeys.has(key)) resolved[key] = mergeValues(resolved[key], value);
+    else if (value === '' && keysOfOldType.has(key)) Reflect.deleteProperty(resolved, key);
+    else if (!keysOfEntry.has(key)) resolved[key] = mergeValues(resolved[key], value);
   }
   // The differences that a reference holds tell about its definition, also about its type and its children.
   const staysReference = resolved['type'] === 'reference' || difference === item.referenceDiff;
@@ -71,17 +72,15 @@ export const listAdded = (difference: ReferenceDiff | undefined): readonly TreeI
 
 /** The rows of keys, indexes and other groups that the reference has added, changed or removed. */
 export const listDifferingRows = (difference: ReferenceDiff = {}): readonly GroupRow[] =>
-  Object.entries(difference).flatMap(([key, value]) => (!structuralKeys.has(key) && isGroup(value) ? value : []));
+  Object.entries(difference).flatMap(([key, value]) => (!keysOfEntry.has(key) && isGroup(value) ? value : []));
 
 /** By the differences, since many references share a definition and none shares its differences. */
 const resolvedTrees = new WeakMap<ReferenceDiff, { readonly definition: TreeItem; readonly resolved: TreeItem }>();
 
-const structuralKeys: ReadonlySet<string> = new Set(['id', 'properties', 'definitions', 'referenceDiffDeleted']);
+const keysOfEntry: ReadonlySet<string> = new Set(['id', 'properties', 'definitions', 'referenceDiffDeleted']);
 
 /** A field that was given another type lacks these, which a difference can only say by an empty text. */
-const typeKeys: ReadonlySet<string> = new Set(['childType', 'mode', 'subtype', 'choice']);
-
-const pointingKeys = ['ref', '$ref', 'refType', 'refIdPath'];
+const keysOfOldType: ReadonlySet<string> = new Set(['childType', 'mode', 'subtype', 'choice']);
 
 const resolveLevels = <Item extends TreeItem>(item: Item, difference: ReferenceDiff | undefined): Item => {
   if (!difference) return item;

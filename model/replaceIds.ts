@@ -1,6 +1,7 @@
 import type { Id, IdMap } from './ids.ts';
 import { mapList } from './lists.ts';
 import { isRecord, ownValue } from './objects.ts';
+import { isNameKey } from './propertyRoles.ts';
 
 /**
  * The value with each id replaced that the map knows, at any depth: in paths too, and where records are kept by id.
@@ -15,15 +16,13 @@ const replaceIn = (idMap: IdMap, value: unknown): unknown => {
 
   let isChanged = false;
   const entries = Object.entries(value).map(([key, entry]) => {
-    const replaced = [replaceId(idMap, key), nameKeys.has(key) ? entry : replaceIn(idMap, entry)] as const;
+    // In a file that was written by hand, an item may have its name for an id.
+    const replaced = [replaceId(idMap, key), isNameKey(key) ? entry : replaceIn(idMap, entry)] as const;
     if (replaced[0] !== key || replaced[1] !== entry) isChanged = true;
     return replaced;
   });
   return isChanged ? Object.fromEntries(entries) : value;
 };
-
-/** In a file that was written by hand, an item may have its name for an id. */
-const nameKeys: ReadonlySet<string> = new Set(['name', 'collectionName', 'code']);
 
 const replaceId = (idMap: IdMap, text: string): string => ownValue(idMap, text) ?? text;
 

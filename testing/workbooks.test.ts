@@ -12,7 +12,7 @@ import { repairInSlices } from '../formats/modelFile/repairs/repairDocument.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
 import { deepPickBy, isBlank } from '../model/objects.ts';
-import { relationshipLinkKeys } from '../modelling/items/relationshipLinks.ts';
+import { relationshipLinkKeys } from '../model/propertyRoles.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../modelling/items/newEntities.ts';
 import { createPicker, type Chance } from './edits/chance.ts';
 import { createRandomModel, editRandomly, editsWithinModel, listRandomCases } from './edits/createRandomModel.ts';

@@ -5,12 +5,12 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { getProperty, inOrderOf, omit, pick, textOf, withChanges } from '../../model/objects.ts';
+import { placeKeys } from '../../model/propertyRoles.ts';
 import { withoutAddedMark } from '../../modelling/edits/moveField.ts';
 import { withContainer } from '../../modelling/entities/membership.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { structuralKeys, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
-import { placeKeys } from '../../modelling/references/referenceKeys.ts';
+import { keysOfReference, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
 import type { ComparedRow, Decisions } from '../visual/comparison.ts';
 import { getMoveResolution, getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';
 import { mergeValues } from './mergeValues.ts';
@@ -84,7 +84,7 @@ const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
 
   // A reference also holds properties beside its differences, such as the keys of an entity.
   const other = stored[side === 'left' ? 'right' : 'left'];
-  const known = other && isReference(other) ? omit(other, structuralKeys) : {};
+  const known = other && isReference(other) ? omit(other, keysOfReference) : {};
   const held = pickDifferent(content, definition, Object.keys(known));
   return withContent({ ...held, ...reference }, content, definition);
 };
@@ -106,7 +106,7 @@ export const withContent = <Reference extends TreeItem>(
 ): Reference => {
   // Names aren't part of the differences.
   const ownNames = ['name', 'code'].filter((key) => getProperty(content, key) !== getProperty(definition, key));
-  const held = [...Object.keys(omit(reference, structuralKeys)), ...ownNames, ...placeKeys];
+  const held = [...Object.keys(omit(reference, keysOfReference)), ...ownNames, ...placeKeys];
   const updated = inOrderOf(reference, { ...omit(reference, held), ...pick(content, held) });
   const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...content };
   return withDifferencesOf(updated, { content: whole, definition }) as Reference;

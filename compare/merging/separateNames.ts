@@ -2,6 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { getProperty, textOrEmpty } from '../../model/objects.ts';
+import { nameKeys } from '../../model/propertyRoles.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import type { ComparedRow, Decisions } from '../visual/comparison.ts';
 import { getDifferenceResolution } from '../visual/decisions.ts';
@@ -28,8 +29,6 @@ export const separateNames = <Item extends TreeItem>(
   const separated = nameKeys.reduce((siblings, key) => separateBy(choice, siblings, key), merged);
   return separated.map(({ item }) => item);
 };
-
-const nameKeys = ['name', 'collectionName', 'code'] as const;
 
 /** Relationships may share a name. */
 const haveOwnNames: ReadonlySet<ComparedRow['category']> = new Set<ItemCategory>([

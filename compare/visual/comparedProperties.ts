@@ -4,8 +4,8 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { omit } from '../../model/objects.ts';
+import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { publishedAs } from '../../modelling/items/publishedItems.ts';
-import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 
 type Descriptors = ReadonlyMap<string, PropertyDescriptor>;
 

@@ -2,10 +2,10 @@ import { memoizeWith } from '../../common/memoize.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { getCompositeKeywords } from '../../modelling/keys/fieldKeys.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
-import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { isForeignReference, isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 
 /** An item, with the content of its definition in it where that stands in another model. */

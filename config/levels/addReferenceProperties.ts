@@ -1,7 +1,6 @@
 import type { LevelConfig } from '../descriptors/levelConfig.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
-
-const nameKeywords = new Set<string | undefined>(['collectionName', 'name', 'code']);
+import { isNameKey } from '../../model/propertyRoles.ts';
 
 /**
  * Adds the properties of a reference to the first tab, in front of the description, for items that refer to a
@@ -27,4 +26,4 @@ export const addReferenceProperties = (
 };
 
 const enableNames = (descriptor: PropertyDescriptor): PropertyDescriptor =>
-  nameKeywords.has(descriptor.fieldKeyword) ? { ...descriptor, enableForReference: true } : descriptor;
+  isNameKey(descriptor.fieldKeyword) ? { ...descriptor, enableForReference: true } : descriptor;

@@ -3,6 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { AnyItem, TreeItem } from '../../model/field.ts';
 import { getProperty, isBlank, omit } from '../../model/objects.ts';
+import { pointingKeys } from '../../model/propertyRoles.ts';
 import { isArray, isDocument, isExistingType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
@@ -33,7 +34,7 @@ export const describeItem = ({ target, item, entries }: Describing): Readonly<Re
     [otherProperties.propertyKeyword]: {
       // In the dictionary, an object that derives from a polyglot model stands on its own. Only a field may still be a
       // reference to one.
-      ...omit(item, item.refType === 'vodaravo' && !isReference(item) ? [...aboutPlace, ...referenceKeys] : aboutPlace),
+      ...omit(item, item.refType === 'vodaravo' && !isReference(item) ? [...aboutPlace, ...originKeys] : aboutPlace),
       ...(!isBlank(quorvelanMeta) && { quorvelanMeta }),
       target: target.target.link,
       valueKind,
@@ -68,7 +69,7 @@ const aboutPlace = [
   'error',
 ];
 
-const referenceKeys = ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff'];
+const originKeys = [...pointingKeys, 'referenceDiff'];
 
 const toTexts = ({ kind, allowedValues }: AttributeEntry, value: unknown): readonly string[] => {
   if (allowedValues)

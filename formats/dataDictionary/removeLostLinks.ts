@@ -7,10 +7,10 @@ import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
+import { pointingKeys, relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { repairLinksOfMany } from '../../modelling/edits/repairLinks.ts';
 import { repairNesting } from '../../modelling/entities/repairNesting.ts';
 import { getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 import { isReference, isThere } from '../../modelling/navigation.ts';
 import type { PartsRequest } from '../reading/reader.ts';
 
@@ -53,4 +53,4 @@ export const removeLostLinks = (
   return atOnce(repairLinksOfMany({ target, model: withoutLostLinks }, [...owners]));
 };
 
-const aboutDefinition = ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff', 'properties'];
+const aboutDefinition = [...pointingKeys, 'referenceDiff', 'properties'];

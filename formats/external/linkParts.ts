@@ -9,6 +9,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
+import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import {
   addExternalDefinition,
   type AddedDefinition,
@@ -121,7 +122,9 @@ const withReferences = (
 
     resolved.add(field.$ref);
     const { description: refDescription } = field;
-    const own = isReference(field) ? field : { ...pick(field, keysOfPlace), ...(refDescription && { refDescription }) };
+    const own = isReference(field)
+      ? field
+      : { ...pick(field, keysOfMember), ...(refDescription && { refDescription }) };
     const $ref = createRefText('external', [definition.name ?? '']);
     return { ...own, id: field.id, type: 'reference', refType: 'external', $ref, ref: definition.id, refIdPath };
   };
@@ -136,18 +139,7 @@ const withReferences = (
 };
 
 /** Properties of a field that depend on its parent. All others were invented for a field that replaced a reference. */
-const keysOfPlace = [
-  'name',
-  'code',
-  'displayName',
-  'required',
-  'primaryKey',
-  'isActivated',
-  'arrayItem',
-  'subschema',
-  'isPatternField',
-  'sampleName',
-];
+const keysOfMember = [...nameKeys, ...fieldRoleKeys, 'displayName', 'required', 'primaryKey', 'isActivated'];
 
 const withoutIdleCopies = (entity: Entity, origins: NonNullable<ReadResult['origins']>): Entity => {
   const { definitions } = entity;

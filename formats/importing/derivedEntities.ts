@@ -4,12 +4,12 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { getOriginId, originKeys } from '../../modelling/polyglot/links.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../modelling/references/polyglot.ts';
-import { referenceOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 
 // Entities and definitions that derive from a polyglot model stay derived when an import changes them: the import works

@@ -7,6 +7,7 @@ import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
+import { nameKeys, noteKeys } from '../../model/propertyRoles.ts';
 import { getKeptKeywords, listTeamKeywords } from '../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
@@ -186,11 +187,8 @@ export const notesOfType = ['untoldType', 'untoldMode', 'mayBeNull'];
 
 /** Keywords that don't depend on the type of a field. */
 export const keysOfAnyType = [
-  'name',
-  'collectionName',
-  'code',
-  'description',
-  'comments',
+  ...nameKeys,
+  ...noteKeys,
   'isActivated',
   'quorvelanMeta',
   'bucketId',

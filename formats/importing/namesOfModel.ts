@@ -4,6 +4,7 @@ import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
+import { nameKeys } from '../../model/propertyRoles.ts';
 import { withNote } from '../../model/systemData.ts';
 import { digestStatement, findStatement, getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -67,7 +68,7 @@ export const createOriginFinder = <Item extends TreeItem>(
 
 export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item => {
   if (!own) return item;
-  const named = { ...omit<TreeItem>(item, ['code']), ...pick(own, ['name', 'collectionName', 'code']) } as Item;
+  const named = { ...omit<TreeItem>(item, ['code']), ...pick(own, nameKeys) } as Item;
   return withNote(named, 'namingConvention', own.quorvelanMeta?.namingConvention);
 };
 

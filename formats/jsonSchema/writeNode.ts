@@ -4,10 +4,10 @@ import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/
 import type { Field, Role, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { isBlank, isRecord, listOrEmpty, omit, ownValue, textOf } from '../../model/objects.ts';
+import { definitionOnlyKeys } from '../../model/propertyRoles.ts';
 import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { definitionOnlyKeys } from '../../modelling/references/referenceKeys.ts';
 import { asAnyValue } from './anyValue.ts';
 import { admitBranchNames } from './branchNames.ts';
 import {

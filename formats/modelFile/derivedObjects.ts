@@ -75,7 +75,7 @@ export const completeDerivedObjects = (model: Model): Model => {
     const own = omit(object, [
       'type',
       'referenceDiff',
-      ...structuralKeys.filter((key) => isBlank(getProperty(object, key))),
+      ...keysOfEmptyPlace.filter((key) => isBlank(getProperty(object, key))),
     ]);
     return { ...createDerivedObject(shown, object.id, around), ...own };
   };
@@ -83,7 +83,7 @@ export const completeDerivedObjects = (model: Model): Model => {
 };
 
 /** References only have these for their place. */
-const structuralKeys = [
+const keysOfEmptyPlace = [
   'properties',
   'definitions',
   'parentField',

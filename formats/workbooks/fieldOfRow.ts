@@ -3,6 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { ChoiceKind, Field, TreeItem } from '../../model/field.ts';
 import { isBlank, pick, textOf, textOrEmpty } from '../../model/objects.ts';
+import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { changeDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { changeFieldType } from '../../modelling/convert/fieldType.ts';
 import {
@@ -24,7 +25,6 @@ import {
   getPatternField,
   getSubschema,
 } from '../../modelling/items/newFields.ts';
-import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { isJoinSubquery } from '../../modelling/views/joins.ts';

@@ -6,6 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
+import { nestingKeys, placeKeys } from '../../model/propertyRoles.ts';
 import { placeInContainer } from '../../modelling/entities/membership.ts';
 import { getParentIds, hasSeveralParents, needsParent, withParents } from '../../modelling/entities/nesting.ts';
 import type { SheetStep } from './applySheet.ts';
@@ -76,9 +77,6 @@ interface Placed {
   readonly old: Entity;
 }
 
-const nestingKeywords = ['parentCollection', 'parentCollections', 'childCollection'] as const;
-const placeKeywords = [...nestingKeywords, 'bucketId'] as const;
-
 /** Entities from another model already have both sides. */
 const findPlaced = ({ model, rows }: SheetStep, given: readonly Entity[]): readonly Placed[] => {
   const entities = indexById(model.collections);
@@ -87,7 +85,7 @@ const findPlaced = ({ model, rows }: SheetStep, given: readonly Entity[]): reado
     const now = indexById(given).get(row.existing?.item.id ?? row.newId ?? '');
     if (!now) return [];
     const old = entities.get(now.id) ?? { id: now.id, collectionName: '' };
-    return placeKeywords.every((keyword) => isSameList(old[keyword], now[keyword])) ? [] : [{ row, now, old }];
+    return placeKeys.every((keyword) => isSameList(old[keyword], now[keyword])) ? [] : [{ row, now, old }];
   });
 };
 
@@ -95,8 +93,8 @@ const isStillChild = (given: readonly Entity[], { id, parentCollection = '' }: E
   indexById(given).get(parentCollection)?.childCollection?.includes(id) === true;
 
 const withNesting = (entity: Entity, other: Entity): Entity => ({
-  ...omit(entity, nestingKeywords),
-  ...pick(other, nestingKeywords),
+  ...omit(entity, nestingKeys),
+  ...pick(other, nestingKeys),
 });
 
 const listIds = (value: Id | readonly Id[] = []): readonly Id[] => [value].flat().filter(Boolean);
@@ -109,7 +107,7 @@ const listParents = (now: Entity, old: Entity): readonly Id[] =>
   getParentIds(now).filter((id) => now.parentCollections?.includes(id) || !old.parentCollections?.includes(id));
 
 const warnOfPlaces = ({ applying, reader }: SheetStep, { row, now }: Placed, after: Entity): void => {
-  for (const keyword of placeKeywords) {
+  for (const keyword of placeKeys) {
     const change = row.changes.find(({ column }) => column.keyword === keyword);
     if (change && !isSameList(now[keyword], after[keyword]))
       applying.warnings.push({

@@ -4,6 +4,7 @@ import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems, itemLists } from '../../model/modelParts.ts';
+import { isNameKey } from '../../model/propertyRoles.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
 import type { Applying, CellMessage } from './applying.ts';
 import { applySheet } from './applySheet.ts';
@@ -219,7 +220,7 @@ const countObjects = (sheet: ModelSheet, rows: readonly ReadRow[]): number =>
 const hasTitles = ({ findColumn }: SheetReader): boolean =>
   findColumn('id', 'name', 'collectionName', 'modelName') !== undefined;
 
-const isName = ({ column: { keyword } }: ReadCell): boolean => ['name', 'collectionName', 'code'].includes(keyword);
+const isName = ({ column: { keyword } }: ReadCell): boolean => isNameKey(keyword);
 
 interface ChangedReference {
   readonly place: CellPlace;

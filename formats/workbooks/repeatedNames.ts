@@ -3,6 +3,7 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, textOrEmpty } from '../../model/objects.ts';
+import { nameKeys } from '../../model/propertyRoles.ts';
 import { checkNamesInSlices } from '../../modelling/checks/checkAllNames.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getMark } from '../../modelling/checks/itemErrors.ts';
@@ -37,7 +38,7 @@ export function* reportRepeatedNames(
     const id = row.existing?.item.id ?? row.newId ?? createdIds.get(row) ?? row.id ?? '';
     const item = getItemById(checked, id);
     const old = getItemById(known, id);
-    const keyword = keywords.find((each) => isRepeated(reader, item, each) && !isRepeated(reader, old, each));
+    const keyword = nameKeys.find((each) => isRepeated(reader, item, each) && !isRepeated(reader, old, each));
     const name = textOrEmpty(getProperty(item, keyword ?? ''));
     if (keyword) {
       const message = getTargetText(target, 'WORKBOOKS___REPEATED_NAME', { name });
@@ -52,8 +53,6 @@ const isTyped = (row: ReadRow): boolean => row.changes.length > 0 && !row.isAsWr
 
 const isRepeated = ({ sheet }: SheetReader, item: TreeItem | undefined, keyword: string): boolean =>
   item !== undefined && getMark(item, categories[sheet] ?? 'field', keyword) === duplicateMark;
-
-const keywords = ['collectionName', 'name', 'code'];
 
 /** Relationships are missing, since they may have the same name. */
 const categories = {

@@ -5,6 +5,7 @@ import { listSecretKeys, listSecrets } from '../../config/connections/connection
 import { getConnectionTemplate, getDatabaseConfig } from '../../config/connections/reverseEngineering.ts';
 import type { SessionChannels, SessionRequest } from '../../formats/databases/channels.ts';
 import type { ModelParts } from '../../formats/reading/reader.ts';
+import { isNameKey } from '../../model/propertyRoles.ts';
 
 type Step = keyof SessionChannels;
 
@@ -48,8 +49,6 @@ export const collectSecrets = ({ connection, target }: Pick<SessionRequest, 'con
   };
 };
 
-const nameKeys = new Set(['name', 'code', 'collectionName']);
-
 /** Texts such as "postgres" and "Shop_2" also occur in a model by chance. Masking them would damage its statements. */
 const looksLikeWord = (secret: string): boolean =>
   secret.length < 8 || (secret.length < 24 && /^(?:[A-Z]?[a-z\d_-]+|[A-Z\d_-]+)$/.test(secret));
@@ -61,5 +60,5 @@ const hideInModel = (parts: ModelParts, secrets: readonly string[]): ModelParts 
   const text = telling.length > 0 ? JSON.stringify(parts) : '';
   if (hide(text) === text) return parts;
 
-  return JSON.parse(text, (key, value) => (typeof value === 'string' && !nameKeys.has(key) ? hide(value) : value));
+  return JSON.parse(text, (key, value) => (typeof value === 'string' && !isNameKey(key) ? hide(value) : value));
 };

@@ -5,6 +5,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit } from '../../model/objects.ts';
+import { nameKeys } from '../../model/propertyRoles.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { copyObjects } from '../edits/copyObjects.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
@@ -128,7 +129,7 @@ const createShare = ({ target, template, entityDefinitionId, users, ids }: Shari
 
 const getNames = (original: TreeItem, entityName: string): object =>
   Object.fromEntries(
-    ['name', 'collectionName', 'code'].flatMap((key) => {
+    nameKeys.flatMap((key) => {
       const name = getProperty(original, key);
       return typeof name === 'string' ? [[key, withEntityName(name, entityName)]] : [];
     }),

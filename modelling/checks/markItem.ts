@@ -9,6 +9,7 @@ import { validate } from '../../config/values/checks/validate.ts';
 import type { AnyItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isBlank, isRecord } from '../../model/objects.ts';
+import { isNameKey } from '../../model/propertyRoles.ts';
 import { duplicateMark } from './checkNames.ts';
 import { getMark, isField, mergeErrors } from './itemErrors.ts';
 
@@ -34,7 +35,7 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
   const { target, item, category } = check;
   // Names are checked together with those of the siblings, and not here.
   const isLeftAlone = (keyword: string): boolean =>
-    names.has(keyword) && (!withoutSiblings.has(category) || getMark(item, category, keyword) === duplicateMark);
+    isNameKey(keyword) && (!withoutSiblings.has(category) || getMark(item, category, keyword) === duplicateMark);
   const marks: Record<string, boolean | string> = {};
   const stored = isField(category) ? item.error : item.quorvelanMeta?.validationErrors;
   // Keys with a bracket are the marks of rows: "indexes[2].key".
@@ -62,7 +63,6 @@ const isSecondPrimaryKey = ({ item, context }: ItemCheck<AnyItem>): boolean => {
   return item['primaryKey'] === true && !isListed(item) && parent?.properties?.some(isListed) === true;
 };
 
-const names: ReadonlySet<string> = new Set(['name', 'collectionName', 'code']);
 const withoutSiblings: ReadonlySet<ItemCategory> = new Set(['model', 'relationship']);
 
 /** The item itself, or a row or block in it. */
@@ -86,7 +86,7 @@ const listWrongValues = (
   const judged = getJudged(descriptors).filter(
     (descriptor) =>
       (descriptor.validation !== undefined || readValue(values, descriptor) !== undefined) &&
-      (hasNames || !names.has(descriptor.fieldKeyword ?? '')),
+      (hasNames || !isNameKey(descriptor.fieldKeyword)),
   );
   return filterConfig({ descriptors: judged, item: values, context }).flatMap((descriptor) => {
     const mark = !descriptor.disabled && judgeValue(check, values, descriptor);

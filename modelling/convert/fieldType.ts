@@ -6,12 +6,11 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { getProperty, isBlank, omit, ownValue, pick } from '../../model/objects.ts';
+import { definitionOnlyKeys, nameKeys, noteKeys, relationshipLinkKeys, typeKeys } from '../../model/propertyRoles.ts';
 import { getEditorType, isArray, isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType, getSubschema } from '../items/newFields.ts';
-import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { systemKeysOf } from '../pane/systemKeys.ts';
-import { definitionOnlyKeys } from '../references/referenceKeys.ts';
 import { getHeldType } from '../typeMapping/findType.ts';
 import { getContainerKeyMarks, getContainerLevelKeyConfig } from './containerKeys.ts';
 
@@ -124,8 +123,6 @@ export const getPeculiarKeywords = (target: TargetConfigs, type: string, otherTy
   return getLastingKeywords(target, type, type).filter((keyword) => !shared.has(keyword));
 };
 
-export const typeKeys = ['type', 'childType', 'mode', 'subtype'];
-
 const getDescriptors = (target: TargetConfigs, type: string): readonly PropertyDescriptor[] =>
   getConfigStructureByItemAndCategory({ target, item: { type }, category: 'field', includeSystemTabs: false });
 
@@ -144,12 +141,10 @@ const canKeepChildren = ({ target, field, type }: TypeChange): boolean =>
 /** What a field keeps whatever its type is. */
 export const keptKeys: readonly string[] = [
   'primaryKey',
-  'name',
-  'code',
+  ...nameKeys,
+  ...noteKeys,
   'quorvelanMeta',
   'required',
-  'description',
-  'comments',
   'id',
   'schemaId',
   'sources',

@@ -4,6 +4,7 @@ import type { Field } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { fieldRoleKeys, nameKeys, noteKeys, relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { isMultipleStructureField, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getMultipleDefaultValue } from '../fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../items/defaults.ts';
@@ -124,27 +125,18 @@ const withFittingDefault = (field: Field): Field => {
 };
 
 const sharedKeys = [
-  'name',
-  'code',
+  ...nameKeys,
+  ...noteKeys,
+  ...relationshipLinkKeys,
+  ...fieldRoleKeys,
   'quorvelanMeta',
-  'description',
-  'comments',
   'primaryKey',
-  'relationshipType',
-  'parentRelationship',
   'required',
   'compositeKey',
-  'childRelationships',
-  'foreignCollection',
-  'foreignField',
   'properties',
   'dependencies',
   'default',
   'compositeAttributes',
-  'arrayItem',
-  'subschema',
-  'isPatternField',
-  'sampleName',
   'definitionRefs',
   'error',
 ];

@@ -6,6 +6,13 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, textOf } from '../../model/objects.ts';
+import {
+  definitionOnlyKeys,
+  fieldRoleKeys,
+  passedOnMetaKeys,
+  placeKeys,
+  referenceOnlyKeys,
+} from '../../model/propertyRoles.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
@@ -19,7 +26,6 @@ import { getFieldByType } from '../items/newFields.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { getReferenceChain } from '../references/chains.ts';
-import { definitionOnlyKeys, passedOnMetaKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 
 /** A field with the content of its definition, in place of a reference. The reference's own values come first. */
 export const convertReferenceToAttribute = (target: TargetConfigs, reference: Field, model: Model): Field => {
@@ -69,7 +75,7 @@ export const convertReferenceToAttributeByDefinition = ({
   const quorvelanMeta = { ...pick(field.quorvelanMeta ?? {}, passedOnMetaKeys), ...reference.quorvelanMeta };
   // A field with another name than the definition doesn't become a pattern or a nameless item because the definition is
   // one.
-  const roleKeys = reference.name === field.name ? [] : ['isPatternField', 'sampleName', 'arrayItem', 'subschema'];
+  const roleKeys = reference.name === field.name ? [] : fieldRoleKeys;
 
   return {
     ...omit(field, ['name', 'code', 'quorvelanMeta', ...roleKeys]),

@@ -3,12 +3,12 @@ import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick } from '../../model/objects.ts';
+import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { getDefinitionByReference } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
 import { resolvePolyglotReference } from '../references/polyglot.ts';
-import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isCrossTargetReference, isReferenceToPolyglot } from '../references/referenceKinds.ts';
 
 // A derived model definition is stored as a reference. It is shown as a field of its type, with a length or a default

@@ -4,6 +4,7 @@ import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit } from '../../model/objects.ts';
+import { contentKeys } from '../../model/propertyRoles.ts';
 import { isAddedInReference, resolveDiff, resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { findFieldById } from '../fieldIndex.ts';
@@ -117,7 +118,7 @@ export const compareChildren = (
 };
 
 const compareItems = (item: Field, original: Field): ReferenceDiffEntry => {
-  const passedOver = leadsToSame(item, original) ? [...structuralKeys, 'refIdPath'] : structuralKeys;
+  const passedOver = leadsToSame(item, original) ? [...treeKeys, 'refIdPath'] : treeKeys;
   const values = getNotDuplicatedValues(omit(item, passedOver), omit(original, passedOver));
   // A reference has no children to compare. Any other field without them has lost those of the original.
   const properties = isReference(item) ? [] : compareChildren(item.properties, original.properties);
@@ -137,7 +138,7 @@ const compareItems = (item: Field, original: Field): ReferenceDiffEntry => {
 const leadsToSame = ({ refIdPath: one = [] }: Field, { refIdPath: other = [] }: Field): boolean =>
   one.length > 0 && one.at(-1) === other.at(-1);
 
-const structuralKeys = ['id', 'properties', 'definitions'];
+const treeKeys = ['id', ...contentKeys];
 
 /** A field that the definition doesn't have is stored in the reference as a whole, with everything below it. */
 const markAsAdded = (field: Field): ReferenceDiffEntry => {

@@ -7,6 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
+import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { renewIds } from '../items/duplicate.ts';
@@ -19,7 +20,6 @@ import { getDefinitionByReference, getItemByPath, isReference } from '../navigat
 import type { PathChange } from '../paths/rewritePaths.ts';
 import { findAllReferences, isListedUser } from '../references/allReferences.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
-import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isExternalReference } from '../references/referenceKinds.ts';
 import { createUsageSearch } from '../references/usage.ts';
 import { getStoredPath } from './changeItemAt.ts';

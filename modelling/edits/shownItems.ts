@@ -1,11 +1,11 @@
 import type { AnyItem, Definition } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick } from '../../model/objects.ts';
+import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getDefinitionByReference } from '../navigation.ts';
 import { getNotDuplicatedValues } from '../references/differentValues.ts';
 import { resolvePolyglotReference } from '../references/polyglot.ts';
-import { referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 
 /**

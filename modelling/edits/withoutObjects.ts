@@ -13,6 +13,7 @@ import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { changeDiagramView } from '../../model/layoutLists.ts';
 import type { ErdLayout } from '../../model/layout.ts';
+import { pointingKeys } from '../../model/propertyRoles.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { getItemByPath } from '../navigation.ts';
 import { withoutShownFields } from './removeFieldUses.ts';
@@ -163,7 +164,7 @@ const makeEdgeFieldsOwn = <View extends TreeItem>(
     const { refIdPath: path = [] } = field;
     const shown = leadsInto(path, gone) && edges.has(path[0] ?? '') && getItemByPath(model, path);
     if (!shown || shown.type === 'reference') return field;
-    return { ...omit(field, ['$ref', 'ref', 'refType', 'refIdPath']), ...pick(shown, ['type', 'childType']) } as Item;
+    return { ...omit(field, pointingKeys), ...pick(shown, ['type', 'childType']) } as Item;
   });
   return properties === view.properties ? view : { ...view, properties };
 };

@@ -5,6 +5,7 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { definitionOnlyKeys } from '../../model/propertyRoles.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { convertEntityToField, convertReferenceToAttributeByDefinition } from '../convert/references.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
@@ -15,7 +16,6 @@ import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { applyConversionAdapter } from '../polyglot/converting/convertModel.ts';
 import { fitFields } from '../polyglot/converting/fitFields.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
-import { definitionOnlyKeys } from '../references/referenceKeys.ts';
 import { isCrossTargetReference, isExternalReference } from '../references/referenceKinds.ts';
 import { fillReference, startUnfolding, type Unfolding } from '../references/resolveReferences.ts';
 import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
@@ -53,13 +53,13 @@ export const copyExternalItem = ({ target, files, id, ...origin }: CopyRequest):
   const walk = { file: origin.file, files, notes, entered: startUnfolding() };
   const content = copyOrigin(origin, target, walk);
   const { item } = renewIds(content, { id, createId: (own) => getAssociatedId(own, id) });
-  const [field = item] = mapProperties([resetCompositeKey(item)], (each) => omit(each, keysOfPlace));
+  const [field = item] = mapProperties([resetCompositeKey(item)], (each) => omit(each, keysOfOwnModel));
 
   return { field, isCut: notes.isCut };
 };
 
 /** Properties of a field that only have a meaning in its own model. */
-const keysOfPlace = [
+const keysOfOwnModel = [
   ...definitionOnlyKeys,
   'foreignCollection',
   'foreignField',

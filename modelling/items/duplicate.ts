@@ -2,10 +2,11 @@ import { mapValues } from '../../common/records.ts';
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
 import { isRecord, omit, ownValue, recordOrEmpty } from '../../model/objects.ts';
+import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import type { SystemData } from '../../model/systemData.ts';
 import { filterRedundantReferenceDiff } from '../references/editDiff.ts';
-import { deleteRelationshipLinks, relationshipLinkKeys } from './relationshipLinks.ts';
+import { deleteRelationshipLinks } from './relationshipLinks.ts';
 
 export interface Renewed<Item> {
   readonly item: Item;

@@ -6,6 +6,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { ChoiceKind, Field, ReferenceType } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { mergeDeep, omit, pick } from '../../model/objects.ts';
+import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { getChildType, isDocument } from '../fieldTypes/fieldTypes.ts';
 import { applyPresets, getDependentKeywords, getEntityModelConfig, type Values } from './defaults.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
@@ -180,11 +181,4 @@ export const connectsEntitiesOnly = (target: TargetConfigs): boolean =>
   checkFeature(target, 'relationships.connectOnEntityLevel') &&
   !checkFeature(target, 'relationships.connectOnFieldLevel');
 
-const foreignKeys = [
-  'foreignField',
-  'foreignCollection',
-  'relationshipType',
-  'parentRelationship',
-  'parentRelationships',
-  'childRelationships',
-];
+const foreignKeys = [...relationshipLinkKeys, 'parentRelationships'];

@@ -1,5 +1,6 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 
 /** What a field repeats of the relationships that begin or end at it. */
 export type RelationshipLinks = Readonly<
@@ -8,14 +9,6 @@ export type RelationshipLinks = Readonly<
     'childRelationships' | 'foreignCollection' | 'foreignField' | 'parentRelationship' | 'relationshipType'
   >
 >;
-
-export const relationshipLinkKeys = [
-  'childRelationships',
-  'parentRelationship',
-  'relationshipType',
-  'foreignCollection',
-  'foreignField',
-] as const;
 
 export const getRelationshipLinks = (item: TreeItem): RelationshipLinks | undefined => {
   const { parentRelationship, childRelationships } = item;

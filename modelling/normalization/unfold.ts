@@ -2,11 +2,11 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
+import { definitionOnlyKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { describeWithReference } from '../convert/references.ts';
 import { isMultipleStructureField, isSubschema } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { isReference } from '../navigation.ts';
-import { definitionOnlyKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { getValuesId } from './madeIds.ts';
 
 /** A field of a flat entity: a plain value, or the place of something that becomes an entity itself. */

@@ -1,7 +1,7 @@
 const setOf = (words: string): ReadonlySet<string> => new Set(words.trim().split(/\s+/));
 
 /** Keys whose values are words of the application that describe the structure of the model. */
-export const structuralKeys = setOf(`
+export const keysOfApplicationWords = setOf(`
   appTarget dbVendor dbVersion persistenceSchemaVersion pluginVersion pluginEngineVersion
   entityType definitionEntityType roleType structureType multipleParentType refType choice conditional fileType
   relationshipType parentCardinality childCardinality relationshipOnDelete relationshipOnUpdate
@@ -11,7 +11,9 @@ export const structuralKeys = setOf(`
  * Keys whose values are mostly words of the target, but may be any text from a file or a person, such as a special
  * format.
  */
-export const typeKeys = setOf('type childType mode subtype synonym physicalType format kind level snippet $schema');
+export const keysOfTargetWords = setOf(
+  'type childType mode subtype synonym physicalType format kind level snippet $schema',
+);
 
 /** Keys that the application stores in models, and that the configuration of a target needn't mention. */
 export const applicationWords = setOf(`

@@ -8,7 +8,15 @@ import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { updateReferenceNames } from '../references/referenceNames.ts';
-import { droppedKeys, referenceWords, sqlWords, structuralKeys, typeKeys, valueKeys, writtenKeys } from './keywords.ts';
+import {
+  droppedKeys,
+  referenceWords,
+  sqlWords,
+  keysOfApplicationWords,
+  keysOfTargetWords,
+  valueKeys,
+  writtenKeys,
+} from './keywords.ts';
 import { getChoices, getKnownWords, walkRecords } from './knownWords.ts';
 import { createScrambler, type Scramble } from './scrambler.ts';
 
@@ -111,8 +119,8 @@ const hideValue = (value: unknown, place: Place): unknown => {
 };
 
 const hideText = (text: string, { key, record, hiding: { scramble, choices, known, keptInSql } }: Place): string => {
-  if (text === '' || text === '_id' || structuralKeys.has(key) || choices.get(key)?.has(text)) return text;
-  if (typeKeys.has(key) && known.has(text)) return text;
+  if (text === '' || text === '_id' || keysOfApplicationWords.has(key) || choices.get(key)?.has(text)) return text;
+  if (keysOfTargetWords.has(key) && known.has(text)) return text;
   // With other words in it, the expression might be invalid.
   if (key === 'pattern') return '.*';
   if (record['isPatternField'] && (key === 'name' || key === 'code')) return `^${scramble(text).replace(/\W/g, '')}$`;

@@ -1,6 +1,15 @@
-import { definitionOnlyKeys } from '../references/referenceKeys.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
+import {
+  contentKeys,
+  definitionOnlyKeys,
+  fieldRoleKeys,
+  noteKeys,
+  placeKeys,
+  referenceOnlyKeys,
+  relationshipLinkKeys,
+  typeKeys,
+} from '../../model/propertyRoles.ts';
 import { publishedAs } from '../items/publishedItems.ts';
 
 /**
@@ -9,27 +18,15 @@ import { publishedAs } from '../items/publishedItems.ts';
  */
 export const systemKeysOf = (category: ItemCategory): readonly string[] => keysByCategory[category] ?? [];
 
-const itemKeys = [
-  'id',
-  'name',
-  'code',
-  'type',
-  'isActivated',
-  'description',
-  'comments',
-  'quorvelanMeta',
-  'role',
-  publishedAs,
-];
+const itemKeys = ['id', 'name', 'code', ...noteKeys, 'type', 'isActivated', 'quorvelanMeta', 'role', publishedAs];
 
-const referenceKeys = ['ref', '$ref', 'refType', 'refIdPath', 'referenceDiff', 'refDescription', 'refPath'];
+const referenceKeys = [...referenceOnlyKeys, 'refPath'];
 
 const treeKeys = [
   ...itemKeys,
   ...referenceKeys,
   ...definitionOnlyKeys,
-  'properties',
-  'definitions',
+  ...contentKeys,
   'additionalProperties',
   'schemaId',
   'error',
@@ -38,12 +35,9 @@ const treeKeys = [
 
 const entityKeys = [
   ...treeKeys,
+  ...placeKeys,
   'collectionName',
-  'bucketId',
   'entityType',
-  'parentCollection',
-  'parentCollections',
-  'childCollection',
   'relationName',
   'indexes',
   'collectionUsers',
@@ -52,17 +46,13 @@ const entityKeys = [
 
 const fieldKeys = [
   ...treeKeys,
-  'childType',
-  'mode',
-  'subtype',
+  ...typeKeys,
+  ...fieldRoleKeys,
+  ...relationshipLinkKeys,
   'required',
   'default',
   'dependencies',
-  'isPatternField',
-  'sampleName',
-  'arrayItem',
   'displayName',
-  'subschema',
   'structureType',
   'choice',
   'conditional',
@@ -76,12 +66,7 @@ const fieldKeys = [
   'containerLevelKey',
   'hasERDDivider',
   'joinedCollectionRefIdPath',
-  'foreignCollection',
-  'foreignField',
-  'relationshipType',
-  'parentRelationship',
   'parentRelationships',
-  'childRelationships',
   'sources',
 ];
 

@@ -5,6 +5,7 @@ import { mapList } from '../../model/lists.ts';
 import { alsoInDifferences, mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, withChanges } from '../../model/objects.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { listAdded, resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
@@ -18,7 +19,6 @@ import { findAllReferences, type FoundReference } from '../references/allReferen
 import { createRefText } from '../references/definitions.ts';
 import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
-import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../references/referenceKeys.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import {

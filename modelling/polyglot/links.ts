@@ -7,6 +7,7 @@ import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model, PolyglotModelPath } from '../../model/model.ts';
+import { pointingKeys } from '../../model/propertyRoles.ts';
 import { getLinkKind } from '../external/links.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 
@@ -94,7 +95,7 @@ export const changeObjects = (
 /** The polyglot definition that an object was derived from. */
 export const getOriginId = ({ refType, ref }: TreeItem): Id | undefined => (refType === 'vodaravo' ? ref : undefined);
 
-export const originKeys = ['ref', '$ref', 'refNamePath', 'refType', 'refIdPath'];
+export const originKeys = [...pointingKeys, 'refNamePath'];
 
 /**
  * The objects that were derived from each definition, and the containers joined with it. An object comes before its

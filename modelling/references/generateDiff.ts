@@ -4,6 +4,13 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
+import {
+  definitionOnlyKeys,
+  nameKeys,
+  placeKeys,
+  referenceOnlyKeys,
+  relationshipLinkKeys,
+} from '../../model/propertyRoles.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
@@ -11,12 +18,10 @@ import { compareChildren } from '../edits/referenceDifferences.ts';
 import { findFieldById } from '../fieldIndex.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference } from '../navigation.ts';
-import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getNotDuplicatedValues } from './differentValues.ts';
 import { filterRedundantReferenceDiff } from './editDiff.ts';
 import { getEditableState, isActiveForPolyglot } from './overridable.ts';
 import { resolveEntityReferenceDiff } from './polyglot.ts';
-import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from './referenceKeys.ts';
 
 interface Generation extends ModelOfTarget {
   readonly reference: TreeItem;
@@ -39,7 +44,7 @@ export const generateReferenceDiff = (generation: Generation): TreeItem => {
     const before = findFieldById(definition, field.id) && findFieldById(shown, field.id);
     return before ? filterBlockedProperties(generation, { before, field }) : field;
   });
-  const held = pick(content, Object.keys(omit(reference, structuralKeys)));
+  const held = pick(content, Object.keys(omit(reference, keysOfReference)));
   return withDifferencesOf({ ...reference, ...held }, { content: { ...content, properties }, definition });
 };
 
@@ -49,7 +54,7 @@ export const withDifferencesOf = (
   { content, definition }: { readonly content: TreeItem; readonly definition: Definition },
 ): TreeItem => {
   const contentKeys = [
-    ...structuralKeys.filter((key) => key !== 'type'),
+    ...keysOfReference.filter((key) => key !== 'type'),
     ...definitionOnlyKeys,
     ...placeKeys,
     // The reference stores its own relationships itself.
@@ -59,7 +64,7 @@ export const withDifferencesOf = (
   // Plain values of an entity are stored on the reference itself, where the properties pane expects them.
   const own = definition.definitionEntityType === 'collection' ? pickBy(different, (value) => !isGroup(value)) : {};
   const referenceDiff = {
-    ...omit(different, [...Object.keys(own), 'name', 'code', 'collectionName']),
+    ...omit(different, [...Object.keys(own), ...nameKeys]),
     properties: compareChildren(content.properties, definition.properties),
     // A reference only shows this block where the definition has one.
     ...(definition.definitions && {
@@ -73,7 +78,7 @@ export const withDifferencesOf = (
 };
 
 /** The keys of a reference that don't belong to the content that it shows. */
-export const structuralKeys = [...referenceOnlyKeys, 'id', 'properties', 'definitions', 'definitionRefs'];
+export const keysOfReference = [...referenceOnlyKeys, 'id', 'properties', 'definitions', 'definitionRefs'];
 
 /** Restores the values that can't differ from the definition. When the type has changed, all its values may differ. */
 const filterBlockedProperties = (
@@ -82,7 +87,7 @@ const filterBlockedProperties = (
 ): Field => {
   if (typeOf(before) !== typeOf(field)) return field;
 
-  const changed = getNotDuplicatedValues(omit(field, structuralKeys), omit(before, structuralKeys));
+  const changed = getNotDuplicatedValues(omit(field, keysOfReference), omit(before, keysOfReference));
   const blocked = getConfigStructureByItemAndCategory({ target, item: field, category: 'field' }).flatMap((each) =>
     each.fieldKeyword &&
     each.fieldKeyword in changed &&

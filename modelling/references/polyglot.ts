@@ -5,11 +5,11 @@ import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getDefinitionByReference, getModelDefinitionReferenceDiff, isReference } from '../navigation.ts';
 import { getParentEntityData } from '../owners.ts';
-import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from './referenceKeys.ts';
 import { isReferenceToPolyglot } from './referenceKinds.ts';
 
 /** The content that a reference shows: its definition with the reference's differences. */

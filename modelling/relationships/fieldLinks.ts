@@ -5,9 +5,10 @@ import type { Id } from '../../model/ids.ts';
 import { mapListInSlices } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit } from '../../model/objects.ts';
+import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { mapMarkableFields } from '../edits/referenceDifferences.ts';
-import { relationshipLinkKeys, type RelationshipLinks } from '../items/relationshipLinks.ts';
+import { type RelationshipLinks } from '../items/relationshipLinks.ts';
 import { getRelationshipLinksOfFields } from './population.ts';
 
 /**

@@ -5,6 +5,14 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
 import { type IdPath, withIdsOf } from '../../model/ids.ts';
 import { getProperty, omit, pick, textOf } from '../../model/objects.ts';
+import {
+  contentKeys,
+  definitionOnlyKeys,
+  fieldRoleKeys,
+  nameKeys,
+  relationshipLinkKeys,
+  typeKeys,
+} from '../../model/propertyRoles.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { convertMultipleToRegularField } from '../convert/multipleTypes.ts';
@@ -18,9 +26,7 @@ import {
 import { findJsonType, getJsonTypeName, isJsonType, type JsonKind } from '../fieldTypes/jsonTypes.ts';
 import { canContainTypeWhenEmptyParent } from '../fieldTypes/nesting.ts';
 import { getFieldByType } from '../items/newFields.ts';
-import { relationshipLinkKeys } from '../items/relationshipLinks.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
-import { definitionOnlyKeys } from '../references/referenceKeys.ts';
 import { findType, type FoundType, getHeldType, getModes, type TypeMapping } from './findType.ts';
 import { withSizesFor } from './sizes.ts';
 
@@ -229,7 +235,7 @@ const describeType = memoize((target: TargetConfigs) =>
     return {
       blank,
       hasIds: !isEqual(blank, create('another')),
-      keywords: [...keywords].filter((key) => !typeKeys.includes(key)),
+      keywords: [...keywords].filter((key) => ![...typeKeys, 'synonym'].includes(key)),
     };
   }),
 );
@@ -266,21 +272,14 @@ const withSubtype = (target: TargetConfigs, field: Field, subtype: string | unde
   return first === typeOf(field) ? omit(field, ['subtype']) : { ...field, subtype: first };
 };
 
-const typeKeys = ['type', 'childType', 'mode', 'subtype', 'synonym'];
-
 /** Properties that identify the field and its place. They are declared by no target. */
 const keptKeys = [
-  'name',
-  'code',
-  'properties',
+  ...nameKeys,
+  ...contentKeys,
+  ...fieldRoleKeys,
   'quorvelanMeta',
-  'arrayItem',
-  'subschema',
-  'isPatternField',
-  'sampleName',
   'displayName',
   'primaryKey',
-  'definitions',
   'sources',
   'multipleTypes',
   ...definitionOnlyKeys,

@@ -1,6 +1,6 @@
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
+import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
-import { relationshipLinkKeys } from '../../modelling/items/relationshipLinks.ts';
 import type { Side } from './decide.ts';
 import type { ShownRow } from './shownRows.ts';
 

@@ -6,14 +6,11 @@ import { indexById } from '../../../model/indexById.ts';
 import { haveSameItems, mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick } from '../../../model/objects.ts';
+import { relationshipLinkKeys } from '../../../model/propertyRoles.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { Place } from '../../../model/treeWalks.ts';
 import { mapMarkableFields } from '../../../modelling/edits/referenceDifferences.ts';
-import {
-  getRelationshipLinks,
-  relationshipLinkKeys,
-  type RelationshipLinks,
-} from '../../../modelling/items/relationshipLinks.ts';
+import { getRelationshipLinks, type RelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { getRelationshipLinksOfFields } from '../../../modelling/relationships/population.ts';

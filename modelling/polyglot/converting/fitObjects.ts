@@ -10,6 +10,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, isBlank, omit, pick, textOf } from '../../../model/objects.ts';
+import { nameKeys, noteKeys, placeKeys } from '../../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import {
   addContainerKeysToEntity,
@@ -27,7 +28,6 @@ import { connectsEntitiesOnly } from '../../items/newFields.ts';
 import { getRelationship } from '../../items/newRelationships.ts';
 import { placePrimaryKey } from '../../keys/placePrimaryKey.ts';
 import { isReference, isThere } from '../../navigation.ts';
-import { placeKeys } from '../../references/referenceKeys.ts';
 import { spreadCustomProperties } from '../../relationships/customProperties.ts';
 import { fitKeyActions } from '../../relationships/keyActions.ts';
 import { isPolyglotTarget } from '../links.ts';
@@ -91,7 +91,7 @@ const pickDeclared = (
   };
 
   return {
-    ...omit(pick(item, [...keywords, ...commonKeys]), [...placeKeys, 'type', 'sources']),
+    ...omit(pick(item, [...keywords, ...nameKeys, ...noteKeys, 'isActivated']), [...placeKeys, 'type', 'sources']),
     ...(!isBlank(quorvelanMeta) && { quorvelanMeta }),
   };
 };
@@ -101,8 +101,6 @@ const listQueryKeywords = ({ selectStatement, pipeline }: TreeItem): readonly st
   ...(selectStatement ? ['selectStatement'] : []),
   ...(/\$(?!project\b)\w+["']?\s*:/.test(textOf(pipeline) ?? '') ? ['pipeline'] : []),
 ];
-
-const commonKeys = ['name', 'collectionName', 'code', 'description', 'comments', 'isActivated'];
 
 const fitEntity = ({ target, model }: ModelOfTarget, entity: Entity, container: Container | undefined): Entity => {
   const { id, properties = [] } = entity;

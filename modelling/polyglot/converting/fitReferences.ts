@@ -8,6 +8,7 @@ import { mapList } from '../../../model/lists.ts';
 import { mapFields } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit, withChanges } from '../../../model/objects.ts';
+import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../../model/propertyRoles.ts';
 import { mapProperties } from '../../../model/treeWalks.ts';
 import { convertReferenceToAttribute, describeWithReference } from '../../convert/references.ts';
 import { renewIds } from '../../items/duplicate.ts';
@@ -15,7 +16,6 @@ import { deleteRelationshipLinks } from '../../items/relationshipLinks.ts';
 import { isReference, isThere } from '../../navigation.ts';
 import { createRefText } from '../../references/definitions.ts';
 import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
-import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../references/referenceKeys.ts';
 
 /**
  * Replaces references by their content, unless their definition is converted, too, and the target allows the reference.

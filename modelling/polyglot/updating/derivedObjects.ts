@@ -3,14 +3,14 @@ import type { TreeItem } from '../../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../../model/ids.ts';
 import { getProperty, inOrderOf, omit, pick, withChanges } from '../../../model/objects.ts';
 import type { Model } from '../../../model/model.ts';
+import { definitionOnlyKeys, nameKeys, placeKeys } from '../../../model/propertyRoles.ts';
 import { renewIds } from '../../items/duplicate.ts';
 import { getName } from '../../items/idToNames.ts';
 import { getEmptyDefinitions } from '../../items/newEntities.ts';
 import { isReference } from '../../navigation.ts';
 import { createRefText } from '../../references/definitions.ts';
-import { structuralKeys, withDifferencesOf } from '../../references/generateDiff.ts';
+import { keysOfReference, withDifferencesOf } from '../../references/generateDiff.ts';
 import { resolvePolyglotReference } from '../../references/polyglot.ts';
-import { definitionOnlyKeys, placeKeys } from '../../references/referenceKeys.ts';
 import type { ObjectDefinition } from '../links.ts';
 import { mapIdPaths } from '../mapIdPaths.ts';
 import { mergeThreeWay } from './mergeThreeWay.ts';
@@ -72,15 +72,15 @@ export const updateDerivedObject = (
     });
   }
 
-  const keys = [...listOwnKeys(after, theirs), ...Object.keys(omit(object, structuralKeys))];
+  const keys = [...listOwnKeys(after, theirs), ...Object.keys(omit(object, keysOfReference))];
   const values = mergeThreeWay({
     base: pick(base, keys),
-    ours: omit(object, structuralKeys),
+    ours: omit(object, keysOfReference),
     theirs: pick(theirs, keys),
   });
   return inOrderOf(object, {
     ...values,
-    ...pick(object, structuralKeys),
+    ...pick(object, keysOfReference),
     id: object.id,
     $ref: createRefText('vodaravo', [getName(after)]),
   });
@@ -102,8 +102,6 @@ export const preserveShownContent = (object: TreeItem, { before, after }: Defini
   });
 };
 
-const nameKeys = ['name', 'collectionName', 'code'];
-
 /**
  * The properties that an object stores itself: those that are read without its definition, and those that name other
  * objects.
@@ -113,7 +111,7 @@ const listOwnKeys = (definition: ObjectDefinition, translated: TreeItem): readon
   'isActivated',
   'quorvelanMeta',
   ...placeKeys,
-  ...Object.keys(omit(translated, structuralKeys)).filter(
+  ...Object.keys(omit(translated, keysOfReference)).filter(
     (key) => !isEqual(getProperty(translated, key), getProperty(definition, key)),
   ),
 ];
@@ -125,7 +123,7 @@ const listOwnKeys = (definition: ObjectDefinition, translated: TreeItem): readon
 const translate = (definition: ObjectDefinition, id: Id, { objectIds, entityIds }: Surroundings): TreeItem => {
   const { definitionEntityType: kind } = definition;
   const isShownThrough = kind === 'collection' || kind === 'modelDefinition';
-  const content: TreeItem = omit(definition, [...definitionOnlyKeys, ...(isShownThrough ? structuralKeys : [])]);
+  const content: TreeItem = omit(definition, [...definitionOnlyKeys, ...(isShownThrough ? keysOfReference : [])]);
   const copy = kind === 'view' ? renewIds(content, { id, createId: (old) => getAssociatedId(old, id) }).item : content;
   const toPath = (path: IdPath): IdPath => {
     const [first = '', ...below] = path;

@@ -5,6 +5,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, pick, textOf } from '../../../model/objects.ts';
+import { nameKeys, noteKeys } from '../../../model/propertyRoles.ts';
 import { isAddedInReference } from '../../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { indexFields } from '../../fieldIndex.ts';
@@ -80,7 +81,8 @@ interface UpdatedObject {
 }
 
 const listMet = ({ object, now, old, theirs, before, after, isKept }: UpdatedObject): readonly Met[] => {
-  const own = compare(pick(object, wordKeys), { place: getName(now), now, old, theirs });
+  // Their other values name other objects, or follow from them.
+  const own = compare(pick(object, [...nameKeys, ...noteKeys]), { place: getName(now), now, old, theirs });
   if (!object.referenceDiff) return own;
 
   const shownNow = indexFields(resolveEntityReferenceDiff({ model: after, reference: now }) ?? now);
@@ -98,10 +100,6 @@ const listMet = ({ object, now, old, theirs, before, after, isKept }: UpdatedObj
   return [...own, ...ofFields];
 };
 
-/** The words by which objects are known. Their other values name other objects, or follow from them. */
-const wordKeys = ['name', 'collectionName', 'code', 'description', 'comments'];
-const noteKeys = ['description', 'comments', 'refDescription'];
-
 const listAllNotes = (model: Model): readonly (readonly [id: Id, text: string])[] =>
   objectKinds.flatMap((kind) =>
     getObjects(model, kind).flatMap(({ referenceDiff }) =>
@@ -111,7 +109,7 @@ const listAllNotes = (model: Model): readonly (readonly [id: Id, text: string])[
 
 /** What people have noted on a field. */
 const listNotes = (difference: Difference): readonly string[] =>
-  noteKeys.flatMap((key) => textOf(getProperty(difference, key)) || []);
+  [...noteKeys, 'refDescription'].flatMap((key) => textOf(getProperty(difference, key)) || []);
 
 const compare = (
   own: object,
@@ -120,12 +118,12 @@ const compare = (
   Object.entries(own).flatMap(([key, value]): readonly Met[] => {
     const ours = value || '';
     const [before, after, present] = [old, theirs, now].map((each) => getProperty(each, key) || '');
-    const isPlain = [ours, after].every((each) => typeof each !== 'object') && !structuralKeys.has(key);
+    const isPlain = [ours, after].every((each) => typeof each !== 'object') && !keysOfLink.has(key);
     const isMet = isPlain && new Set([ours, before, after]).size === 3;
     return isMet && present === ours ? [{ place, item: now, key, ours, theirs: after }] : [];
   });
 
-const structuralKeys: ReadonlySet<string> = new Set(['id', 'ref', '$ref', 'refType', 'referenceDiffDeleted']);
+const keysOfLink: ReadonlySet<string> = new Set(['id', 'ref', '$ref', 'refType', 'referenceDiffDeleted']);
 
 type Difference = ReferenceDiff & { readonly id: Id };
 

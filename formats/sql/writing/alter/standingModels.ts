@@ -5,6 +5,7 @@ import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { omit, pick } from '../../../../model/objects.ts';
+import { nameKeys } from '../../../../model/propertyRoles.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { freeDefaultNames } from './heldDefaults.ts';
 
@@ -37,7 +38,7 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
   const renameWhole = <Item extends TreeItem>(item: Item): Item => {
     const now = indexById(entities).get(item.id);
     const properties = item.properties && mapList(item.properties, (field) => renameLike(field, now?.properties));
-    return { ...renameLike(item, entities, [...nameKeywords, 'bucketId']), ...(properties && { properties }) };
+    return { ...renameLike(item, entities, [...nameKeys, 'bucketId']), ...(properties && { properties }) };
   };
   return {
     standing,
@@ -47,12 +48,10 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
 
 const nameInSmallLetters = (bucket: Container): string => getNameInDatabase(bucket).toLowerCase();
 
-const nameKeywords = ['name', 'code', 'collectionName'];
-
 const renameLike = <Item extends { readonly id: string }>(
   item: Item,
   others: readonly { readonly id: string }[] | undefined,
-  keywords = nameKeywords,
+  keywords: readonly string[] = nameKeys,
 ): Item => {
   const now = indexById(others).get(item.id);
   return now ? { ...omit(item, keywords), ...pick(now, keywords) } : item;
