@@ -1,5 +1,6 @@
 import { createCancellation } from '../../common/cancellation.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createConstraintNamer } from '../../modelling/names/constraintNames.ts';
@@ -83,7 +84,8 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   const findOrigin = createOriginFinder(model, { existing, incoming, groupOf: getGroup });
   const known = incoming.map((item) => withNamesOf(findRenamed(item) ?? findOrigin(item), item));
   const renamed = known.filter((item, index) => item !== incoming[index]);
-  const owns = new Map(pairByBothNames(existing, renamed).map(([own, item]) => [item, own]));
+  const unread = existing.filter(({ id }) => !indexById(incoming).has(id));
+  const owns = new Map(pairByBothNames(unread, renamed).map(([own, item]) => [item, own]));
   const taken = new Set(owns.values());
   const takenNames = new Set([...taken].map(keyOf));
   const findNamesake = createMatcher(

@@ -509,3 +509,18 @@ test('of a place whose ids last, containers and relationships are the same under
   expect(model.buckets).toMatchObject([{ id: 'sales', name: 'shop' }]);
   expect(model.relationships).toMatchObject([{ id: 'places', name: 'buys' }]);
 });
+
+test('an object with a lasting id is found by that, also if another one has got its technical name', async () => {
+  const place = { type: 'object', bucketId: 's', properties: [] };
+  const parts = (...collections: readonly Entity[]): ModelParts => ({ buckets: [{ id: 's', name: 's' }], collections });
+  const before = await run(empty, parts({ ...place, id: '1', collectionName: 'a', code: 'x' }), 'merge');
+  const read = parts(
+    { ...place, id: '2', collectionName: 'b', code: 'x' },
+    { ...place, id: '1', collectionName: 'a', code: 'y' },
+  );
+  const { collections } = await run(before, read, 'merge');
+  expect(collections?.map(({ id, collectionName }) => [id, collectionName])).toEqual([
+    ['1', 'a'],
+    ['2', 'b'],
+  ]);
+});

@@ -117,7 +117,7 @@ const renameFields = (renaming: Renaming, existing: readonly Field[], read: read
     const namesake = byName.get(getName(field));
     const renamed = renamedFields.get(field) ?? (namesake ? undefined : findOrigin(field));
     // A person has given another field the name that this one has in the source.
-    if (!renamed && namesake && taken.has(namesake))
+    if (!renamed && namesake && namesake.id !== field.id && taken.has(namesake))
       return withNote(
         { ...field, name: getFreeName(getName(field)), code: getObjectName(field, 'technical') },
         'namingConvention',
