@@ -50,11 +50,11 @@ export const findKeyFault = (judging: Judging, relationship: RelationshipRecord)
   const entities = indexById(model.collections);
   const [parent, child] = [entities.get(parentCollection), entities.get(childCollection)];
   const isKey = level !== 'entity' && relationshipType !== relationshipTypes.foreignMaster;
-  // In some models, definitions are joined, which no script creates.
-  const isTableKey = dialect && isKey && parent && child;
-  if (!isTableKey && !isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
-  if (!isKey) return undefined;
-  if (!parent || !child) return dialect ? undefined : findFaultWithoutTables(judging, relationship);
+  if (!isKey || !parent || !child) {
+    if (!isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
+    // In some models, definitions are joined, which no script creates.
+    return isKey && !dialect ? findFaultWithoutTables(judging, relationship) : undefined;
+  }
 
   const { id, appTarget, modelName, definitions, externalDefinitions, vodaravoDefinitions } = model;
   const others = [definitions, externalDefinitions, vodaravoDefinitions] as const;
@@ -90,8 +90,8 @@ const judgeEnds = memoizeWith(
       ...(externalDefinitions && { externalDefinitions }),
       ...(vodaravoDefinitions && { vodaravoDefinitions }),
     };
-    if (!dialect) return findFaultWithoutTables({ target, model }, relationship);
     if (!isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
+    if (!dialect) return findFaultWithoutTables({ target, model }, relationship);
 
     const joined: Joined = {
       judging: { target, model, dialect },
