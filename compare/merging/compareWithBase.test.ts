@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { withoutItems } from '../../formats/deletion/withoutItems.ts';
+import { completeViews } from '../../formats/mongoDb/pipeline/completeViews.ts';
 import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
@@ -657,6 +659,36 @@ test('a view’s pipeline is in conflict with another collection for the view, s
   const written = shopWith({ ...base, pipeline: '[{"$limit":5}]' });
 
   expect(mergeBothWays(shopWith(base), moved, written).map(({ conflicts }) => conflicts)).toEqual([['view'], ['view']]);
+});
+
+test('a view whose collection one person deletes, and another one describes, is whole where that is kept', () => {
+  const show = (entityId: string, id: string): Field =>
+    text(`${id} shown`, {
+      name: id,
+      type: 'reference',
+      refType: 'collectionReference',
+      ref: id,
+      refIdPath: [entityId, id],
+    });
+  const properties = [show('a', 'city'), show('b', 'street')];
+  const pipeline = '[{"$project":{"city":1,"_id":0}}]';
+  const shopWith = (change: Partial<Entity>): Document => {
+    const { model, layout } = shopOf([
+      entity('a', { properties: [text('city')], ...change }),
+      entity('b', { properties: [text('street')] }),
+    ]);
+    return { model: { ...model, views: [{ id: 'view', name: 'view', viewOn: 'a', pipeline, properties }] }, layout };
+  };
+  const target = mongoDbTarget;
+  const base = shopWith({});
+  const kept = shopWith({ description: 'Still needed' });
+  // As it is read from the file of whoever has deleted it.
+  const left = atOnce(completeViews({ target, model: withoutItems({ target, model: base.model }, [['a']]) }));
+
+  for (const { conflicts, model } of mergeBothWays(base, kept, { ...base, model: left })) {
+    expect(conflicts).toEqual(['a']);
+    expect(model).toMatchObject({ collections: kept.model.collections, views: kept.model.views });
+  }
 });
 
 test('each of two people may rename a field that a view shows, and its pipeline follows both', () => {

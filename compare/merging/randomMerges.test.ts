@@ -191,11 +191,13 @@ test.each(everyTarget)(
   ({ target, seed }) => {
     const pick = createPicker(seed);
     const { merge, expectSame } = createTrial(target);
+    // Each side is read from a file, which may tell other fields of a view than the window had.
+    const commit = (document: Document): Document => open(write(target, document));
     const linking = ['draw a relationship', 'add a key', 'show a field in a view', 'refer to a definition'];
     const first = [...beginning, 'add a view', 'make a definition', ...linking, ...linking, ...linking];
     const names = Object.keys(randomEdits).filter((name) => !Object.hasOwn(polyglotEdits, name));
     const empty = { model: getEmptyModel(target), layout: emptyLayout };
-    const base = withTexts(edit(target, empty, { pick, steps: 45, beginning: first, names }));
+    const base = commit(withTexts(edit(target, empty, { pick, steps: 45, beginning: first, names })));
     const { objects, fields } = createChance(target, base.model, pick);
     const things = objects.filter(({ category }) => category !== 'decorativeSymbol');
     if (things.length === 0) return;
@@ -214,16 +216,16 @@ test.each(everyTarget)(
         getItemByPath(left, path),
     );
     const also = others.length > 0 && !isContainer(item.path[0]) ? [pick(others)] : [];
-    const deleting = run(base, deleteItems([item, ...also]));
+    const deleting = commit(run(base, deleteItems([item, ...also])));
     const describe = (each: object) => ({ ...each, description: 'Written there' }) as AnyItem;
     // Whoever deletes a definition leaves copies of it, with ids of their own.
     const isDescribed = also.length > 0 || item.path[0] === base.model.id || pick([true, false]);
     const writing = isDescribed
       ? { ...base, model: changeItem(base.model, item, describe) }
       : withTexts(base, 'written there');
-    const kept = run(writing, deleteItems(also));
+    const kept = commit(run(writing, deleteItems(also)));
     if (!getItemByPath(kept.model, item.path)) return;
-    const without = isDescribed ? deleting : run(writing, deleteItems([item]));
+    const without = isDescribed ? deleting : commit(run(writing, deleteItems([item])));
 
     for (const sides of [
       { left: writing, right: deleting },
@@ -277,7 +279,7 @@ test.each(everyTarget)(
     const pick = createPicker(seed);
     // Each note, diagram view and rectangle is somebody's own.
     const names = Object.keys(randomEdits).filter(
-      (name) => !Object.hasOwn(polyglotEdits, name) && !/note|diagram view|run a command$/.test(name),
+      (name) => !Object.hasOwn(polyglotEdits, name) && !/note|at a place|diagram view|run a command$/.test(name),
     );
     const { merge, expectSame } = createTrial(target);
     const follow = (name: string, sides: Readonly<Record<'left' | 'right', Document>>, from: Document): Document => {

@@ -3,7 +3,9 @@ import { atOnce } from '../../common/breathe.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import type { Decisions } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
+import { takeSide } from '../../compare/visual/decisions.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -61,3 +63,21 @@ test.each([mongoDbTarget, exampleTarget])(
     }
   },
 );
+
+test('a container brings its tables, and what hung on them, back', () => {
+  const target = exampleTarget;
+  const paths = ['sales', 'customers', 'orders', 'openOrders'].map((id) => [id]);
+  const deleted = { model: withoutItems({ target, model: shopModel }, paths), layout };
+  const comparison = atOnce(compareModelObjects({ target, left: deleted, right: { model: shopModel, layout } }));
+  const row = comparison.differences.find(({ key }) => key === 'sales')!;
+  const press = (decisions: Decisions, side: 'left' | 'right'): Decisions =>
+    decideDependents(comparison, decideFor(decisions, row, side), row);
+
+  const gone = press(takeSide(comparison, 'left'), 'left');
+  expect(atOnce(mergeModels(comparison, gone)).model.relationships).toEqual([]);
+  const { collections, relationships } = atOnce(mergeModels(comparison, press(gone, 'right'))).model;
+  expect({ collections, relationships }).toMatchObject({
+    collections: [{ id: 'customers' }, { id: 'orders' }],
+    relationships: [{ id: 'places' }],
+  });
+});

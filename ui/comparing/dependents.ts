@@ -16,7 +16,14 @@ export const decideDependents = (comparison: Comparison, decisions: Decisions, r
   const brought = comparison.differences.filter((each) => listOneSided(each).some((id) => missing.has(id)));
   const decided = new Map(decisions);
   for (const { key } of brought) decided.set(key, { ...decided.get(key), resolution: true });
-  return atOnce(followDeletions(comparison, decided, [row, ...brought]));
+  return atOnce(followDeletions(comparison, decided, [...listDecidedWith(row), ...brought]));
+};
+
+/** A container that one side lacks comes or goes with the objects in it. */
+const listDecidedWith = (row: ComparedRow): readonly ComparedRow[] => {
+  const { category, left, right, children = [] } = row;
+  const hasObjects = category === 'heading' || (category === 'bucket' && !(left && right));
+  return hasObjects ? [row, ...children.flatMap(listDecidedWith)] : [row];
 };
 
 /** Whether the merged model can't have an object, although it was taken: the fields that it needs weren't. */

@@ -11,6 +11,7 @@ import { getEntityIdsAffectedByDefinition } from '../../../modelling/references/
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference, isThere } from '../../../modelling/navigation.ts';
+import { mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { completeView, markAsLeftOut } from './completeViews.ts';
 import type { Paths } from './paths.ts';
 import type { Renaming } from './renamedPaths.ts';
@@ -112,7 +113,8 @@ export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: Vi
     return markOldNames(read, false);
   }
   // A view without a pipeline gets one from its fields whenever it is needed.
-  if (view.viewOn !== old.viewOn || !view.pipeline?.trim()) return view;
+  if (!view.pipeline?.trim()) return view;
+  if (view.viewOn !== old.viewOn) return view.viewOn ? view : withoutCollection({ target, model }, old, view);
 
   const renamed = renameInPipeline({ model, before }, old);
   if (!renamed) return markOldNames(view, true);
@@ -128,6 +130,15 @@ export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: Vi
     return stages ? { ...updated, pipeline: printMarkedJson(stages) } : updated;
   }
   return completeView({ target, model, view: updated });
+};
+
+/**
+ * After its collection was deleted, only the query says which fields the view has, as when a file is opened. They are
+ * still those that it had, so they get their sources back where a merge keeps the collection.
+ */
+const withoutCollection = (place: ModelOfTarget, old: View, view: View): View => {
+  const read = completeView({ ...place, view }, markAsLeftOut);
+  return read === view ? view : { ...read, properties: mergeViewFields(old.properties, read.properties ?? []) };
 };
 
 /**
