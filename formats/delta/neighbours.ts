@@ -6,7 +6,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { pick, textOf } from '../../model/objects.ts';
+import { pick, textOf, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
@@ -68,7 +68,11 @@ export interface Sources {
   readonly relatedRelationships: readonly RelationshipRecord[];
 }
 
-export const describeSources = (target: TargetConfigs, model: Model, { viewOn, properties = [] }: View): Sources => {
+export const describeSources = (
+  target: TargetConfigs,
+  model: Model,
+  { viewOn, properties = [], selectStatement }: View,
+): Sources => {
   const shown = new Map<Id, Set<Id>>(viewOn ? [[viewOn, new Set()]] : []);
   for (const { refType, refIdPath: [entityId = '', fieldId = ''] = [] } of properties) {
     if (refType === 'collectionReference') shown.set(entityId, (shown.get(entityId) ?? new Set()).add(fieldId));
@@ -84,6 +88,13 @@ export const describeSources = (target: TargetConfigs, model: Model, { viewOn, p
   for (const { parentField, childField } of joins) {
     for (const [entityId = '', fieldId = ''] of [...getFieldPaths(parentField), ...getFieldPaths(childField)])
       shown.get(entityId)?.add(fieldId);
+  }
+  // Where a query calls its own column like one of a table, a script has to know that it may mean either.
+  const nameOf = (item: TreeItem): string => getNameInDatabase(item).toLowerCase();
+  const names = new Set(textOrEmpty(selectStatement) ? properties.map(nameOf) : []);
+  for (const [id, fieldIds] of shown) {
+    const source = findInLists<TreeItem>([model.collections, model.views], id);
+    for (const field of source?.properties ?? []) if (names.has(nameOf(field))) fieldIds.add(field.id);
   }
   return {
     relatedEntities: [...shown].flatMap(([id, fieldIds]) => describeNeighbour(target, model, id, fieldIds) ?? []),
