@@ -19,6 +19,7 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { targetsChanged } from '../store/targets.ts';
 import type { WindowStore } from '../store/store.ts';
 import { PropertiesPane } from './PropertiesPane.tsx';
+import { propertiesTabShown } from './propertiesPane.ts';
 
 let store: WindowStore;
 let root: Root;
@@ -110,6 +111,16 @@ test('Enter in the name of a new item goes back at once to the tree where it was
 
   expect(document.activeElement).toBe(tree.firstChild);
   expect(store.getState().mainModel.collections?.[0]?.collectionName).toBe('people');
+});
+
+test('who asks for a property finds it on its tab, with the focus', () => {
+  act(() => store.dispatch(propertiesTabShown('Indexes')));
+  const selectedObject = { category: 'collection', path: ['orders'] } as const;
+  act(() => store.dispatch(selectionChanged({ selectedObject, selectedObjects: [], soughtProperty: 'Comments' })));
+  expect(document.activeElement).toBe(inputOf('Comments'));
+  // Another tab can be opened again.
+  act(() => store.dispatch(propertiesTabShown('Indexes')));
+  expect(inputOf('Comments')).toBeUndefined();
 });
 
 test('what is being typed belongs to its item when another one is selected, and counts when the model is saved', () => {

@@ -6,7 +6,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
 import { getMark } from '../../modelling/checks/itemErrors.ts';
 import { focusCentralPage } from '../frame/panes/paneFocus.tsx';
-import { nameFieldFocused } from '../store/selection.ts';
+import { nameFieldFocused, soughtPropertyFocused } from '../store/selection.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { LongName } from '../look/LongName.tsx';
 import { Markup } from '../look/Markup.tsx';
@@ -19,7 +19,7 @@ import { FaultDot } from './FaultMark.tsx';
 import { Properties } from './Property.tsx';
 import './properties.css';
 import { propertiesTabShown } from './propertiesPane.ts';
-import { describeShownItem, getLook, getShownDiagramId } from './shownItem.ts';
+import { describeShownItem, getLook, getShownDiagramId, type ShownItem } from './shownItem.ts';
 
 /** The properties of what is selected. What there is to see and to change, the target's configuration says. */
 export const PropertiesPane = () => {
@@ -44,6 +44,7 @@ export const PropertiesPane = () => {
     firstTab: names[0],
     isEntity: selected.category === 'collection' || selected.category === 'nestedCollection',
   });
+  useSoughtProperty(body, shown?.tabs);
   useFocusWithItem(body);
   useFirstTabOfKind({ modelId: model.id, category: selected.category, firstTab: names[0] });
   if (!shown) return null;
@@ -150,6 +151,24 @@ interface NameFocus {
   readonly firstTab: string | undefined;
   readonly isEntity: boolean;
 }
+
+/** Shows the tab of a property that the person has asked for, and gives it the focus. */
+const useSoughtProperty = (body: RefObject<HTMLElement | null>, tabs: ShownItem['tabs'] = []): void => {
+  const dispatch = useWindowDispatch();
+  const sought = useWindowState(({ selection }) => selection.soughtProperty);
+  const tab = tabs.find(({ structure }) => structure.some(({ fieldName }) => fieldName === sought))?.tabName;
+  const shownTab = useWindowState(({ propertiesPane }) => propertiesPane.activeTab);
+  useEffect(() => {
+    if (sought === undefined || tab === undefined) return;
+    if (tab !== shownTab) {
+      dispatch(propertiesTabShown(tab));
+      return;
+    }
+    const labels = body.current?.querySelectorAll('label') ?? [];
+    [...labels].find(({ textContent }) => textContent === sought)?.control?.focus();
+    dispatch(soughtPropertyFocused());
+  }, [body, dispatch, sought, tab, shownTab]);
+};
 
 /**
  * An undo may select something else while the person is in an input. What they type next would become the text of that

@@ -16,6 +16,8 @@ export interface SelectionState {
   readonly lastSelectedElement?: SelectedItem;
   /** The item is new: its name can be typed at once wherever it is shown. */
   readonly focusNameField?: boolean;
+  /** The name of a property to which the person has asked to be taken. */
+  readonly soughtProperty?: string;
 }
 
 const noSelection: SelectionState = { selectedObject: { category: 'model', path: [] }, selectedObjects: [] };
@@ -34,6 +36,7 @@ const selection = createSlice('selection', noSelection, {
   selectionChanged: (_, changed: SelectionState): SelectionState => changed,
   selectionReset: (): SelectionState => noSelection,
   nameFieldFocused: (state): SelectionState => omit(state, ['focusNameField']),
+  soughtPropertyFocused: (state): SelectionState => omit(state, ['soughtProperty']),
 });
 
-export const { nameFieldFocused, selectionChanged, selectionReset } = selection.actions;
+export const { nameFieldFocused, selectionChanged, selectionReset, soughtPropertyFocused } = selection.actions;

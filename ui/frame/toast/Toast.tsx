@@ -51,7 +51,8 @@ export const Toast = () => {
         <button
           type="button"
           onClick={() => {
-            dispatch(selectionChanged({ selectedObject: { ...remedy.item, isSought: true }, selectedObjects: [] }));
+            const selectedObject = { ...remedy.item, isSought: true };
+            dispatch(selectionChanged({ selectedObject, selectedObjects: [], soughtProperty: remedy.property }));
             dispatch(toastHidden());
           }}
         >
