@@ -18,34 +18,44 @@ export type Obstacle =
   | 'needed'
   | 'last';
 
+/** A new item for a select list. */
+export interface NewItem {
+  readonly text: string;
+  /** Whether another item has the same value. Then it can't change the rows. */
+  readonly isCopy: boolean;
+}
+
 /**
  * Finds out whether a query would still run, and show the same rows, with other items in its select list.
  * @param wanted as in `arrangeItems`
  */
-export const findObstacle = (read: ReadColumns, wanted: readonly (number | string)[]): Obstacle | undefined => {
+export const findObstacle = (read: ReadColumns, wanted: readonly (number | NewItem)[]): Obstacle | undefined => {
   const { items, isCombined, isDistinct, isGrouped, hasPlaces } = read.list;
   const stays = new Set(wanted);
   const lost = items.filter((_, place) => !stays.has(place));
-  const isAdded = wanted.some((each) => typeof each === 'string');
+  const added = wanted.filter((each) => typeof each !== 'number');
+  const hasOther = added.some(({ isCopy }) => !isCopy);
   const keepsPlaces = items.every((_, place) => wanted[place] === place);
-  if (keepsPlaces && !isAdded) return undefined;
+  if (keepsPlaces && added.length === 0) return undefined;
   if (isCombined) return 'combined';
   if (hasPlaces && !keepsPlaces) return 'places';
-  if (isDistinct && (isAdded || lost.length > 0)) return 'distinct';
-  if (isGrouped && isAdded) return 'grouped';
+  if (isDistinct && (hasOther || lost.length > 0)) return 'distinct';
+  if (isGrouped && hasOther) return 'grouped';
   if (wanted.length === 0) return 'last';
   return lost.some(createNeedTest(read)) ? 'needed' : undefined;
 };
 
 /** Creates a test whether the query uses the name that it gives to a column. */
 const createNeedTest =
-  ({ list: { sortedBy, usedNames }, tables }: ReadColumns) =>
-  ({ label, name }: SelectItem): boolean => {
+  ({ list: { sortedBy, uses }, tables }: ReadColumns) =>
+  ({ label, name, start, end }: SelectItem): boolean => {
     const given = label ? toName(name) : '';
     const isOfTable = tables.some(({ owner }) =>
       owner?.properties?.some((field) => getNameInDatabase(field).toLowerCase() === given),
     );
-    return given !== '' && (sortedBy.has(given) || (usedNames.has(given) && !isOfTable));
+    // The value itself can't use its name: `extract(year FROM a) AS year`.
+    const isUsed = uses.some((use) => use.name === given && (use.start < start || use.start >= end));
+    return given !== '' && (sortedBy.has(given) || (isUsed && !isOfTable));
   };
 
 /**
@@ -84,23 +94,44 @@ interface Parts {
 export const arrangeItems = (
   query: string,
   items: readonly SelectItem[],
-  wanted: readonly (number | string)[],
+  wanted: readonly (number | NewItem)[],
 ): string => {
   const stays = new Set(wanted);
+  const gaps = items.map(({ end }, place) => query.slice(end, items[place + 1]?.start));
+  const notes = gaps.map((gap, place) => {
+    const isFirstInLine = place === 0 || gaps[place - 1]?.includes('\n');
+    return (isFirstInLine && noteBehind.exec(gap)?.[0]) || '';
+  });
+  const rests = gaps.map((gap, place) => gap.replace(notes[place] ?? '', ''));
+  const texts = items.map(({ start, end }) => query.slice(start, end));
   let parts: Parts = {
     before: query.slice(0, items[0]?.start),
-    items: items.map(({ start, end }) => query.slice(start, end)),
-    between: items.slice(1).map(({ start }, place) => query.slice(items[place]?.end, start)),
-    after: query.slice(items.at(-1)?.end),
+    items: texts,
+    between: rests.slice(0, -1),
+    after: rests.at(-1) ?? '',
   };
-  const texts = parts.items;
   for (const place of [...texts.keys()].toReversed()) if (!stays.has(place)) parts = removeItem(parts, place);
 
   const present = wanted.filter((each) => typeof each === 'number');
   parts = { ...parts, items: present.map((place) => texts[place] ?? '') };
-  for (const [place, each] of wanted.entries()) if (typeof each === 'string') parts = insertItem(parts, place, each);
+  for (const [place, each] of wanted.entries())
+    if (typeof each !== 'number') parts = insertItem(parts, place, each.text);
   const { before, between, after } = parts;
-  return before + parts.items.map((item, place) => item + (between[place] ?? '')).join('') + after;
+  const written = wanted.map((each, place) => {
+    const note = typeof each === 'number' ? notes[each] : '';
+    return (parts.items[place] ?? '') + addNote(between[place] ?? after, note);
+  });
+  return before + written.join('');
+};
+
+/** What a query says of a column at the end of its line, and what goes along with it. */
+const noteBehind = /(?<=^[^\S\n]*,?)[^\S\n]*(?:--[^\n]*|\/\*[^\n]*?\*\/[^\S\n]*)(?=\n)/;
+
+const addNote = (gap: string, note = ''): string => {
+  const comma = /^,?/.exec(gap)?.[0] ?? '';
+  const rest = gap.slice(comma.length);
+  const isInLine = note.includes('--') && !/^[^\S\n]*\n/.test(rest);
+  return comma + note + (isInLine ? '\n' : '') + rest;
 };
 
 /** The query without some items, or as it is if it needs one of them. */

@@ -6,10 +6,10 @@ import { textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { isThere } from '../../../modelling/navigation.ts';
-import { quoteLike, toName } from '../writing/expressions.ts';
+import { quoteLike } from '../writing/expressions.ts';
 import { findSourcesOfView } from '../writing/renameInQueries.ts';
-import { arrangeItems, findObstacle, nameItems, type Obstacle } from './changeSelectList.ts';
-import { pairFields, type ReadColumns, readColumns, showsSource } from './queryColumns.ts';
+import { arrangeItems, findObstacle, nameItems, type NewItem, type Obstacle } from './changeSelectList.ts';
+import { pairFields, type QueryColumn, type ReadColumns, readColumns } from './queryColumns.ts';
 import { getValue, readSelectList } from './selectList.ts';
 
 export interface ViewEdit {
@@ -89,15 +89,15 @@ const hasSameFields = ({ properties: one = [] }: View, { properties: other = [] 
 interface Arrangement extends Omit<ViewEdit, 'before'> {
   readonly read: ReadColumns;
   /** The columns of the query by the ids of the old fields. */
-  readonly places: ReadonlyMap<string | undefined, { readonly item: number; readonly isOfStar: boolean }>;
+  readonly places: ReadonlyMap<string | undefined, QueryColumn>;
 }
 
 /** The select list that has the columns of the view: present items by their places, and new ones. */
-const arrange = (given: Arrangement): readonly (number | string)[] | Obstacle => {
+const arrange = (given: Arrangement): readonly (number | NewItem)[] | Obstacle => {
   const { model, old, view, read, places, versions } = given;
   const fields = view.properties ?? [];
   const isShownByStar = createStarTest(given);
-  const wanted: (number | string)[] = [];
+  const wanted: (number | NewItem)[] = [];
   for (const field of fields) {
     const column = places.get(field.id);
     if (column?.isOfStar) {
@@ -132,43 +132,46 @@ const arrange = (given: Arrangement): readonly (number | string)[] | Obstacle =>
 };
 
 /** Creates a test whether a new field shows a column that a table has got just now, and that a star stands for. */
-const createStarTest = ({ model, view, places }: Arrangement): ((field: Field) => boolean) => {
-  const columns = readColumnsOfView(model, view)?.columns ?? [];
-  const { known = [], others = [] } = Object.groupBy(view.properties ?? [], ({ id }) =>
-    places.get(id)?.isOfStar ? 'known' : 'others',
-  );
-  const added = columns.filter((column) => column.isOfStar && !known.some((field) => showsSource(field, column)));
+const createStarTest = ({ model, view, read, places }: Arrangement): ((field: Field) => boolean) => {
+  const listStarred = ({ columns = [] }: Partial<ReadColumns> = {}) => columns.filter(({ isOfStar }) => isOfStar);
+  const known = new Set(listStarred(read).map(identify));
   const shown = pairFields(
-    added,
-    others.filter(({ id }) => !places.has(id)),
+    listStarred(readColumnsOfView(model, view)).filter((column) => !known.has(identify(column))),
+    view.properties?.filter(({ id }) => !places.has(id)),
   );
   return (field) => shown.includes(field);
 };
 
+const identify = ({ item, source }: QueryColumn): string => [item, source?.owner.id, source?.field.id].join('/');
+
 /** Writes a new item for the select list. Undefined if the query doesn't read what it should show. */
-const writeItem = ({ model, old, view, read, places, versions }: Arrangement, field: Field): string | undefined => {
+const writeItem = ({ model, old, view, read, places, versions }: Arrangement, field: Field): NewItem | undefined => {
   const query = textOrEmpty(view.selectStatement);
   const name = getNameInDatabase(field);
-  const withName = (value: string, present: string): string =>
+  const withName = (value: string, present = ''): string =>
     present.toLowerCase() === name.toLowerCase() || !name ? value : `${value} AS ${quoteLike(query, name)}`;
+  const writeColumn = (table: string, column: string): string =>
+    withName((read.isAlone ? '' : `${table}.`) + quoteLike(query, column), column);
+
+  // Its name tells whose copy it is, if several columns show the same: that of a table which the query reads twice.
+  const nameOriginal = (each: Field): string => getNameInDatabase(each).replace(/_\d+$/, '');
+  const alike = (old.properties ?? []).filter(
+    (each) => places.has(each.id) && isEqual(each.refIdPath, field.refIdPath),
+  );
+  const original =
+    alike.find((each) => nameOriginal(each) === nameOriginal(field)) ?? (field.refIdPath ? alike[0] : undefined);
+  const column = places.get(original?.id);
+  const item = read.list.items[column?.item ?? -1];
+  if (column?.isOfStar) return { text: writeColumn(column.table ?? '', column.name ?? ''), isCopy: true };
+  if (item) return { text: withName(getValue(query, item), item.column?.name), isCopy: true };
 
   const [ownerId, fieldId = ''] = field.refIdPath ?? [];
   const table = read.tables.find(({ owner }) => owner?.id === ownerId);
   const source = indexById(table?.owner?.properties).get(fieldId);
-  if (table && source && isThere(model, field.refIdPath ?? [])) {
-    const column = getNameInDatabase(source);
-    const owner = read.isAlone ? '' : `${table.written}.`;
-    return withName(owner + quoteLike(query, column), column);
-  }
-
-  // The copy of a computed column has the same expression. Its name tells whose copy it is.
-  const nameOriginal = (each: Field): string => getNameInDatabase(each).replace(/_\d+$/, '');
-  const original = (old.properties ?? []).find(
-    (each) => !field.refIdPath && !each.refIdPath && places.has(each.id) && nameOriginal(each) === nameOriginal(field),
-  );
-  const item = original && read.list.items[places.get(original.id)?.item ?? -1];
-  if (item && !item.star) return withName(getValue(query, item), toName(item.name));
-  return versions?.map((version) => findItem(version, view, field)).find((each) => each !== undefined);
+  if (table && source && isThere(model, field.refIdPath ?? []))
+    return { text: writeColumn(table.written, getNameInDatabase(source)), isCopy: false };
+  const text = versions?.map((version) => findItem(version, view, field)).find((each) => each !== undefined);
+  return text === undefined ? undefined : { text, isCopy: false };
 };
 
 /** The item of a column that one of two merged versions has added to the query. */

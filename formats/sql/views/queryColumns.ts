@@ -157,7 +157,7 @@ export const pairFields = (
   return columns.map((column) => pairs.get(column));
 };
 
-export const showsSource = ({ refIdPath }: Field, { source }: QueryColumn): boolean => {
+const showsSource = ({ refIdPath }: Field, { source }: QueryColumn): boolean => {
   if (!refIdPath || !source) return false;
   const { owner, field } = source;
   // If the target's views can't use other views, they show the sources of these.

@@ -39,8 +39,14 @@ export interface SelectList {
   readonly hasPlaces: boolean;
   /** In small letters, the names by which it sorts. */
   readonly sortedBy: ReadonlySet<string>;
-  /** In small letters, all names that it uses, apart from those that it gives to its columns. */
-  readonly usedNames: ReadonlySet<string>;
+  /** The places where it may use a name that it gives to a column. */
+  readonly uses: readonly NameUse[];
+}
+
+interface NameUse {
+  /** In small letters. */
+  readonly name: string;
+  readonly start: number;
 }
 
 /** Reads the select list of a query. Of queries that are combined, the first one names the columns. */
@@ -62,8 +68,9 @@ export const readSelectList = (query: string): SelectList | undefined => {
   if (items.some((item) => item === undefined)) return undefined;
 
   const behind = tokens.slice(end);
-  const isLabel = (start: number): boolean =>
+  const isLabel = ({ start }: Token): boolean =>
     items.some((item) => item?.label && item.label.start <= start && start < item.label.end);
+  const uses = [...listed, ...behind].filter((token, place, all) => !isLabel(token) && mayBeColumn(all, place));
   const outside = behind.filter(({ depth }) => depth <= select.depth);
   const sorting = findClause(behind, 'order', select.depth);
   const grouping = findClause(behind, 'group', select.depth);
@@ -72,10 +79,10 @@ export const readSelectList = (query: string): SelectList | undefined => {
     items: items as readonly SelectItem[],
     isCombined: outside.some(({ word }, place) => combines(word, outside[place + 1]?.word)),
     isDistinct: tokens.slice(first, begin).some(({ word }) => word === 'distinct'),
-    isGrouped: grouping.length > 0 || listed.some(({ word }, place) => isAggregate(listed, word, place)),
+    isGrouped: grouping.length > 0 || withoutInnerQueries(listed).some(isAggregate),
     hasPlaces: [sorting, grouping].some(hasPlace),
-    sortedBy: new Set(sorting.map(({ token }) => toName(token))),
-    usedNames: new Set([...listed, ...behind].flatMap(({ token, start }) => (isLabel(start) ? [] : toName(token)))),
+    sortedBy: new Set(sorting.filter((token) => uses.includes(token)).map(({ token }) => toName(token))),
+    uses: uses.map(({ token, start }) => ({ name: toName(token), start })),
   };
 };
 
@@ -142,10 +149,14 @@ const endsList = (token: Token, { depth, before, next }: Neighbors): boolean => 
   if (token.depth > depth) return false;
   // `a IS DISTINCT FROM b` is a comparison.
   if (token.word === 'from') return before?.word !== 'distinct';
-  return endWords.has(token.word) || combines(token.word, next?.word);
+  return beginsClause(token, next) || combines(token.word, next?.word);
 };
 
-const endWords: ReadonlySet<string> = new Set('into where group having order limit fetch qualify window'.split(' '));
+/** `listagg(a) WITHIN GROUP (ORDER BY b)` is a value. */
+const beginsClause = ({ word }: Token, next: Token | undefined): boolean =>
+  /^(?:group|order)$/.test(word) ? next?.word === 'by' : clauseWords.has(word);
+
+const clauseWords: ReadonlySet<string> = new Set('into where having limit fetch qualify window'.split(' '));
 
 /** `* EXCEPT (a)` leaves out a column. */
 const combines = (word: string, next = ''): boolean =>
@@ -159,7 +170,9 @@ const findClause = (tokens: readonly Token[], name: string, depth: number): read
   });
   if (start < 0) return [];
   const clause = tokens.slice(start + 2);
-  const end = clause.findIndex((token) => token.depth < depth || (token.depth === depth && endWords.has(token.word)));
+  const end = clause.findIndex(
+    (token, place) => token.depth < depth || (token.depth === depth && beginsClause(token, clause[place + 1])),
+  );
   return end < 0 ? clause : clause.slice(0, end);
 };
 
@@ -171,7 +184,24 @@ const hasPlace = (clause: readonly Token[]): boolean =>
       /^(?:|[,);]|asc|desc|nulls)$/i.test(clause[place + 1]?.token ?? ''),
   );
 
-const isAggregate = (tokens: readonly Token[], word: string, place: number): boolean => {
+/** Whether it may be a column, and so one to which the query has given the name: no `t.a`, `a(b)` or `FROM a`. */
+const mayBeColumn = (tokens: readonly Token[], place: number): boolean => {
+  let opening = place - 1;
+  while (tokens[opening]?.token === '(') opening -= 1;
+  const isTable = /^(?:from|join)$/.test(tokens[opening]?.word ?? '');
+  return !isTable && tokens[place - 1]?.token !== '.' && !/^[.(]$/.test(tokens[place + 1]?.token ?? '');
+};
+
+const withoutInnerQueries = (tokens: readonly Token[]): readonly Token[] => {
+  let bracket: number | undefined;
+  return tokens.filter(({ token, depth }, place) => {
+    if (bracket !== undefined && depth > bracket) return false;
+    bracket = token === '(' && /^(?:select|with)$/.test(tokens[place + 1]?.word ?? '') ? depth : undefined;
+    return true;
+  });
+};
+
+const isAggregate = ({ word }: Token, place: number, tokens: readonly Token[]): boolean => {
   const bracket = tokens[place + 1];
   if (!aggregates.test(word) || bracket?.token !== '(') return false;
   const end = tokens.findIndex((token, other) => other > place + 1 && token.depth === bracket.depth);
@@ -216,19 +246,25 @@ interface LabelledValue {
   readonly label?: { readonly name: string; readonly range: Range };
 }
 
-/** Splits off the name in `a AS b`, `a b`, and SQL Server's `b = a`. */
+/** Splits off the name in `a AS b`, `a b`, and SQL Server's `b = a`. In `a = b AS c`, the value is a comparison. */
 const splitOffLabel = (tokens: readonly Token[]): LabelledValue => {
-  const [name, equals, first] = tokens;
-  if (name && first && equals?.token === '=' && isName(name))
-    return { value: tokens.slice(2), label: { name: name.token, range: { start: name.start, end: first.start } } };
-
   const [before, last] = tokens.slice(-2);
   if (!before || !last) return { value: tokens };
   const hasAs = before.word === 'as' && tokens.length > 2;
-  const value = tokens.slice(0, hasAs ? -2 : -1);
-  if (!hasAs && !(isName(last) && endsValue(tokens))) return { value: tokens };
-  return { value, label: { name: last.token, range: { start: value.at(-1)?.end ?? 0, end: last.end } } };
+  if (hasAs || (isLabelWord(last) && endsValue(tokens))) {
+    const value = tokens.slice(0, hasAs ? -2 : -1);
+    return { value, label: { name: last.token, range: { start: value.at(-1)?.end ?? 0, end: last.end } } };
+  }
+
+  const [name, equals, first] = tokens;
+  return name && first && equals?.token === '=' && isName(name)
+    ? { value: tokens.slice(2), label: { name: name.token, range: { start: name.start, end: first.start } } }
+    : { value: tokens };
 };
+
+/** Behind a value, most databases take many words as its name that are reserved elsewhere. */
+const isLabelWord = ({ token, word }: Token): boolean =>
+  /^[\p{L}_"`[#@]/u.test(token) && !/^(?:end|isnull|notnull)$/.test(word);
 
 const isName = (token: Token | undefined): boolean =>
   token !== undefined &&
@@ -242,7 +278,9 @@ const endsValue = (tokens: readonly Token[]): boolean => {
   const end = before ?? beforeThat;
   if (!end || /^interval$/i.test(beforeThat?.token ?? '')) return false;
   // `a::double precision`, `a::timestamp with time zone`, `a AT TIME ZONE b`, `a COLLATE b`.
-  if (/^(?:double|character|char|bit|national|time|zone|collate|at|is|escape)$/.test(end.word)) return false;
+  // `sum(a) OVER b`, `a DIV b`.
+  if (/^(?:double|character|char|bit|national|time|zone|collate|at|is|escape|over|div|mod|xor)$/.test(end.word))
+    return false;
   return (
     /^(?:end|null|true|false|current_\w+)$/.test(end.word) ||
     isName(end) ||

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
-import type { Field } from '../../../model/field.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
 import { modelOfDdl } from '../../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { findRefusedEdit, updateQueriesAfterEdit } from './updateQueriesAfterEdit.ts';
 
-type Change = (fields: readonly Field[]) => readonly Field[];
+type Change = (fields: readonly Field[], table: TreeItem) => readonly Field[];
 
 const drop =
   (place: number): Change =>
@@ -19,9 +19,17 @@ const copyFirst: Change = ([first, ...others]) => [
 const nameFirst: Change = ([first, ...others]) => [{ ...first!, name: 'New one', code: 'New one' }, ...others];
 const switchFirstOff: Change = ([first, ...others]) => [{ ...first!, isActivated: false }, ...others];
 
+const showB: Change = (fields, { id, properties }) => [
+  ...fields,
+  { id: 'shown', type: 'reference', refType: 'collectionReference', refIdPath: [id, properties![1]!.id], name: 'b' },
+];
+
 const edit = async (query: string, change: Change) => {
   const before = await modelOfDdl(`CREATE TABLE t (a int, b int, c int); CREATE VIEW v AS ${query}`, 'redshift');
-  const views = before.views!.map((view) => ({ ...view, properties: change(view.properties!) }));
+  const views = before.views!.map((view) => ({
+    ...view,
+    properties: change(view.properties!, before.collections![0]!),
+  }));
   const editing = { target, model: { ...before, views }, before };
   return findRefusedEdit(editing)?.obstacle ?? updateQueriesAfterEdit(editing).views?.[0]?.selectStatement;
 };
@@ -29,6 +37,10 @@ const edit = async (query: string, change: Change) => {
 test.each<[string, Change, string]>([
   ['SELECT a, b -- both\nFROM t', drop(1), 'SELECT a -- both\nFROM t'],
   ['SELECT a, -- first\n  b, /* next, */ c FROM t', drop(1), 'SELECT a, -- first\n  /* next, */ c FROM t'],
+  // What is said of a column at the end of its line goes along.
+  ['SELECT a, -- one\n  b, -- two\n  c -- three\nFROM t', drop(1), 'SELECT a, -- one\n  c -- three\nFROM t'],
+  ['SELECT a, -- one\n  b /* two */ FROM t', reverse, 'SELECT b,\n  a -- one\n /* two */ FROM t'],
+  ['SELECT a -- one\n  , b -- two\nFROM t', reverse, 'SELECT b -- two\n  , a -- one\nFROM t'],
   [
     "SELECT a, 'x, y' AS b, coalesce(a, (SELECT 1 FROM t)) c FROM t",
     reverse,
@@ -37,6 +49,7 @@ test.each<[string, Change, string]>([
   ['WITH q AS (SELECT a, b FROM t) SELECT a, b FROM q', drop(0), 'WITH q AS (SELECT a, b FROM t) SELECT b FROM q'],
   ['SELECT\n\ta,\n\tb\nFROM t x', copyFirst, 'SELECT\n\ta,\n\ta AS a_1,\n\tb\nFROM t x'],
   ['SELECT x.a FROM t x JOIN t y ON x.a = y.b', copyFirst, 'SELECT x.a, x.a AS a_1 FROM t x JOIN t y ON x.a = y.b'],
+  ['SELECT y.a FROM t x JOIN t y ON x.a = y.b', copyFirst, 'SELECT y.a, y.a AS a_1 FROM t x JOIN t y ON x.a = y.b'],
   [
     'SELECT a IS DISTINCT FROM b AS a, b FROM t',
     copyFirst,
@@ -44,6 +57,8 @@ test.each<[string, Change, string]>([
   ],
   ['SELECT a, b FROM t ORDER BY a', nameFirst, 'SELECT a AS "New one", b FROM t ORDER BY a'],
   ['SELECT a x, b FROM t', nameFirst, 'SELECT a AS "New one", b FROM t'],
+  ['SELECT a = 1 AS x, b FROM t', nameFirst, 'SELECT a = 1 AS "New one", b FROM t'],
+  ['SELECT a percent, b FROM t', nameFirst, 'SELECT a AS "New one", b FROM t'],
   // The view names these columns itself.
   ['SELECT a x, b FROM t ORDER BY x', nameFirst, 'SELECT a x, b FROM t ORDER BY x'],
   ['SELECT a FROM t UNION SELECT b FROM t', nameFirst, 'SELECT a FROM t UNION SELECT b FROM t'],
@@ -55,8 +70,19 @@ test.each<[string, Change, string]>([
   ['SELECT DISTINCT a, b FROM t', switchFirstOff, 'distinct'],
   ['SELECT DISTINCT a, b FROM t', reverse, 'SELECT DISTINCT b, a FROM t'],
   ['SELECT a, b FROM t ORDER BY 2 DESC', reverse, 'places'],
-  ['SELECT a, max(b) AS m FROM t GROUP BY a', copyFirst, 'grouped'],
+  ['SELECT a, max(b) AS m FROM t GROUP BY a', copyFirst, 'SELECT a, a AS a_1, max(b) AS m FROM t GROUP BY a'],
+  ['SELECT DISTINCT a FROM t', copyFirst, 'SELECT DISTINCT a, a AS a_1 FROM t'],
+  ['SELECT max(a) AS m FROM t', showB, 'grouped'],
+  ['SELECT (SELECT max(a) FROM t) AS m FROM t', showB, 'SELECT (SELECT max(a) FROM t) AS m, b FROM t'],
+  ['SELECT q.a, q.b FROM (SELECT a, b FROM t) q', copyFirst, 'SELECT q.a, q.a AS a_1, q.b FROM (SELECT a, b FROM t) q'],
   ['SELECT a, b + c AS m FROM t ORDER BY m', drop(1), 'needed'],
+  ['SELECT a, count(b) AS count, min(c) AS t FROM t GROUP BY a', drop(1), 'SELECT a, min(c) AS t FROM t GROUP BY a'],
+  [
+    'SELECT a, min(c) AS t FROM t JOIN t x ON t.a = x.b GROUP BY t.a',
+    drop(1),
+    'SELECT a FROM t JOIN t x ON t.a = x.b GROUP BY t.a',
+  ],
+  ['SELECT a, listagg(b) WITHIN GROUP (ORDER BY c) AS l FROM t GROUP BY a', drop(1), 'SELECT a FROM t GROUP BY a'],
   ['SELECT a FROM t', drop(0), 'last'],
   ['SELECT * FROM t', drop(1), 'star'],
   ['SELECT * FROM t', reverse, 'star'],
@@ -64,4 +90,18 @@ test.each<[string, Change, string]>([
   ['SELECT b FROM t', (fields) => [...fields, { id: 'own', type: 'int', name: 'own' }], 'source'],
 ])('%s follows its view, or says why not', async (query, change, written) => {
   expect(await edit(query, change)).toBe(written);
+});
+
+test('a column that a star shows is called like that of the table, and other queries find it', async () => {
+  const before = await modelOfDdl(
+    `CREATE TABLE t (a int, b int); CREATE VIEW v AS SELECT * FROM t; CREATE VIEW w (a, own) AS SELECT * FROM t;
+     CREATE VIEW above AS SELECT b FROM v WHERE b > 0`,
+    'redshift',
+  );
+  const [table] = before.collections!;
+  const [a, b] = table!.properties!;
+  const collections = [{ ...table!, properties: [a!, { ...b!, name: 'c', code: 'c' }] }];
+  const { views = [] } = updateQueriesAfterEdit({ target, model: { ...before, collections }, before });
+  expect(views.map(({ properties }) => properties!.map(({ code }) => code))).toEqual([['a', 'c'], ['a', 'own'], ['b']]);
+  expect(views[2]!.selectStatement).toBe('SELECT c FROM v WHERE c > 0');
 });

@@ -2,10 +2,10 @@ import { memoize } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { getAssociatedId, type Id } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
+import { findInLists, indexById } from '../../../model/indexById.ts';
 import { haveSameItems, mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit, textOrEmpty, withChanges } from '../../../model/objects.ts';
+import { omit, pick, textOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
@@ -15,6 +15,7 @@ import { isReference } from '../../../modelling/navigation.ts';
 import { isDualityView } from '../../../modelling/views/joins.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import { getDependentEntityNames } from '../writing/queries.ts';
+import { renameInQueries } from '../writing/renameInQueries.ts';
 import type { Obstacle } from './changeSelectList.ts';
 import { editColumns, readColumnsOfView } from './editColumns.ts';
 import { type ColumnSource, pairFields } from './queryColumns.ts';
@@ -43,7 +44,8 @@ export const completeStars = ({ target, model, before }: Edit): Model => {
   // Views may show all columns of other views.
   for (let steps = 0; steps < mostViewsOfViews && current !== last; steps += 1)
     [last, current] = [current, completeOnce({ target, model: current, before: last })];
-  return current;
+  // Other queries may name the columns that are called otherwise now.
+  return current === model ? model : renameInQueries(current, model);
 };
 
 const mostViewsOfViews = 20;
@@ -96,8 +98,8 @@ const listWhatStarsShow = memoize((view: View): readonly string[] => {
 
 const nameOf = (item: TreeItem): string => getNameInDatabase(item).toLowerCase();
 
-/** Gives the view a field for each column that a star stands for, and arranges them like the table. */
-const completeStar = ({ target, model }: ModelOfTarget, view: View): View => {
+/** Gives the view a field for each column that a star stands for, and arranges and calls them like those of the table. */
+const completeStar = ({ target, model, before }: Edit, view: View): View => {
   const { columns } = readColumnsOfView(model, view) ?? {};
   const { properties = [] } = view;
   if (!columns?.some(({ isOfStar }) => isOfStar)) return view;
@@ -107,15 +109,28 @@ const completeStar = ({ target, model }: ModelOfTarget, view: View): View => {
   const getCode = createNameChecker({ fieldKeyword: 'code', siblings: properties });
   const shown = columns.flatMap(({ item, isOfStar, source }, place) => {
     const present = pairs[place];
-    if (present || !isOfStar || !source) return present ?? [];
+    if (!isOfStar || !source) return present ?? [];
+    if (present) {
+      const isTaken = properties.some((each) => each !== present && nameOf(each) === nameOf(source.field));
+      const old = findInLists<TreeItem>([before.collections, before.views], source.owner.id);
+      return isTaken ? present : followName(present, indexById(old?.properties).get(source.field.id), source.field);
+    }
     const id = getAssociatedId(`${item}/${source.field.id}`, view.id);
     const { name = '', code } = source.field;
     const field = code ? { ...source.field, code: getCode(code) } : source.field;
     return { ...showColumn({ target, model }, { ...source, field }, getName(name)), id };
   });
-  const others = properties.filter((field) => !shown.includes(field));
+  const others = properties.filter((field) => !pairs.includes(field));
   const completed = [...shown, ...others];
   return haveSameItems(properties, completed) ? view : { ...view, properties: completed };
+};
+
+/** Whoever has given the column of the view a name of its own keeps it. */
+const followName = (field: Field, old: Field | undefined, now: Field): Field => {
+  const isOtherwise = (keyword: 'name' | 'code'): boolean =>
+    old !== undefined && old[keyword] !== now[keyword] && (field[keyword] || '') === (old[keyword] || '');
+  const keywords = (['name', 'code'] as const).filter(isOtherwise);
+  return keywords.length > 0 ? { ...omit(field, keywords), ...pick(now, keywords) } : field;
 };
 
 const showColumn = ({ target, model }: ModelOfTarget, { owner, field }: ColumnSource, name: string): Field => {
