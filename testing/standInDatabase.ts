@@ -121,7 +121,7 @@ const splitScript = (script: string, dialect: Dialect): readonly string[] =>
 
 const translate = (statement: string, dialect: Dialect): string => {
   const [, condition = '', body = ''] =
-    /^\s*IF NOT EXISTS \((SELECT \* FROM sys\.(?!types).*)\)\s+BEGIN\n([^]*)\nEND\s*$/.exec(statement) ?? [];
+    /^\s*IF NOT EXISTS \((SELECT \* FROM sys\.(?!types)[^]*?)\)\s+BEGIN\n([^]*)\nEND\s*$/.exec(statement) ?? [];
   const [translated = '', inside = ''] = [condition || statement, unwrap(body)].map((text) =>
     translations[dialect].reduce((result, [from, to]) => result.replace(from, to), text),
   );
@@ -201,6 +201,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/ADD DEFAULT (.*) FOR (\w+)/, 'ALTER $2 SET DEFAULT $1'],
     [/^\s*IF EXISTS \(SELECT \* FROM (.*)\)\s+BEGIN\s+RAISERROR.*$/s, 'SELECT 1 / (1 - SIGN(COUNT(*))) FROM $1'],
     [/SET (?:NOEXEC OFF|QUOTED_IDENTIFIER ON)/, ''],
+    [/\bsys\.(?=(?:foreign_key|key_constraints|index_columns))/g, 'public.'],
     [/\bLEN\(/g, 'LENGTH('],
     [/UNIQUEIDENTIFIER/g, 'UUID'],
     [/CONVERT\(NVARCHAR\(MAX\), (\w+)\)/g, '$1::text'],
@@ -266,6 +267,21 @@ const procedures = `
   CREATE VIEW public.capital_table_constraints AS SELECT upper(table_schema) AS table_schema,
     upper(table_name) AS table_name, upper(constraint_name) AS constraint_name FROM information_schema.table_constraints;
   CREATE VIEW public.capital_tables AS SELECT DISTINCT table_schema, table_name FROM public.capital_columns;
+  CREATE VIEW public.foreign_keys AS SELECT oid AS object_id, conname AS name, conrelid AS parent_object_id,
+    confrelid AS referenced_object_id FROM pg_constraint WHERE contype = 'f';
+  CREATE VIEW public.foreign_key_columns AS SELECT oid AS constraint_object_id, conrelid AS parent_object_id,
+    unnest(conkey) AS parent_column_id, confrelid AS referenced_object_id, unnest(confkey) AS referenced_column_id
+    FROM pg_constraint WHERE contype = 'f';
+  CREATE VIEW public.key_constraints AS SELECT conname AS name, conrelid AS parent_object_id,
+    conindid AS unique_index_id, CASE contype WHEN 'p' THEN 'PK' ELSE 'UQ' END AS type,
+    (conname ~ '_key\\d*$')::int AS is_system_named FROM pg_constraint WHERE contype IN ('p', 'u');
+  CREATE VIEW public.index_columns AS SELECT indrelid AS object_id, indexrelid AS index_id, unnest(indkey) AS column_id
+    FROM pg_index;
+  CREATE FUNCTION public.object_id(name text) RETURNS oid LANGUAGE sql AS 'SELECT to_regclass(name)::oid';
+  CREATE FUNCTION public.col_name(home oid, place int2) RETURNS text LANGUAGE sql AS
+    'SELECT attname::text FROM pg_attribute WHERE attrelid = home AND attnum = place';
+  CREATE FUNCTION public.iif(condition boolean, yes int, no int) RETURNS int LANGUAGE sql AS
+    'SELECT CASE WHEN condition THEN yes ELSE no END';
   CREATE PROCEDURE public.require_free(name regclass) LANGUAGE plpgsql AS $$
   BEGIN
     IF EXISTS (SELECT FROM pg_depend WHERE refobjid = name AND classid = 'pg_rewrite'::regclass AND deptype = 'n')

@@ -570,3 +570,66 @@ test.each([
 ])('a foreign key comes back without an action that would empty a filled column: %s', async (_when, to, drops) => {
   expect(await alter(key + emptied, to.replace('t int', 't int NOT NULL'), 'mssql', drops)).toEqual(shortKeys);
 });
+
+const otherChild = 'CREATE TABLE s.d (t int, CONSTRAINT g FOREIGN KEY (t) REFERENCES s.t (id));';
+const shortChild = 'CREATE TABLE s.c (lang varchar(9));';
+
+test.each([
+  ['column', 'replaces the key', shortChild, longerKey.replace('5', '9') + otherChild + shortChild],
+  ['table', 'replaces the key', '', longerKey.replace('5', '9') + otherChild],
+  ['column', 'drops the table', shortChild, `CREATE TABLE s.d (t int); ${shortChild}`],
+  ['column', 'drops both tables', shortChild, 'CREATE TABLE s.d (t int);'],
+])('a foreign key that was left with its %s stops a script that %s, before it changes anything', async (...given) => {
+  const [, , second, third] = given;
+  const versions = [key + otherChild + child, key + otherChild + second, third];
+  const [first, next, last] = (await Promise.all(versions.map((each) => modelOfDdl(each)))) as [Model, Model, Model];
+  for (const format of ['mssql', 'redshift'] as const) {
+    const database = await startDatabase(format);
+    await database.run(await writeDdl(first, { format }));
+    await database.run(await writeAlter(first, next, { format, applyDropStatements: false }));
+    const state = await database.describe();
+    const script = await writeAlter(next, last, { format });
+    await database.run(script, { goesOn: true });
+    expect(await database.describe()).toEqual(state);
+
+    await database.run('ALTER TABLE s.c DROP CONSTRAINT f;');
+    await expect(database.run(script)).resolves.toBeUndefined();
+    await database.clear();
+  }
+});
+
+test('a foreign key that was half-finished for one update is no reason to stop when it goes with the key of its parent', async () => {
+  const [whole, present] = await Promise.all(
+    [key + child, longerKey.replace('5', '9') + shortChild].map((each) => modelOfDdl(each)),
+  );
+  const relationship = { ...whole!.relationships![0]!, name: 'fk_t_id_to_c_t', code: '' };
+  const versions = [
+    { ...whole!, relationships: [relationship] },
+    { ...whole!, relationships: [{ ...relationship, childField: [] }] },
+    present!,
+  ] as const;
+  const database = await startDatabase('mssql');
+  await database.run(await writeDdl(versions[0]));
+  await database.run(await writeAlter(versions[0], versions[1], { matching: 'id' }));
+  expect(await database.describe()).toHaveLength(4);
+  await database.run(await writeAlter(versions[1], versions[2]));
+  expect(await database.describe()).toHaveLength(3);
+  await database.clear();
+});
+
+test.each(['mssql', 'redshift'] as const)('%s: a second run adds no second key without a name', async (format) => {
+  const [old, present] = await Promise.all(
+    ['a int, b int', 'a int, b int, UNIQUE (a), UNIQUE (a, b)'].map((each) => modelOfDdl(`CREATE TABLE s.t (${each})`)),
+  );
+  const database = await startDatabase(format);
+  await database.run(await writeDdl(old!, { format }));
+  const script = await writeAlter(old!, present!, { format });
+  await database.run(script);
+  await database.run(script);
+  expect((await database.describe()).map(({ definition }) => definition)).toEqual([
+    'a integer, b integer',
+    's.t UNIQUE (a, b)',
+    's.t UNIQUE (a)',
+  ]);
+  await database.clear();
+});

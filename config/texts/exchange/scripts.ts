@@ -150,6 +150,7 @@ export const scriptsTexts = {
   SCRIPTS___MOVED_WITHOUT_RIGHTS: 'What moves to another schema loses the rights that were granted on it: ${names}',
   SCRIPTS___OTHER_DATABASE: 'Nothing has been changed. This script has run here before, or it is for another database, which has ${names}',
   SCRIPTS___OTHER_DATABASE_WITHOUT: 'Nothing has been changed. This script has run here before, or it is for another database, which has ${names}, but not ${absent}',
+  SCRIPTS___UNKNOWN_KEYS: 'Nothing has been changed. The database has foreign keys that the model doesn\'t have, maybe of a deleted column or table. Delete those that refer to one of these, and run the script again: ${names}',
   SCRIPTS___NEEDS_VALUES: 'Rows need a value in these columns, or the script stops before it changes anything. Fill the columns first, and give new ones a default: ${columns}',
   SCRIPTS___MISFITS: 'Rows must fit these new types, keys, checks and foreign keys, or the script stops before it changes anything: ${names}',
   SCRIPTS___LATE_MISFITS: 'Whether rows fit these new keys, checks and foreign keys shows only when the script comes to them. It fails there if some don\'t: ${names}',

@@ -107,6 +107,8 @@ interface Alteration {
   readonly canMoveTables: boolean;
   /** Changes the name, the schema, the description, and other properties that the database can change. */
   readonly alterTable: (tables: Versions<Table>) => readonly Change[];
+  /** Adds a key without a name unless the table has such a one on these columns. No name would stop a second run. */
+  readonly addMissingKey: (key: Constraint, columns: readonly string[], table: SchemaObject) => string;
   readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];
   /**
    * Whether the name is of the kind that the server makes up for a constraint without one. It stays when the table or a
@@ -133,6 +135,8 @@ interface Alteration {
   readonly canRequireValues: boolean;
   /** Stops the script before its first change, unless all of these names exist, or don't. */
   readonly refuseOtherDatabase: (expected: ExpectedNames) => readonly Change[];
+  /** Stops the script if other foreign keys of the database would stop it halfway. Empty if they can't. */
+  readonly refuseReferences: (references: RefusedReferences) => readonly Change[];
   /** Stops the script if rows lack a value. */
   readonly refuseRows: (rows: RefusedRows) => readonly Change[];
   /** Stops the script if rows don't fit something new. Empty if that can't happen or doesn't matter. */
@@ -144,6 +148,8 @@ interface Alteration {
    * continues after an error.
    */
   readonly guardScript: (statements: readonly WrittenChange[]) => readonly string[];
+  /** Whether that also takes back what was done before an error. */
+  readonly undoesFailures: boolean;
   /** If not, a person runs the statements for each database in another connection. */
   readonly canChangeDatabase: boolean;
   /** The length of a text whose type doesn't give one. */
@@ -166,6 +172,9 @@ export interface Change extends Statement {
   readonly expects?: Id | undefined;
   /** The schema, table or column that the change creates. */
   readonly creates?: Id | undefined;
+  /** The table or key that the change drops. The database may refuse that while a foreign key refers to it. */
+  readonly dropsParent?: DroppedParent | undefined;
+  readonly dropsForeignKey?: StandingForeignKey | undefined;
   /** Whether the database refuses the change inside of a transaction. */
   readonly runsAlone?: boolean | undefined;
 }
@@ -188,6 +197,27 @@ export interface ListedNames {
   readonly schemas: readonly Schema[];
   readonly tables: readonly SchemaObject[];
   readonly columns: readonly { readonly table: SchemaObject; readonly name: string }[];
+}
+
+export interface DroppedParent {
+  readonly tableId: Id;
+  /** The columns of the key. Nothing if the whole table is dropped. */
+  readonly columnIds?: readonly Id[];
+}
+
+export interface StandingForeignKey {
+  /** Without columns if only its name is known. */
+  readonly constraint: StandingConstraint;
+  readonly table: SchemaObject;
+  readonly parentId: Id;
+}
+
+export interface RefusedReferences {
+  readonly tables: readonly SchemaObject[];
+  readonly keys: readonly { readonly table: SchemaObject; readonly columns: readonly string[] }[];
+  /** The foreign keys that the script drops itself. */
+  readonly known: readonly StandingForeignKey[];
+  readonly message: string;
 }
 
 /** A condition on rows, with the future names of columns. */

@@ -11,6 +11,7 @@ import { appliesDrops, explainDrops, withoutDrops } from '../../../writing/drops
 import { describeTable } from '../describeTable.ts';
 import type { Change, Column, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
+import { isActive } from '../lists.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
 import { when } from '../values.ts';
 import { replaceUserTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
@@ -21,6 +22,7 @@ import { judgeKeys } from './judgedKeys.ts';
 import { createJobs, describeOne, findEntity } from './jobs.ts';
 import { changeTablesAndKeys } from './keepForeignKeys.ts';
 import { refuseMisfits } from './misfits.ts';
+import { refuseReferences } from './references.ts';
 import { deleteReplaced } from './replaced.ts';
 import { changeSchemas } from './schemaChanges.ts';
 import { restoreSchemaSpelling } from './schemaSpelling.ts';
@@ -53,7 +55,11 @@ export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string =
 
 const writeGuarded = (job: DdlJob, steps: readonly Step[], checks: readonly Step[]): readonly string[] => {
   const written = writeSteps(job, steps);
-  const isGuarded = checks.some((check) => check.change.isActivated && steps.includes(check));
+  // A foreign key that the model doesn't know can stop a drop halfway.
+  const isGuarded = steps.some(
+    (step) =>
+      isActive(step.change) && (checks.includes(step) || (job.provider.undoesFailures && step.change.dropsParent)),
+  );
   return isGuarded ? job.provider.guardScript(written) : written.map(({ statement }) => statement);
 };
 
@@ -162,7 +168,7 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
   ];
   const running = steps.map(({ change }) => change).filter((change) => isRunning(job, change));
   const { checks, certainty } = refuseOtherDatabases(jobs, running);
-  return { checks: [...checks, ...refusedRows], steps, certainty };
+  return { checks: [...checks, ...refuseReferences(jobs, running), ...refusedRows], steps, certainty };
 };
 
 /** Whether the table has the same names afterwards, with other columns. */
@@ -191,7 +197,10 @@ const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[]
   const table = describeOne(job, id);
   // A deactivated object may come back.
   const isGone = !indexById(entities.new).has(id);
-  const changes = expecting(job.provider.dropTable(table), id);
+  const changes = expecting(job.provider.dropTable(table), id).map((change) => ({
+    ...change,
+    dropsParent: { tableId: id },
+  }));
   return at(table.schema, isGone ? changes : asComments(changes));
 };
 

@@ -34,9 +34,10 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     const key = ['is new', 'may be there', 'stays'].includes(state) ? undefined : findKey(old, id);
     return key ? { id, key, state } : [];
   });
-  const drop = ({ name, foreignKey, foreignTable }: ForeignKey): readonly Change[] => {
-    const columns = listActiveNames(foreignKey);
-    return present.provider.dropConstraint({ kind: 'FOREIGN KEY', name, columns, isActivated: true }, foreignTable);
+  const drop = ({ name, foreignKey, foreignTable, primaryTable }: ForeignKey): readonly Change[] => {
+    const constraint = { kind: 'FOREIGN KEY', name, columns: listActiveNames(foreignKey), isActivated: true } as const;
+    const dropsForeignKey = { constraint, table: foreignTable, parentId: primaryTable.id };
+    return present.provider.dropConstraint(constraint, foreignTable).map((change) => ({ ...change, dropsForeignKey }));
   };
   const returning = new Map(
     existing.flatMap(({ id }) => {
@@ -105,7 +106,14 @@ const dropHalfFinished = (job: DdlJob, { relationships }: Delta, { dropped }: Su
 
     const table = describeObject(job, child);
     const isWithTable = [childCollection, parentCollection].some((end) => indexById(dropped).has(end));
-    return at(table.schema, withDrops(job.provider.dropPossibleKey(getKeyName(relationship), table), isWithTable));
+    const name = getKeyName(relationship);
+    const dropsForeignKey = {
+      constraint: { kind: 'FOREIGN KEY', name, columns: [], isActivated: true },
+      table,
+      parentId: parentCollection,
+    } as const;
+    const changes = job.provider.dropPossibleKey(name, table).map((change) => ({ ...change, dropsForeignKey }));
+    return at(table.schema, withDrops(changes, isWithTable));
   });
 
 const explainStandingKey = (relationship: RelationshipRecord, reason: string): readonly Change[] => [

@@ -79,9 +79,14 @@ const holdConstraint = (
     columns: inSmallLetters(columns),
     named: isCheck ? columns : [],
     twins: isCheck && name === '' ? JSON.stringify(own) : undefined,
-    drop: provider.dropConstraint({ kind, name, columns: isCheck ? own : members, isActivated }, table),
+    drop: isCheck
+      ? provider.dropConstraint({ kind, name, columns: own, isActivated }, table)
+      : droppingKey(provider.dropConstraint({ kind, name, columns: members, isActivated }, table), table, members),
     add: {
-      statement: provider.addConstraint(constraint, table),
+      statement:
+        kind === 'UNIQUE' && name === '' && isActivated
+          ? provider.addMissingKey(constraint, members, table)
+          : provider.addConstraint(constraint, table),
       isActivated: isActivated && table.isActivated,
       demand,
     },
@@ -103,13 +108,23 @@ const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
     // Only an index on all columns lists none.
     columns: inSmallLetters([...(columns.length > 0 ? columns : table.columns.map(({ name }) => name)), ...named]),
     named,
-    drop: provider.dropIndex(index, table),
+    drop:
+      isUnique && !filter
+        ? droppingKey(provider.dropIndex(index, table), table, keys)
+        : provider.dropIndex(index, table),
     add: {
       statement,
       isActivated: index.isActivated && table.isActivated,
       ...(isUnique && { demand: { kind: 'key', tableId: table.id, name: index.name, columns: keys, filter } }),
     },
   };
+};
+
+/** Marks changes that drop a key to which foreign keys can refer. An index on all columns lists none. */
+const droppingKey = (changes: readonly Change[], table: Table, names: readonly string[]): readonly Change[] => {
+  const columnIds = table.columns.flatMap(({ name, properties }) => (names.includes(name) ? properties.id : []));
+  const dropsParent = columnIds.length > 0 ? { tableId: table.id, columnIds } : undefined;
+  return changes.map((change) => ({ ...change, dropsParent }));
 };
 
 const inSmallLetters = (names: readonly string[]): readonly string[] => names.map((name) => name.toLowerCase());

@@ -37,6 +37,8 @@ export const commonOperations = {
   addToHistory: () => [],
   canNumberRows: true,
   isInTheWay: () => false,
+  refuseReferences: () => [],
+  undoesFailures: false,
   canConvert: () => true,
   isDropInStatements: (changes) => changes.some((change) => isActive(change) && change.isDrop),
   commentIfDeactivated,

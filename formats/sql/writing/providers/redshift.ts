@@ -276,11 +276,23 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   return changesOf([table, constraint], [statement], { isDrop: true });
 };
 
+const dropNameless = (constraint: StandingConstraint, table: SchemaObject, start: string): string =>
+  runForNameless(constraint, table, `EXECUTE ${quoteEscapedText(start)} || QUOTE_IDENT(made.name); END LOOP;`);
+
+const addMissingKey: DdlProvider['addMissingKey'] = (key, columns, table) => {
+  const constraint = { kind: 'UNIQUE', name: '', columns, isActivated: true } as const;
+  return runForNameless(constraint, table, `RETURN; END LOOP; ${operations.addConstraint(key, table)}`);
+};
+
 /**
- * Drops a constraint that only the database can name, which is found by its columns. The server refuses most queries
- * inside of others, and the type that its lists have for names.
+ * Runs statements for a constraint that only the database can name, which is found by its columns. The server refuses
+ * most queries inside of others, and the type that its lists have for names.
  */
-const dropNameless = ({ kind, name, columns }: StandingConstraint, table: SchemaObject, start: string): string => {
+const runForNameless = (
+  { kind, name, columns }: StandingConstraint,
+  table: SchemaObject,
+  statements: string,
+): string => {
   const { read, write } = catalogue;
   const names = columns.map((column) => write(column, table)).join(', ');
   const block = joinLines([
@@ -294,7 +306,7 @@ const dropNameless = ({ kind, name, columns }: StandingConstraint, table: Schema
       `HAVING SUM(CASE WHEN ${read('COLUMN_NAME')} IN (${names}) THEN 1 ELSE -1 END) = ${columns.length}`,
     ),
     `${when(name, `ORDER BY CASE ${read('CONSTRAINT_NAME')} WHEN ${write(name, table)} THEN 0 ELSE 1 END `)}LIMIT 1`,
-    `LOOP EXECUTE ${quoteEscapedText(start)} || QUOTE_IDENT(made.name); END LOOP; END`,
+    `LOOP ${statements} END`,
   ]);
   return runBlock(block, table.schema);
 };
@@ -327,11 +339,13 @@ export const redshiftProvider: DdlProvider = {
   holdsSources: ({ properties }) => (properties.withNoSchema && !properties.materialized ? 'nothing' : 'columns'),
   refuseMisfits,
   guardScript,
+  undoesFailures: true,
   canChangeDatabase: false,
   addColumn,
   addMissingColumn: (column, table) => addIfMissing(addColumn(column, table), column, table),
   alterColumn,
   alterTable,
+  addMissingKey,
   dropConstraint,
   isGeneratedName,
   dropIndex: () => [],

@@ -352,6 +352,8 @@ export const snowflakeProvider: DdlProvider = {
   hydrateAlterColumn,
   alterColumn,
   alterTable,
+  // No list of the server tells the columns of a key.
+  addMissingKey: (key, _columns, table) => operations.addConstraint(key, table),
   dropConstraint,
   isGeneratedName,
   dropIndex: (index, table) =>

@@ -60,6 +60,7 @@ export const synapseProvider: DdlProvider = {
   alterTable: (tables) => alterTable(tables, (fullName, newName) => `RENAME OBJECT ${fullName} TO ${quote(newName)}`),
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected, endBatch),
   refuseRows: (rows) => refuseRows(rows, endBatch),
+  refuseReferences: () => [],
   refuseMisfits: () => [],
   guardScript,
   createSchemaObjects: () => [],

@@ -29,7 +29,7 @@ import {
   standard,
   writeBatches,
 } from './spelling.ts';
-import { refuseMisfits, refuseOtherDatabase, refuseRows } from './refusals.ts';
+import { refuse, refuseMisfits, refuseOtherDatabase, refuseRows } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
 import { getIdentity } from '../standard.ts';
 
@@ -209,6 +209,12 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   return changesOf([table, constraint], inBatches([whole]), { isDrop: true });
 };
 
+const addMissingKey: DdlProvider['addMissingKey'] = (key, columns, table) => {
+  const isSame = matchColumns({ kind: 'UNIQUE', columns }, table);
+  const existing = `sys.${keyRows.rows} k WHERE ${isSame} AND k.is_system_named = 1`;
+  return writeBatches(standard.addConstraint(key, table), [], existing);
+};
+
 const dropPossibleKey: DdlProvider['dropPossibleKey'] = (name, table) =>
   changesOf(
     [table],
@@ -220,9 +226,8 @@ const dropPossibleKey: DdlProvider['dropPossibleKey'] = (name, table) =>
  * Drops a constraint with a generated name, which is found by its columns. Checks on the same columns can't be told
  * apart, so all of them are dropped.
  */
-const dropNameless = ({ kind, name, columns }: StandingConstraint, table: SchemaObject, statement: string): string => {
-  const { rows, column, members, condition } = namelessOnes[kind];
-  const names = columns.map(quoteText).join(', ');
+const dropNameless = (constraint: StandingConstraint, table: SchemaObject, statement: string): string => {
+  const { kind, name } = constraint;
   const preferred = when(name, ` ORDER BY IIF(k.name = ${quoteText(name)}, 0, 1)`);
   const found = `${quoteText(statement)} + QUOTENAME(k.name)`;
   const opening =
@@ -231,10 +236,42 @@ const dropNameless = ({ kind, name, columns }: StandingConstraint, table: Schema
       : `DECLARE @statement NVARCHAR(MAX) = (SELECT TOP 1 ${found}`;
   return [
     opening,
-    `FROM sys.${rows} k WHERE k.parent_object_id = OBJECT_ID(${quoteText(standard.getFullName(table))})${condition}`,
-    `AND ${columns.length} = (SELECT SUM(IIF(${column} IN (${names}), 1, -1)) FROM sys.${members})${preferred}${when(kind !== 'CHECK', ')')};`,
+    `FROM sys.${namelessOnes[kind].rows} k WHERE ${matchColumns(constraint, table)}${preferred}${when(kind !== 'CHECK', ')')};`,
     'EXEC(@statement)',
   ].join('\n');
+};
+
+/** The condition by which a row `k` of the server's lists is a constraint of this table on these columns. */
+const matchColumns = ({ kind, columns }: Pick<StandingConstraint, 'kind' | 'columns'>, table: SchemaObject): string => {
+  const { column, members, condition } = namelessOnes[kind];
+  return `${isOfTable(table)}${condition}\nAND ${countColumns(columns, column, members)}`;
+};
+
+const isOfTable = (table: SchemaObject): string =>
+  `k.parent_object_id = OBJECT_ID(${quoteText(standard.getFullName(table))})`;
+
+const countColumns = (columns: readonly string[], column: string, members: string): string =>
+  `${columns.length} = (SELECT SUM(IIF(${column} IN (${columns.map(quoteText).join(', ')}), 1, -1)) FROM sys.${members})`;
+
+/** A table can only be dropped once no other one refers to it, and a key once no foreign key does. */
+const refuseReferences: DdlProvider['refuseReferences'] = ({ tables, keys, known, message }) => {
+  const find = (table: SchemaObject): string => `OBJECT_ID(${quoteText(standard.getFullName(table))})`;
+  const { members } = namelessOnes['FOREIGN KEY'];
+  const column = 'COL_NAME(c.referenced_object_id, c.referenced_column_id)';
+  const list = tables.map(find).join(', ');
+  const referring = [
+    when(list, `k.referenced_object_id IN (${list}) AND k.parent_object_id <> k.referenced_object_id`),
+    ...keys.map(
+      ({ table, columns }) => `k.referenced_object_id = ${find(table)} AND ${countColumns(columns, column, members)}`,
+    ),
+  ];
+  const dropped = known.map(({ constraint, table }) =>
+    constraint.columns.length === 0 || hasCertainName(constraint, isGeneratedName)
+      ? `${isOfTable(table)} AND k.name = ${quoteText(constraint.name)}`
+      : matchColumns(constraint, table),
+  );
+  const others = when(dropped.length > 0, `\nAND NOT (${dropped.join('\n OR ')})`);
+  return refuse(`sys.foreign_keys k WHERE (${joinFilled(referring, '\n OR ')})${others}`, message);
 };
 
 const keyRows = {
@@ -319,6 +356,7 @@ export const alterations = {
   dropColumn,
   dropTable,
   alterTable: (tables) => alterTable(tables),
+  addMissingKey,
   dropConstraint,
   isGeneratedName,
   dropPossibleKey,
@@ -332,6 +370,7 @@ export const alterations = {
   canMoveTables: true,
   canRequireValues: true,
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected),
+  refuseReferences,
   refuseRows: (rows) => refuseRows(rows),
   refuseMisfits,
   // Without this setting, tables can't change that have an index with a filter or over a computed column.

@@ -45,7 +45,7 @@ export const refuseRows = (
 };
 
 /** Many clients continue with the next batch after an error, so the server is told to `skip` it. */
-const refuse = (rows: string, message: string, skip = '\nSET NOEXEC ON;'): readonly Change[] => {
+export const refuse = (rows: string, message: string, skip = '\nSET NOEXEC ON;'): readonly Change[] => {
   const stop = `RAISERROR(N'%s', 16, 1, ${quoteText(message)});${skip}`;
   return changesOf([], [writeBatches(`IF EXISTS (SELECT * FROM ${rows})\nBEGIN\n${stop}\nEND`)]);
 };
