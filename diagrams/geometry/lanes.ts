@@ -70,16 +70,19 @@ type Corridor = readonly [number, number];
 
 const chooseLane = (stretch: Stretch, others: readonly Stretch[], findCorridor: () => Corridor): number => {
   const { place } = stretch;
+  const { related = [], foreign = [] } = Object.groupBy(others, (other) =>
+    isRelated(stretch, other) ? 'related' : 'foreign',
+  );
+  const beside = { related, foreign };
   let best = place;
-  let leastCost = getCost(stretch, others);
+  let leastCost = getCost(stretch, beside);
   if (leastCost === 0) return place;
 
   const [low, high] = findCorridor();
-  const related = others.filter((other) => isRelated(stretch, other)).map((other) => other.place);
-  related.sort((one, other) => one - other);
-  for (const other of [...related, ...lanes.map((lane) => place + lane * laneWidth)]) {
+  const shared = related.map((other) => other.place).toSorted((one, other) => one - other);
+  for (const other of [...shared, ...lanes.map((lane) => place + lane * laneWidth)]) {
     if (other < low || other > high) continue;
-    const cost = Math.abs(other - place) / laneWidth + getCost({ ...stretch, place: other }, others);
+    const cost = Math.abs(other - place) / laneWidth + getCost({ ...stretch, place: other }, beside);
     if (cost < leastCost) [best, leastCost] = [other, cost];
   }
   return best;
@@ -91,20 +94,36 @@ const costOfMeeting = 20;
 /** Two lines that are a pixel apart would look like a mistake. */
 const costOfGap = 2;
 
-const getCost = (stretch: Stretch, others: readonly Stretch[]): number => {
+/** The sections beside one: those of lines that belong to the same field, and all others. */
+interface Beside {
+  readonly related: readonly Stretch[];
+  readonly foreign: readonly Stretch[];
+}
+
+const getCost = (stretch: Stretch, { related, foreign }: Beside): number => {
   let cost = 0;
-  for (const other of others) {
-    const shared = Math.min(stretch.to, other.to) - Math.max(stretch.from, other.from);
-    const distance = Math.abs(stretch.place - other.place);
-    const isNear = distance < laneWidth - 2 && shared > -touching;
-    if (!isRelated(stretch, other)) {
-      if (isNear) cost += costOfMeeting + Math.round(Math.max(0, shared) / 20);
-      if (hasAdjacentOverlap(stretch, other)) cost += costOfMeeting / 2;
-    } else if (isNear && distance > 0) cost += costOfGap;
-    cost += costOfCrossing * (countCrossings(stretch, other) + countCrossings(other, stretch));
+  for (const other of foreign) {
+    const shared = getShared(stretch, other);
+    if (isNear(stretch, other, shared)) cost += costOfMeeting + Math.round(Math.max(0, shared) / 20);
+    if (hasAdjacentOverlap(stretch, other)) cost += costOfMeeting / 2;
+    cost += getCostOfCrossings(stretch, other);
+  }
+  for (const other of related) {
+    if (stretch.place !== other.place && isNear(stretch, other, getShared(stretch, other))) cost += costOfGap;
+    cost += getCostOfCrossings(stretch, other);
   }
   return cost;
 };
+
+/** The length on which both run beside each other. */
+const getShared = (stretch: Stretch, other: Stretch): number =>
+  Math.min(stretch.to, other.to) - Math.max(stretch.from, other.from);
+
+const isNear = (stretch: Stretch, other: Stretch, shared: number): boolean =>
+  Math.abs(stretch.place - other.place) < laneWidth - 2 && shared > -touching;
+
+const getCostOfCrossings = (stretch: Stretch, other: Stretch): number =>
+  costOfCrossing * (countCrossings(stretch, other) + countCrossings(other, stretch));
 
 /**
  * Whether the adjacent sections of both lines run on top of each other. This is common, since rows of opposite boxes

@@ -86,8 +86,8 @@ interface Changes {
 
 const trackChanges = (index: LaneIndex, lineCount: number): Changes => {
   const near = new Set<number>();
-  // If many lines are affected, it is faster to route all lines again.
-  const mostNear = lineCount / 5;
+  // If most lines are affected, it is faster to route all lines again.
+  const mostNear = lineCount / 2;
   return {
     add: (path) => {
       if (near.size <= mostNear) index.visitAround(path, ({ rank }) => near.add(rank));
