@@ -2,12 +2,7 @@ import { expect, test } from 'vitest';
 import type { Entity } from './entity.ts';
 import type { Field, TreeItem } from './field.ts';
 import { mapItemsByPath } from './itemsOnPath.ts';
-import {
-  mapProperties,
-  mapPropertiesAndRoleWithDefinitions,
-  mapPropertiesWithDefinitions,
-  type Place,
-} from './treeWalks.ts';
+import { mapProperties, mapPropertiesWithDefinitions, type Place } from './treeWalks.ts';
 
 const text = (id: string): Field => ({ id, type: 'string' });
 const group = (id: string, ...properties: Field[]): Field => ({ id, type: 'document', properties });
@@ -54,13 +49,6 @@ test('goes on in the children that the change put there', () => {
   const fill = (field: Field) => (field.id === 'empty' ? group('empty', text('added')) : { ...field, seen: true });
 
   expect(mapProperties([group('empty')], fill)).toEqual([group('empty', { ...text('added'), seen: true } as Field)]);
-});
-
-test('a compared item has the fields of its other side changed too', () => {
-  const compared = { ...customer, role: { roleType: 'entity', properties: [text('old')] } };
-
-  expect(paths((visit) => mapPropertiesAndRoleWithDefinitions(compared, visit))).toContain('customer/old');
-  expect(paths((visit) => mapPropertiesWithDefinitions(compared, visit))).not.toContain('customer/old');
 });
 
 test('follows a path through a reference', () => {

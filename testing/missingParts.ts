@@ -112,7 +112,7 @@ const findDropped = ({ target, base, left, right }: Comparison, merged: Model): 
   ] as const;
   return sides.flatMap(([own, other]) => {
     const dropped: string[] = [];
-    mapFields(own, (field, parent) => {
+    mapFields(own, (field, { parent }) => {
       const [before, there, now] = [base.model, other, merged].map((model) => getItemById(model, parent.id));
       // What stands for a definition of this model is decided as a whole. For one of another model, it can have more.
       const isForeign = isForeignReference(now, merged);

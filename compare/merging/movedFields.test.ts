@@ -109,7 +109,7 @@ test.each([
   const extended = { ...shop, model: mapFields(shopModel, add) };
   for (const { model } of mergeInAllWays(shop, edit(shop, change), extended)) {
     const holders: unknown[] = [];
-    mapFields(model, (each, parent) => {
+    mapFields(model, (each, { parent }) => {
       if (each.name === 'zip') holders.push(parent.properties?.map(({ name }) => name));
       return each;
     });

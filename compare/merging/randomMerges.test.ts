@@ -10,6 +10,7 @@ import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import type { AnyItem, Field, TreeItem } from '../../model/field.ts';
+import type { Place } from '../../model/treeWalks.ts';
 import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
@@ -325,7 +326,7 @@ const withTexts = ({ model, layout }: Document, mark = 'check'): Document => {
  * entities that stand for a definition there.
  */
 const describeMoved = (other: Document, { model, layout }: Document): Document => {
-  const describe = (field: Field, parent: TreeItem): Field => {
+  const describe = (field: Field, { parent }: Required<Place>): Field => {
     const there = getItemById(other.model, field.id);
     const isMoved = there && !indexById(getItemById(other.model, parent.id)?.properties).has(field.id);
     const extended = isMoved || isReference(there) ? withAnother(field) : field;

@@ -9,7 +9,7 @@ import type { IdToNameHashTable, Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
-import { mapPropertiesAndRoleWithDefinitions } from '../../model/treeWalks.ts';
+import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { withNote } from '../../model/systemData.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
@@ -104,6 +104,13 @@ const addDefinitions = (model: Model, delta: Delta): Model => {
     field.refType === 'internal' && field.refIdPath
       ? { ...field, refIdPath: [comparison.id, own.id, ...field.refIdPath.slice(2)] }
       : field;
+  /** Whatever has another side has the fields of that side changed too. */
+  const alsoInRole = <Item extends TreeItem>(item: Item): Item => {
+    const { role } = item;
+    return toOwn(
+      role?.properties ? { ...item, role: { ...role, properties: mapProperties(role.properties, alsoInRole) } } : item,
+    );
+  };
   const idMap = Object.fromEntries(
     [delta.old, delta.new].flatMap((side) => [
       [side.id, model.id],
@@ -111,6 +118,6 @@ const addDefinitions = (model: Model, delta: Delta): Model => {
       [side.externalDefinitions?.id, externalDefinitions.id],
     ]),
   );
-  const collections = [mapPropertiesAndRoleWithDefinitions({ ...comparison, definitions: own }, toOwn)];
+  const collections = [mapPropertiesWithDefinitions({ ...comparison, definitions: own }, alsoInRole)];
   return updateAllDefinitionRefs(replaceIdsByMap(omit(idMap, ['undefined']), { ...model, ...filled, collections }));
 };

@@ -5,18 +5,17 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import type { Place } from '../../model/treeWalks.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { repairLinksInSlices } from '../../modelling/edits/repairLinks.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 
 /** The ids of everything below the item that its successor doesn't have. */
 export const findLostFields = (before: TreeItem, after: TreeItem): readonly Id[] => {
-  const kept = new Set(listIds(after));
-  return listIds(before).filter((id) => !kept.has(id));
+  const kept = indexFields(after);
+  return [...indexFields(before).keys()].filter((id) => !kept.has(id));
 };
-
-const listIds = ({ properties = [], definitions }: TreeItem): readonly Id[] =>
-  [...properties, ...(definitions?.properties ?? [])].flatMap((field) => [field.id, ...listIds(field)]);
 
 interface Loss {
   readonly target: TargetConfigs;
@@ -31,7 +30,7 @@ interface Loss {
  */
 export function* removeLinksToLostFields(model: Model, { target, before, lost }: Loss): Sliced<Model> {
   const isShownInView = (parent: TreeItem): boolean => indexById(model.views).has(parent.id);
-  const resolve = (field: Field, parent: TreeItem): Field =>
+  const resolve = (field: Field, { parent }: Required<Place>): Field =>
     field.refIdPath?.some((id) => lost.has(id)) && !isShownInView(parent)
       ? renewIds(convertReferenceToAttribute(target, field, before), { id: field.id }).item
       : field;

@@ -26,7 +26,7 @@ import { convertEntityToJsonSchema } from './writeSchema.ts';
 
 /** The types and the parts of a field of several types have no subschema that could carry their ids. */
 const comparable = (entity: TreeItem) =>
-  mapFieldsBelow(entity, (field, parent) =>
+  mapFieldsBelow(entity, (field, { parent }) =>
     parent.type === 'multiple' || isMultipleStructureField(field) ? { ...field, id: '' } : field,
   );
 

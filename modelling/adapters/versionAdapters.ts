@@ -120,7 +120,7 @@ const applyRules = <Rule>(model: Model, rules: RulesByLevel<Rule> = {}, apply: A
 
   const changeField = changeBy('field', withItems);
   const changeType = changeBy('multipleTypes', withItems);
-  return mapFields(withItems, (field, parent) =>
+  return mapFields(withItems, (field, { parent }) =>
     isTypeOf(field, parent) ? changeType(field, parent) : changeField(field, parent),
   );
 };

@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import { getAssociatedId, getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
+import { getAssociatedId, getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
@@ -16,6 +16,7 @@ import {
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { indexFields } from '../fieldIndex.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { compareChildren } from '../edits/referenceDifferences.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
@@ -141,17 +142,13 @@ const withoutRepeatedDifferences = (content: Definition): Definition =>
 
 /** Lets references lead to the copied definitions, and lists them there. */
 const bindInternalReferences = (entity: Entity, idMap: IdMap): Entity => {
-  const paths = new Map<Id, IdPath>();
-  mapPropertiesWithDefinitions(entity, (item, { path }) => {
-    paths.set(item.id, path);
-    return item;
-  });
+  const fields = indexFields(entity);
   const findCopy = ({ ref, refIdPath }: TreeItem): Id => idMap[ref ?? refIdPath?.at(-1) ?? ''] ?? '';
   const users = Map.groupBy(findAllReferences(entity), ({ reference }) => findCopy(reference));
 
   return mapPropertiesWithDefinitions(entity, <Item extends TreeItem>(item: Item): Item => {
     const definitionRefs = item.id === entity.id ? undefined : users.get(item.id)?.map(({ path }) => path);
-    const refIdPath = isReference(item) && findCopy(item) !== entity.id ? paths.get(findCopy(item)) : undefined;
+    const refIdPath = isReference(item) && findCopy(item) !== entity.id ? fields.get(findCopy(item))?.path : undefined;
     return {
       ...omit(item, ['definitionRefs']),
       ...(definitionRefs && { definitionRefs }),

@@ -2,7 +2,8 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
-import { alsoInDifferences, mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
+import { mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
+import { withDifferences } from '../../model/treeWalks.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, withChanges } from '../../model/objects.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
@@ -197,11 +198,11 @@ const createPathToCopy =
 
 /** Updates the other properties of references whose paths have changed, also inside of differences. */
 const updateReferencesToPaths = (model: Model): Model => {
-  const updateReference = alsoInDifferences((field) => {
+  const updateReference = withDifferences(<Item extends TreeItem>(field: Item): Item => {
     const { refIdPath = [], refType } = field;
     const ref = refIdPath.at(-1);
     if (!isReference(field) || !ref) return field;
-    if (refType !== 'vodaravo' || refIdPath[1] !== model.definitions?.id) return withChanges(field, { ref });
+    if (refType !== 'vodaravo' || refIdPath[1] !== model.definitions?.id) return { ...field, ref };
 
     const name = getName(indexById(model.definitions?.properties).get(ref) ?? {});
     return { ...field, refType: 'model', ref, ...(name && { $ref: createRefText('model', [name]) }) };

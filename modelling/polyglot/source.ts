@@ -1,9 +1,10 @@
 import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap, withIdsOf } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { alsoInDifferences, mapFieldsBelow } from '../../model/mapFields.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import { withDifferences } from '../../model/treeWalks.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, omit } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
@@ -78,7 +79,7 @@ const traceOrigin = (model: Model, link: PolyglotLink): Model => {
 export const listOffered = (model: Model, { link, model: source }: Source): readonly ObjectDefinition[] => {
   const origin = { link: link.vodaravoModelPath, kind: getLinkKind(link.vodaravoModelPath) };
   const block = [model.id, model.vodaravoDefinitions?.id ?? ''];
-  const bind = (field: Field, isInView: boolean): Field => {
+  const bind = <Item extends TreeItem>(field: Item, isInView: boolean): Item => {
     const { refIdPath = [], refType } = field;
     // The fields of a view refer to those of the derived model's entities.
     if (!isReference(field) || (isInView && refType === 'collectionReference')) return field;
@@ -88,10 +89,10 @@ export const listOffered = (model: Model, { link, model: source }: Source): read
 
   return objectKinds.flatMap((kind) =>
     getObjects(source, kind).map((object) => {
-      const own = kind === 'modelDefinition' ? bind(object as Field, false) : omit(object, ['collectionIds']);
+      const own = kind === 'modelDefinition' ? bind(object, false) : omit(object, ['collectionIds']);
       const bound = mapFieldsBelow(
         own,
-        alsoInDifferences((field) => bind(field, kind === 'view')),
+        withDifferences((item) => bind(item, kind === 'view')),
       );
       return { ...bound, definitionEntityType: kind, ...origin } as ObjectDefinition;
     }),

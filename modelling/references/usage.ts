@@ -7,6 +7,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
+import { indexFields } from '../fieldIndex.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 
 /**
@@ -78,14 +79,8 @@ const createReferrerSearch = (model: Model): ((paths: readonly IdPath[]) => Read
 
 /** The references of a tree, by the id of the definition, or of the item below one, that they lead to. */
 const listReferrers = memoize((tree: TreeItem): ReadonlyMap<Id, readonly IdPath[]> => {
-  const referrers = new Map<Id, readonly IdPath[]>();
-  const add = (item: TreeItem & Partial<Definition>): void => {
-    if (item.definitionRefs) referrers.set(item.id, item.definitionRefs);
-    item.properties?.forEach(add);
-    item.definitions?.properties?.forEach(add);
-  };
-  add(tree);
-  return referrers;
+  const items: readonly Partial<Definition>[] = [tree, ...[...indexFields(tree).values()].map(({ field }) => field)];
+  return new Map(items.flatMap(({ id = '', definitionRefs }) => (definitionRefs ? [[id, definitionRefs]] : [])));
 });
 
 export interface DrawnDefinitions {

@@ -3,7 +3,8 @@ import type { Definition, ReferenceDiff, TreeItem } from '../../../model/field.t
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { alsoInDifferences, mapFieldsBelow } from '../../../model/mapFields.ts';
+import { mapFieldsBelow } from '../../../model/mapFields.ts';
+import { withDifferences } from '../../../model/treeWalks.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { resolveDiff } from '../../../model/referenceDiff.ts';
@@ -61,7 +62,7 @@ export const moveDifferences = ({ target, model }: ModelOfTarget, former: Model)
  * ones.
  */
 const moveDifferencesOfReferences = ({ target, model }: ModelOfTarget, former: Model, find: FindPlace): Model => {
-  const moveFieldDifferences = alsoInDifferences((field) => {
+  const moveFieldDifferences = withDifferences(<Item extends TreeItem>(field: Item): Item => {
     const [was, item] = [former, model].map((each) => findDefinition(each, getOriginId(field)));
     if (!was || !item || !field.referenceDiff) return field;
 
