@@ -14,7 +14,7 @@ import { keepValidatorsOnServer } from './keepValidatorsOnServer.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
 import { getOwnRows } from '../visual/rows.ts';
 import { makeConsistent } from './makeConsistent.ts';
-import { contentKeys } from '../visual/typeChanges.ts';
+import { contentDecidingKeys } from '../visual/typeChanges.ts';
 
 /** The model that the decisions make of both. It can be saved and opened as it is. */
 export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Document> {
@@ -30,7 +30,8 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
   const sides = [left.model, right.model] as const;
   const model = restorePublishedIds(yield* assembleModel(comparison, { decisions, isKept }), sides);
   const hasOtherPlaces = comparison.differences.some(
-    ({ elsewhere, properties }) => elsewhere !== undefined || properties.some(({ key }) => contentKeys.has(key)),
+    ({ elsewhere, properties }) =>
+      elsewhere !== undefined || properties.some(({ key }) => contentDecidingKeys.has(key)),
   );
   const consistent = yield* makeConsistent({ target, model, gone, hasOtherPlaces, sides });
   const marked = keepValidatorsOnServer(keepDenormalizedMarks(consistent, sides, comparison.base?.model), shown);

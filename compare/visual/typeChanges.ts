@@ -68,19 +68,18 @@ const withWholeSize = (
 export const findTypeDifference = (differences: readonly PropertyDifference[]): PropertyDifference | undefined =>
   typeKeywords.flatMap((name) => differences.find(({ key }) => key === name) ?? [])[0];
 
-/** The last one differs alone where both sides have several types. */
-/** The properties that say which type a field has. */
+/** The properties that say which type a field has. The last one differs alone where both sides have several types. */
 export const typeKeywords: readonly string[] = ['type', 'childType', 'multipleTypes'];
 
 /** The properties that may decide about the content of an object, and say on which path others find it. */
-export const contentKeys: ReadonlySet<string> = new Set(['type', 'childType', 'refPath']);
+export const contentDecidingKeys: ReadonlySet<string> = new Set(['type', 'childType', 'refPath']);
 
 /**
  * The property that decides about the content of an object, if any does: another type, or another definition. Where both
  * sides have the same fields, or objects in a container, the path to a definition only says where these came from.
  */
 export const findContentKey = ({ left, right, properties }: Compared): string | undefined => {
-  const key = properties.find((each) => contentKeys.has(each.key))?.key;
+  const key = properties.find((each) => contentDecidingKeys.has(each.key))?.key;
   return key === 'refPath' && left && right && haveSameFields(left, right) ? undefined : key;
 };
 

@@ -5,7 +5,7 @@ import { pick } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { ReadFile } from './channels.ts';
 import { arrangeAsRead } from './arrangeAsRead.ts';
-import { requireOnlyShared, mergeItem } from './mergeItems.ts';
+import { requireOnlyShared, joinItem } from './joinItems.ts';
 import { pairIds } from './pairIds.ts';
 
 /**
@@ -24,7 +24,7 @@ export const combineFiles = (target: TargetConfigs, files: readonly ReadFile[]):
     const known = arrangeAsRead(target, { own, read: other }, 'business');
     pairIds(known, other, { target, idMap, displayName: 'business' });
     const paired = replaceIdsByMap(idMap, other);
-    const merged = mergeItem(known, paired, { target, category: 'collection' });
+    const merged = joinItem(known, paired, { target, category: 'collection' });
     return { ...requireOnlyShared(merged, [known, paired]), ...pick(first, ['collectionName', 'code', 'bucketId']) };
   }, first);
   const definitions = results.flatMap(({ parts }) => parts.definitions ?? []);

@@ -29,7 +29,7 @@ import type { Sides } from './keepValues.ts';
 import { describeOrigin, joinPlace, listPlaces } from './statements.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
-import { removeOtherKeyFields, requireOnlyShared, mergeContainer, mergeItem } from './mergeItems.ts';
+import { removeOtherKeyFields, requireOnlyShared, joinContainer, joinItem } from './joinItems.ts';
 
 /** Adds the new objects of a file to the model, and replaces those that were merged or replaced. */
 export const joinObjects = async (model: Model, decisions: Decisions, joining: Joining): Promise<Model> => {
@@ -208,14 +208,14 @@ const joinContent = (
 ): TreeItem => {
   // Containers that only have the same name may be different ones.
   if (category === 'bucket' && !isLasting)
-    return strategy === 'merge' ? mergeContainer(existing as Container, item as Container) : item;
+    return strategy === 'merge' ? joinContainer(existing as Container, item as Container) : item;
 
   // In documents, keys are only guessed.
   const isRekeyed = category === 'collection' && isKeyNew && !isSampled;
   const own = isRekeyed ? removeOtherKeyFields(target, existing, item) : existing;
   const merged =
     strategy === 'merge'
-      ? mergeItem(own, item, { target, category, mergeSourceId, tellsAll: tellsAll || isOfDatabase })
+      ? joinItem(own, item, { target, category, mergeSourceId, tellsAll: tellsAll || isOfDatabase })
       : item;
   const successor = strategy === 'merge' && isSampled ? requireOnlyShared(merged, [existing, item], isChosen) : merged;
   // Links between nested entities stay, whatever the file says.

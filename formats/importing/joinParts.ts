@@ -15,7 +15,7 @@ import { emptyContainers, joinObjects } from './joinObjects.ts';
 import { joinRelationships } from './joinRelationships.ts';
 import { restoreReferences } from './restoreReferences.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
-import { mergeValues } from './mergeItems.ts';
+import { joinValues } from './joinItems.ts';
 import { pairParts } from './pairParts.ts';
 import { renameInNewViews } from './renameInNewViews.ts';
 import { listKnownRelationships, listLostRelationships, noteStatements } from './noteStatements.ts';
@@ -55,7 +55,7 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
   const shown = withDiagramViews(related, placed.diagramViews?.map(replaceIds));
   const ofModel = { own: model, read: replaceIds(placed.modelProperties ?? {}) };
   const { read: modelProperties } = keepEditsOfRecord(model, ofModel, joining);
-  const merged = mergeValues(shown, modelProperties);
+  const merged = joinValues(shown, modelProperties);
   return noteStatements(renameInNewViews(merged, placed, joining.idMap), placed, joining);
 };
 

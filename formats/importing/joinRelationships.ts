@@ -16,7 +16,7 @@ import type { Joining } from './joining.ts';
 import { describeReplaced } from './describeReplaced.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Edit } from './keepValues.ts';
-import { mergeItem, mergeValues } from './mergeItems.ts';
+import { joinItem, joinValues } from './joinItems.ts';
 import { withoutRepeatedCode } from './namesOfModel.ts';
 import { describeName, namePlace } from './statements.ts';
 
@@ -49,7 +49,7 @@ export const joinRelationships = (
       if (!lasting.has(own.id) && joinsFields(own) && !joinsFields(found)) return own;
       const values = lasting.has(own.id) ? read : pick(read, [...endsInFields, ...getCustomKeywords(target)]);
       const renamed = joining.isOfDatabase ? takeNewName(before, { own, read }) : undefined;
-      const merged = mergeValues(own, { ...values, ...renamed?.values });
+      const merged = joinValues(own, { ...values, ...renamed?.values });
       replaced.push(
         ...describeReplaced([...edits, ...(renamed?.edits ?? [])], { target, merged, category: 'relationship' }),
       );
@@ -57,7 +57,7 @@ export const joinRelationships = (
     }),
     graphConnections: mapList(before.graphConnections ?? [], (own) => {
       const read = edges.get(own.id);
-      return read ? mergeItem(own, read, { target, category: 'graphConnection', mergeSourceId }) : own;
+      return read ? joinItem(own, read, { target, category: 'graphConnection', mergeSourceId }) : own;
     }),
   };
   const known = new Set(model.relationships?.filter(joinsFields).map(keyOf));

@@ -16,7 +16,7 @@ import { describeDefinitions, type Referring } from './describeDefinitions.ts';
 import { findPartners, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
-import { notesOfType } from './mergeItems.ts';
+import { notesOfType } from './joinItems.ts';
 import { pairIds } from './pairIds.ts';
 import {
   describeKey,

@@ -23,7 +23,7 @@ import type { ObjectDecisions } from './decideObjects.ts';
 import { findPartners, isAlternative, pairFields } from './findPartners.ts';
 import { isSampled, type Joining } from './joining.ts';
 import { canHold } from './withTypesOf.ts';
-import { mergeItem, saysNothing, replaceSizesTogether, hasKnownType } from './mergeItems.ts';
+import { joinItem, saysNothing, replaceSizesTogether, hasKnownType } from './joinItems.ts';
 import { getAlternatives, pairIds } from './pairIds.ts';
 
 interface Scope {
@@ -154,7 +154,7 @@ const extendDefinition = (scope: Scope, { ref = '', refType, referenceDiff }: Fi
   pairIds(definition, found, joining);
   // Other users of the definition may lack the new fields.
   const read = mapFieldsBelow(replaceIdsByMap(joining.idMap, found), (field) => omit(field, ['required']));
-  const extended = mergeItem(definition, pick(read, ['id', 'type', 'childType', 'properties']) as Definition, {
+  const extended = joinItem(definition, pick(read, ['id', 'type', 'childType', 'properties']) as Definition, {
     target,
     category: 'field',
   });

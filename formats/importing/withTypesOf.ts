@@ -16,7 +16,7 @@ import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice, putIntoChoice } from './arrangeChoices.ts';
 import { findPartners } from './findPartners.ts';
-import { keysOfPlace } from './mergeItems.ts';
+import { keysOfPlace } from './joinItems.ts';
 
 /**
  * The fields that were read from documents, with the types of the model wherever those allow all values that were

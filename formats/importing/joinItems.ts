@@ -32,7 +32,7 @@ export interface Merging {
  * Merges an imported item into the model's item with the same id. Values of the import win, and values that it lacks
  * stay: a person's description isn't lost because a file has none.
  */
-export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, merging: Merging): Item => {
+export const joinItem = <Item extends TreeItem>(existing: Item, read: Item, merging: Merging): Item => {
   const { target, category, mergeSourceId } = merging;
   const isTyped = hasKnownType(read);
   // Length, mode and the path to a definition have no meaning for another type.
@@ -74,7 +74,7 @@ export const mergeItem = <Item extends TreeItem>(existing: Item, read: Item, mer
   }
   const alternatives = getAlternatives(incoming)?.map((each) => {
     const own = indexById(getAlternatives(existing)).get(each.id);
-    return own ? mergeItem(own, each, below) : each;
+    return own ? joinItem(own, each, below) : each;
   });
   if (alternatives) merged['multipleTypes'] = alternatives;
   if (existing.definitions && incoming.definitions) {
@@ -221,7 +221,7 @@ const mergeFields = (existing: readonly Field[], incoming: readonly Field[], mer
 
   const merged = existing.flatMap((field) => {
     const partner = brought.get(field.id);
-    return [...(newBefore.get(field.id) ?? []), partner ? mergeItem(field, partner, merging) : field];
+    return [...(newBefore.get(field.id) ?? []), partner ? joinItem(field, partner, merging) : field];
   });
   return [...merged, ...waiting];
 };
@@ -244,11 +244,11 @@ const mergeRows = (existing: readonly Row[], incoming: readonly Row[], limit = -
 const printWithoutIds = (row: Row): string => JSON.stringify(row, (key, value) => (key === 'id' ? undefined : value));
 
 /** A container gets the objects inside of the imported one, and keeps its own values. */
-export const mergeContainer = (existing: Container, incoming: Container): Container =>
-  mergeValues(existing, pick(incoming, ['UDFs', 'Procedures', 'fileFormats', 'sequences', 'indexes', 'assetUrl']));
+export const joinContainer = (existing: Container, incoming: Container): Container =>
+  joinValues(existing, pick(incoming, ['UDFs', 'Procedures', 'fileFormats', 'sequences', 'indexes', 'assetUrl']));
 
 /** Merges lists, and replaces other values. */
-export const mergeValues = <Item extends Readonly<Record<string, unknown>>>(
+export const joinValues = <Item extends Readonly<Record<string, unknown>>>(
   existing: Item,
   values: Readonly<Record<string, unknown>>,
 ): Item => {
