@@ -53,5 +53,8 @@ export const relationshipLinkKeys = [
   'foreignField',
 ] as const;
 
+/** What a relationship joins. */
+export const relationshipEndKeys = ['parentCollection', 'childCollection', 'parentField', 'childField'] as const;
+
 /** What makes a field something else than a member with a name: an item of a list, an alternative, a pattern. */
 export const fieldRoleKeys = ['arrayItem', 'subschema', 'isPatternField', 'sampleName'];

@@ -11,7 +11,7 @@ import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
 import { definitionBlocks, listEntitiesAndViews, treeLists } from '../../model/modelParts.ts';
 import { pick, withChanges } from '../../model/objects.ts';
-import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
+import { referenceOnlyKeys, relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { changeField } from '../../modelling/edits/fieldTree.ts';
@@ -222,7 +222,7 @@ const restoreLostEnds = (model: Model, sides: readonly Model[], isLost: PathTest
 
     const others = sides.flatMap(({ relationships }) => indexById(relationships).get(id) ?? []);
     const other = others.find((each) => each.parentField?.length && each.childField?.length && hasFields(each));
-    return other ? { ...relationship, ...pick(other, endKeys) } : relationship;
+    return other ? { ...relationship, ...pick(other, relationshipEndKeys) } : relationship;
   };
   const restoreView = (view: View): View => restoreShownFields(view, sides, isLost);
   return withChanges(model, {
@@ -243,8 +243,6 @@ const restoreShownFields = (view: View, sides: readonly Model[], isLost: PathTes
     const other = others.find(({ refIdPath }) => refIdPath && !isLost(refIdPath));
     return other ? { ...field, ...pick(other, referenceOnlyKeys) } : field;
   });
-
-const endKeys = ['parentCollection', 'parentField', 'childCollection', 'childField'] as const;
 
 /** A relationship without its entity stays in the model: a person can give it another one. */
 const clearEnds = (model: Model, gone: ReadonlySet<Id>): Model => {

@@ -4,6 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
+import { contentKeys, relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { createDerivedObject } from '../../modelling/polyglot/updating/derivedObjects.ts';
@@ -83,11 +84,4 @@ export const completeDerivedObjects = (model: Model): Model => {
 };
 
 /** References only have these for their place. */
-const keysOfEmptyPlace = [
-  'properties',
-  'definitions',
-  'parentField',
-  'childField',
-  'parentCollection',
-  'childCollection',
-];
+const keysOfEmptyPlace = [...contentKeys, ...relationshipEndKeys];

@@ -9,6 +9,7 @@ import { getErrorMessage } from '../../config/values/errorMessage.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, isRecord, ownValue, textOrEmpty } from '../../model/objects.ts';
+import { relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getEditorType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
@@ -81,8 +82,7 @@ const findFaultOfRelationship = ({ target, model, owner, descriptor }: PropertyQ
 };
 
 const findKeywordAtFault = ({ kind }: KeyFault, relationship: RelationshipRecord): string => {
-  const ends = ['parentCollection', 'childCollection', 'parentField', 'childField'] as const;
-  if (kind === 'end') return ends.find((keyword) => isBlank(relationship[keyword])) ?? 'parentField';
+  if (kind === 'end') return relationshipEndKeys.find((keyword) => isBlank(relationship[keyword])) ?? 'parentField';
   if (kind === 'name') return relationship.code ? 'code' : 'name';
   if (kind === 'action') {
     const actions = ['relationshipOnDelete', 'relationshipOnUpdate'];
