@@ -1,5 +1,6 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
+import { findNameProperty } from '../../config/levels/textProperties.ts';
 import { getComparedProperties } from '../../compare/visual/comparedProperties.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../../compare/visual/comparison.ts';
 import { findTypeDifference, typeKeywords } from '../../compare/visual/typeChanges.ts';
@@ -230,7 +231,8 @@ const listRecords = (
       depth: place.depth + 1,
     };
     const lines = listLines(inside, describeRecords(inside, structure));
-    const name = lines.find(({ key: each }) => /name$/i.test(each));
+    const naming = inside.above + findNameProperty(structure)?.fieldKeyword;
+    const name = lines.find(({ key: each }) => each === naming);
     const heading = name?.right || name?.left || String(index + 1);
     return [
       {
