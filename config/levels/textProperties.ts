@@ -2,7 +2,6 @@ import { memoize } from '../../common/memoize.ts';
 import type { PropertyDescriptor } from '../descriptors/propertyDescriptor.ts';
 import { withNested } from '../descriptors/search.ts';
 import type { TargetConfigs } from '../target.ts';
-import { getDecorativeSymbolProperties, getDiagramViewProperties } from './drawnItems.ts';
 import { getPropertiesOfTab } from './itemProperties.ts';
 import { getContainerLevel, getEntityLevel, getFieldLevel, getModelLevel, getViewLevel } from './levelConfigs.ts';
 
@@ -29,7 +28,7 @@ const isName = (keyword = ''): boolean => /name$/i.test(keyword);
 export const isNote = ({ template, markdown }: PropertyDescriptor): boolean =>
   template === 'textarea' && markdown !== false;
 
-/** All properties of all levels, also those of lists and blocks. */
+/** All properties of all levels, also those of lists and blocks. Diagrams and notes on them have no level. */
 export const listAllProperties = (target: TargetConfigs): readonly PropertyDescriptor[] => {
   const { structure, tabs = [] } = getFieldLevel(target);
   const levels = [getModelLevel, getContainerLevel, getEntityLevel, getViewLevel].flatMap((getLevel) =>
@@ -41,7 +40,5 @@ export const listAllProperties = (target: TargetConfigs): readonly PropertyDescr
       ...own,
       ...tabs.flatMap((tab) => getPropertiesOfTab(tab, type)),
     ]),
-    ...getDecorativeSymbolProperties(target),
-    ...getDiagramViewProperties(target),
   ]);
 };

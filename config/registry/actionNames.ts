@@ -1,5 +1,6 @@
 import { builtInTargets } from '../builtInTargets.ts';
 import { withNested } from '../descriptors/search.ts';
+import { getDecorativeSymbolProperties, getDiagramViewProperties } from '../levels/drawnItems.ts';
 import { sharedField } from '../levels/fields/sharedField.ts';
 import { listAllProperties } from '../levels/textProperties.ts';
 import * as levelActions from '../plugins/levelActions.ts';
@@ -11,10 +12,12 @@ let known: ReadonlySet<unknown> | undefined;
  * plugins.
  */
 export const isKnownActionName = (name: string): boolean => {
+  const listings = [listAllProperties, getDecorativeSymbolProperties, getDiagramViewProperties];
   known ??= new Set([
-    ...[...builtInTargets.flatMap(listAllProperties), ...withNested(Object.values(sharedField))].flatMap(
-      ({ changeAction, onCoupleAction }) => [changeAction, onCoupleAction],
-    ),
+    ...[
+      ...builtInTargets.flatMap((target) => listings.flatMap((list) => list(target))),
+      ...withNested(Object.values(sharedField)),
+    ].flatMap(({ changeAction, onCoupleAction }) => [changeAction, onCoupleAction]),
     ...Object.values(levelActions).flatMap(Object.values),
     ...keyListActions,
   ]);
