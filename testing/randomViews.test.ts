@@ -12,7 +12,7 @@ import { getItemByPath } from '../modelling/navigation.ts';
 import { addField } from '../ui/editing/fields/addFields.ts';
 import { addReferencedFieldsToView } from '../ui/editing/fields/addFieldsToView.ts';
 import { changeFieldTechnicalName } from '../ui/editing/fields/fieldNames.ts';
-import { moveDownField, moveUpField } from '../ui/editing/fields/moveFields.ts';
+import { cutPasteDroppedFields, moveDownField, moveUpField } from '../ui/editing/fields/moveFields.ts';
 import { copyPasteDroppedFields } from '../ui/editing/fields/pasteFields.ts';
 import { removeFields } from '../ui/editing/fields/removeFields.ts';
 import { selectFields } from '../ui/editing/fields/selectFields.ts';
@@ -58,6 +58,15 @@ const pickColumn = ({ pick, model: { collections } }: Chance): IdPath => {
   return [id, pick(properties).id];
 };
 
+/** Whether views can do without a column. One that shows nothing else couldn't be created. */
+const mayGo = ({ model: { collections, views } }: Chance, [ownerId, fieldId]: IdPath): boolean => {
+  const column = indexById(indexById(collections).get(ownerId!)?.properties).get(fieldId!);
+  const isAll = views!.some(
+    ({ id, properties = [] }) => id !== ownerId && properties.every(({ refIdPath }) => refIdPath?.includes(fieldId!)),
+  );
+  return !isAll && !(column && getNameInDatabase(column).startsWith('k_'));
+};
+
 const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
   'move down': (chance) => moveDownField({ path: pickField(chance) }),
   'move up': (chance) => moveUpField({ path: pickField(chance) }),
@@ -72,13 +81,12 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
   },
   delete: (chance) => {
     const path = pickField(chance);
-    const isKept = getNameInDatabase(getItemByPath(chance.model, path)!).startsWith('k_');
-    const isOfTable = indexById(chance.model.collections).has(path[0]!);
-    // A view that shows nothing else couldn't be created.
-    const isAll = chance.model.views!.some(
-      ({ id, properties = [] }) => id !== path[0] && properties.every(({ refIdPath }) => refIdPath?.includes(path[1]!)),
-    );
-    return chance.pick(isAll || (isOfTable && isKept) ? [] : [removeFields({ paths: [path] })]);
+    return chance.pick(mayGo(chance, path) ? [removeFields({ paths: [path] })] : []);
+  },
+  'move a column to another table': (chance) => {
+    const path = pickColumn(chance);
+    const targetPath = [chance.pick(chance.model.collections?.filter(({ id }) => id !== path[0])).id];
+    return chance.pick(mayGo(chance, path) ? [cutPasteDroppedFields({ paths: [path], targetPath })] : []);
   },
   'switch on or off': (chance) => {
     const { id, properties } = chance.pick(chance.model.views);
@@ -198,7 +206,9 @@ test.each(listSeeds(6))('and after the edits of two people are merged (seed %i)'
   const toDocument = (each: Model) => ({ model: each, layout: emptyLayout });
   const sides = { target, left: toDocument(left), right: toDocument(right) };
   const { comparison, decisions } = atOnce(compareWithBase(sides, toDocument(model)));
-  await checkColumns(atOnce(mergeModels(comparison, decisions)).model, 'Merged');
+  const merged = atOnce(mergeModels(comparison, decisions)).model;
+  // Each may have deleted the columns that the other one has left, and no database has a view without any.
+  if (merged.views!.every(({ properties = [] }) => properties.length > 0)) await checkColumns(merged, 'Merged');
 });
 
 test.each(listSeeds(6))('and after an update of the database (seed %i)', async (seed) => {

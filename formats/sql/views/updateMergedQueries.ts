@@ -3,19 +3,17 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
-import { withoutShownFields } from '../../../modelling/edits/removeFieldUses.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
-import { isThere } from '../../../modelling/navigation.ts';
 import { renameInView } from '../writing/renameInQueries.ts';
 import { editColumns, type ViewEdit } from './editColumns.ts';
-import { completeStars, hasQuery } from './updateQueriesAfterEdit.ts';
+import { completeStars, hasQuery, withoutLostColumns, withoutMovedColumns } from './updateQueriesAfterEdit.ts';
 
 /**
  * Updates the queries of merged views. Each comes from a version in which the view may have had other columns, and tables
  * and columns other names.
  */
 export const updateMergedQueries = ({ target, model: merged }: ModelOfTarget, versions: readonly Model[]): Model => {
-  const model = withoutLostColumns(merged);
+  const model = versions.reduce(withoutMovedColumns, withoutLostColumns(merged));
   const update = (view: View): View => {
     const findView = ({ views }: Model): View | undefined => indexById(views).get(view.id);
     const alike = versions.filter((version) => findView(version)?.selectStatement === view.selectStatement);
@@ -30,14 +28,6 @@ export const updateMergedQueries = ({ target, model: merged }: ModelOfTarget, ve
   const updated = withChanges(model, { ...(model.views && { views: mapList(model.views, update) }) });
   const [before] = versions;
   return before ? completeStars({ target, model: updated, before }) : updated;
-};
-
-/** Leaves out the fields of views that show what only one version still has, also through other views. */
-const withoutLostColumns = (model: Model): Model => {
-  const views = mapList(model.views ?? [], (view) =>
-    hasQuery(view) ? withoutShownFields(view, (path) => !isThere(model, path)) : view,
-  );
-  return !model.views || views === model.views ? model : withoutLostColumns({ ...model, views });
 };
 
 /** Lets a query follow what has changed in its view and in the tables that it reads. */

@@ -9,9 +9,10 @@ import { omit, pick, textOrEmpty, withChanges } from '../../../model/objects.ts'
 import type { View } from '../../../model/view.ts';
 import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { withoutShownFields } from '../../../modelling/edits/removeFieldUses.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
-import { isReference } from '../../../modelling/navigation.ts';
+import { isReference, isThere } from '../../../modelling/navigation.ts';
 import { isDualityView } from '../../../modelling/views/joins.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import { getDependentEntityNames } from '../writing/queries.ts';
@@ -28,14 +29,41 @@ interface Edit extends ModelOfTarget {
  * Keeps the fields of views those of their queries after an edit of the model. If somebody has edited the fields, the
  * select list follows. If a table has got other columns, so have the views that show all of them.
  */
-export const updateQueriesAfterEdit = (edit: Edit): Model => {
-  const { target, model, before } = edit;
-  if (model.views === before.views && model.collections === before.collections) return model;
+export const updateQueriesAfterEdit = ({ target, model: given, before }: Edit): Model => {
+  if (given.views === before.views && given.collections === before.collections) return given;
 
+  const model = withoutMovedColumns(given, before);
+  const edit = { target, model, before };
   const edited = withChanges(model, {
     ...(model.views && { views: mapList(model.views, (view) => editIfOwn(edit, view).view) }),
   });
   return completeStars({ target, model: edited, before });
+};
+
+/** A column that has moved to another table is gone from where queries read it. Other views follow it. */
+export const withoutMovedColumns = (model: Model, before: Model): Model => {
+  const views = mapList(model.views ?? [], (view) => {
+    const old = indexById(before.views).get(view.id);
+    if (!old || old.properties === view.properties || !hasQuery(view)) return view;
+    const isElsewhere = ({ id, refIdPath }: Field): boolean => {
+      const from = indexById(old.properties).get(id)?.refIdPath;
+      const [owner = ''] = from ?? [];
+      return from !== undefined && refIdPath?.[0] !== owner && isThere(model, [owner]) && !isThere(model, from);
+    };
+    const properties = view.properties?.filter((field) => !isElsewhere(field));
+    return properties?.length === view.properties?.length
+      ? view
+      : withChanges(view, { ...(properties && { properties }) });
+  });
+  return !model.views || views === model.views ? model : withoutLostColumns({ ...model, views });
+};
+
+/** Leaves out the fields of views that show what is no longer there, also through other views. */
+export const withoutLostColumns = (model: Model): Model => {
+  const views = mapList(model.views ?? [], (view) =>
+    hasQuery(view) ? withoutShownFields(view, (path) => !isThere(model, path)) : view,
+  );
+  return !model.views || views === model.views ? model : withoutLostColumns({ ...model, views });
 };
 
 /** Gives views that show all columns of a table those that it has now. */

@@ -1,4 +1,6 @@
 import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
+import { hasPipelines } from '../../../formats/mongoDb/pipeline/updateView.ts';
+import { updateQueriesAfterEdit } from '../../../formats/sql/views/updateQueriesAfterEdit.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { fieldCategories, objectCategories } from '../../../model/itemKinds.ts';
@@ -53,10 +55,15 @@ export const findMoveOfCut = (state: WindowState, position?: Point): Thunk | und
   const findMove = fieldCategories.has(first.category) ? findMoveOfFields : findMoveOfObjects;
   const move = findMove({ state, items, model, cut, position });
   if (!move) return undefined;
-  return function moveCutAction(dispatch) {
+  return function moveCutAction(dispatch, getState) {
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
     dispatch(move);
+    // The step begins without what was cut, and the queries of views are those from before.
+    const target = getTarget(getState());
+    if (hasPipelines(target)) return;
+    const { mainModel: moved } = getState();
+    dispatch(modelReplaced({ model: updateQueriesAfterEdit({ target, model: moved, before: model }) }));
   };
 };
 
