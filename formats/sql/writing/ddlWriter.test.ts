@@ -244,6 +244,13 @@ test('a column of a view that is off is left out of its query', async () => {
   expect(prepared.views).toMatchObject([{ selectStatement: 'SELECT x, z FROM t', properties: [{}, {}] }]);
 });
 
+test('a view alone names the columns below its own names, since its table may have them in another order', async () => {
+  const model = await modelOfDdl('CREATE TABLE t (a int, b int); CREATE VIEW v (x, y) AS SELECT * FROM t');
+  const subject = { level: 'entity', id: model.views![0]!.id } as const;
+  expect(await writeDdl(model, { format: 'redshift' })).toContain('AS SELECT * FROM t');
+  expect(await writeDdl(model, { format: 'redshift', subject })).toContain('AS SELECT a, b FROM t');
+});
+
 test('the columns of a view keep their comments', async () => {
   expect(await writeDdl(shop)).toContain("N'Last time', N'SCHEMA', N'crm', N'VIEW', N'buyers', N'COLUMN', N'placed'");
 });

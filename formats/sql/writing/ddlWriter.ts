@@ -38,7 +38,8 @@ export const ddlWriter: ScriptWriter = {
   },
 
   view: (given, view) => {
-    const job = withProvider(given);
+    // Whoever creates a view alone has its tables already.
+    const job = { ...withProvider(given), isUpdate: true };
     const schema = describeSchema(job, view.bucketId);
     return joinStatements([createSchemaDdl(job, schema), writeView(job, describeView(job, view))]);
   },

@@ -25,7 +25,7 @@ export interface DdlJob extends ScriptJob {
   readonly dialect: string;
   /** Says why the database takes no foreign key for a relationship. Nothing if it does. */
   readonly findKeyFault: (relationship: RelationshipRecord) => string | undefined;
-  /** Whether the script changes tables that are there. Their columns may be in another order than in the model. */
+  /** Whether tables are there before the script. Their columns may be in another order than in the model. */
   readonly isUpdate?: boolean;
 }
 
