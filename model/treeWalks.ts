@@ -24,6 +24,10 @@ type Content = 'fields' | 'definitions' | 'everything';
 export type ChangeItem = <Item extends TreeItem>(item: Item, place: Place) => Item;
 export type ChangeField = (field: Field, place: Place) => Field;
 
+/** The fields at every depth, parents first, without those of definitions. */
+export const listFields = ({ properties = [] }: Pick<TreeItem, 'properties'>): readonly Field[] =>
+  properties.flatMap((field) => [field, ...listFields(field)]);
+
 /** Changes fields and all below them, parents first. Fields that stay as they are are shared. */
 export const mapProperties = (
   fields: readonly Field[] | undefined,

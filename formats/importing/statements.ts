@@ -1,12 +1,13 @@
 import { memoize } from '../../common/memoize.ts';
 import { getTextKeywords } from '../../config/levels/textProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { isBlank, isRecord, omit, ownValue, pick } from '../../model/objects.ts';
 import { placeKeys, referenceOnlyKeys, relationshipLinkKeys, typeKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { Statement } from '../../model/sourceDigest.ts';
+import { listFields } from '../../model/treeWalks.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isDefaultIndexName } from '../../modelling/entities/indexes.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -211,10 +212,7 @@ export const getTypeKeywords = (target: TargetConfigs, item: TreeItem): readonly
 
 /** The fields of a primary key are one statement, too. */
 export const describeKey = (item: TreeItem, places: Places): readonly string[] =>
-  listKeyFields(item).map(({ id }) => places.get(id) ?? id);
-
-const listKeyFields = ({ properties = [] }: TreeItem): readonly Field[] =>
-  properties.flatMap((field) => [...(field.primaryKey ? [field] : []), ...listKeyFields(field)]);
+  listFields(item).flatMap(({ id, primaryKey }) => (primaryKey ? (places.get(id) ?? id) : []));
 
 export const keyPlace = '/ primary key';
 export const keyMarks: ReadonlySet<string> = new Set(['primaryKey', 'compositePrimaryKey']);

@@ -7,7 +7,7 @@ import { getNewGuid } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, listRows, omit, withChanges } from '../../../model/objects.ts';
-import { mapProperties } from '../../../model/treeWalks.ts';
+import { listFields, mapProperties } from '../../../model/treeWalks.ts';
 import { resetCompositeKey, resetPrimaryKey, setCompositeField } from '../../../modelling/keys/fieldKeys.ts';
 import type { KeyRow } from '../../../modelling/keys/keyLinks.ts';
 import { isReference } from '../../../modelling/navigation.ts';
@@ -109,7 +109,3 @@ export const setRdbmEntityCompositeKeys = (model: Model, target: TargetConfigs):
 };
 
 const compositeFlag = 'compositePrimaryKey';
-
-/** Fields at any depth, without those of definitions. */
-const listFields = ({ properties = [] }: Pick<Entity, 'properties'>): readonly Field[] =>
-  properties.flatMap((field) => [field, ...listFields(field)]);

@@ -3,6 +3,7 @@ import { withoutChecks } from '../../../formats/deletion/withoutChecks.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { listFields } from '../../../model/treeWalks.ts';
 import { type FieldAtPath, removeFromKeys } from '../../../modelling/edits/removeFieldUses.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { findUsers } from '../../../modelling/edits/withoutField.ts';
@@ -42,10 +43,8 @@ const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => 
 
 /** Keys may also mean what a reference shows, and a derived entity shows those of its polyglot model. */
 const isShownInKey = ({ target, model }: ModelOfTarget, { field, path }: FieldAtPath): boolean =>
-  (holdsReference(field) || isReference(getItemByPath(model, path.slice(0, 1)))) &&
+  ([field, ...listFields(field)].some(isReference) || isReference(getItemByPath(model, path.slice(0, 1)))) &&
   removeFromKeys(target, model, [{ field, path }]).collections !== model.collections;
-
-const holdsReference = (field: Field): boolean => isReference(field) || (field.properties ?? []).some(holdsReference);
 
 const hasDependencies = (source: ModelOfTarget, field: Field): boolean =>
   Boolean(field.parentRelationship || field.childRelationships?.length) ||

@@ -1,15 +1,13 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import { findDialectOf } from '../../../formats/sql/dialectNames.ts';
-import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { textOf } from '../../../model/objects.ts';
+import { listFields } from '../../../model/treeWalks.ts';
 
 /** What a person may want to write in an expression or a query, by what it is. */
 export const listSqlWords = (target: TargetConfigs, model: Model): ReadonlyMap<string, readonly string[]> => {
   const { collections = [], views = [] } = model;
   const tables = [...collections, ...views];
-  const listFields = ({ properties = [] }: Pick<Field, 'properties'>): readonly Field[] =>
-    properties.flatMap((field) => [field, ...listFields(field)]);
   const dialect = findDialectOf(target)?.key ?? '';
 
   return new Map([
