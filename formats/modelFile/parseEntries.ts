@@ -1,7 +1,12 @@
 import type { Sliced } from '../../common/breathe.ts';
 
+interface KnownEntry {
+  readonly text: string;
+  readonly value: object;
+}
+
 /** Entries of a model's lists by the start of their text, which contains their id. */
-export type KnownEntries = Map<string, { readonly text: string; readonly value: object }>;
+export type KnownEntries = Map<string, KnownEntry>;
 
 /**
  * Parses a file like `parse`, but entry by entry, which is faster and can be interrupted. This works for all files that
@@ -10,13 +15,16 @@ export type KnownEntries = Map<string, { readonly text: string; readonly value: 
  */
 export function* parseEntries(text: string, parse: (json: string) => unknown, known?: KnownEntries): Sliced<unknown> {
   if (!/^\{\r?\n {4}"/.test(text)) return parse(text);
-  const parseEntry = (entry: string): object => {
-    const beginning = entry.slice(0, 200);
+  // Looking for the end of each entry would take longer than comparing it with the one that is known.
+  const parseEntry = (start: number): KnownEntry => {
+    const beginning = text.slice(start, start + 200);
     const same = known?.get(beginning);
-    if (same?.text === entry) return same.value;
-    const value = parse(entry) as object;
-    known?.set(beginning, { text: entry, value });
-    return value;
+    if (same && text.startsWith(same.text, start)) return same;
+    const end = text.indexOf(lastLine, start) + lastLine.length;
+    const entry = end < start ? '' : text.slice(start, end);
+    const parsed = { text: entry, value: parse(entry) as object };
+    known?.set(beginning, parsed);
+    return parsed;
   };
   try {
     const entries: object[] = [];
@@ -25,9 +33,9 @@ export function* parseEntries(text: string, parse: (json: string) => unknown, kn
     for (let line = text.indexOf(firstLine); line !== -1; line = text.indexOf(firstLine, end)) {
       const start = line + firstLine.length - 1;
       others += text.slice(end, start) + placeholder;
-      end = text.indexOf(lastLine, start) + lastLine.length;
-      if (end < start) return parse(text);
-      entries.push(parseEntry(text.slice(start, end)));
+      const entry = parseEntry(start);
+      end = start + entry.text.length;
+      entries.push(entry.value);
       yield;
     }
     const file = parse(others + withoutNames(text.slice(end))) as object;

@@ -22,7 +22,7 @@ import { withEmptyStage, stageFiles } from './stage.ts';
 import { findStashReference } from './stashes.ts';
 import { stopAtModels, type StopAtModels } from './stopAtModels.ts';
 import { isOnlyWaiting } from './stoppedOperation.ts';
-import { getStatus } from './status.ts';
+import { getConflicts } from './status.ts';
 
 /** The members of a request, without its repository. */
 type Words<Name extends keyof (ActionChannels & TagChannels)> = Omit<
@@ -194,7 +194,7 @@ const checkNothingIsStaged = async ({ git }: Repository): Promise<void> => {
 };
 
 const getConflictData = async (repository: Repository, models: StopAtModels) => {
-  const mergeConflicts = await models.showVersions((await getStatus(repository)).mergeConflicts);
+  const mergeConflicts = await models.showVersions((await getConflicts(repository)).mergeConflicts);
   return mergeConflicts.length > 0 ? { mergeConflicts, isMergeInProgress: true } : undefined;
 };
 

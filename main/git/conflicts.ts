@@ -13,7 +13,7 @@ import { getDifferentFiles } from './comparisons.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { continueOperation, type SolvedCommit } from './continueOperation.ts';
 import { runCommand, splitAtNul, type Repository } from './repository.ts';
-import { getStatus } from './status.ts';
+import { getConflicts } from './status.ts';
 import { findConflictStages, findStoppedOperation } from './stoppedOperation.ts';
 import { undoOperation } from './undoOperation.ts';
 
@@ -88,8 +88,8 @@ export const resolveConflicts = async (
   repository: Repository,
   { mergeType, stash, ...solved }: Resolution,
 ): Promise<ChainAnswer> => {
-  const status = await getStatus(repository);
-  const { mergeConflicts, stoppedOperation } = status;
+  const conflicts = await getConflicts(repository);
+  const { mergeConflicts, stoppedOperation } = conflicts;
   const filePaths = mergeConflicts.map(({ filePath }) => filePath);
   const stage = (run: ChainStep['run']): ChainStep => ({ label: 'GIT_CONTEXT_ACTIONS_COMMANDS_ADD', run });
   const commit = (code: GitErrorCode): readonly ChainStep[] =>
@@ -105,7 +105,7 @@ export const resolveConflicts = async (
   switch (mergeType) {
     case 'markAsResolved':
       return performActionChain(repository.folder, [
-        stage(() => stageResolved(repository, status)),
+        stage(() => stageResolved(repository, conflicts)),
         ...commit('solveConflictCommitProblem'),
       ]);
     case 'keepIncomingChanges':
@@ -125,7 +125,7 @@ export const resolveConflicts = async (
 
 const stageResolved = async (
   repository: Repository,
-  { mergeConflicts, isMergeInProgress }: RepositoryStatus,
+  { mergeConflicts, isMergeInProgress }: Pick<RepositoryStatus, 'mergeConflicts' | 'isMergeInProgress'>,
 ): Promise<void | 'empty'> => {
   const unsolved = mergeConflicts.filter(({ conflictsNumber = 0 }) => conflictsNumber > 0);
   if (unsolved.length > 0) {

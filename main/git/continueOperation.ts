@@ -5,7 +5,7 @@ import type { StoppedOperation } from '../../common/git/records.ts';
 import type { StepConflicts } from './actionChain.ts';
 import { createHooksOfMerge } from './hooksOfMerge.ts';
 import { findOwnFile, type Repository } from './repository.ts';
-import { getStatus } from './status.ts';
+import { getConflicts } from './status.ts';
 import { findStoppedOperation, isOnlyWaiting } from './stoppedOperation.ts';
 
 export interface SolvedCommit {
@@ -35,7 +35,7 @@ export const continueOperation = async (
       if (await findStoppedOperation(repository)) await repository.git([operation, '--continue']);
     }
   } catch (error) {
-    const { mergeConflicts, isMergeInProgress } = await getStatus(repository);
+    const { mergeConflicts, isMergeInProgress } = await getConflicts(repository);
     if (mergeConflicts.length === 0) throw await explainRefusal(repository, error as Error, commitMessage);
     const conflicts = { mergeConflicts, isMergeInProgress };
     if (isSolved) return { conflicts };

@@ -10,7 +10,7 @@ import { runMerge } from './actions.ts';
 import { getDiffCommitCount } from './commits.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
 import { openRepository, orUndefined, type Repository } from './repository.ts';
-import { getStatus } from './status.ts';
+import { getConflicts } from './status.ts';
 
 interface Branches {
   /** The name of the branch with its remote: "origin/feature". */
@@ -96,7 +96,7 @@ export const pushTemporaryBranch = async (
 };
 
 const checkIsMerged = async (update: PendingUpdate): Promise<void> => {
-  const { mergeConflicts, isMergeInProgress } = await getStatus(inWorktree(update));
+  const { mergeConflicts, isMergeInProgress } = await getConflicts(inWorktree(update));
   if (!isMergeInProgress) return;
   const data = { mergeConflicts, isMergeInProgress };
   throw createGitError('mergeConflictsPresent', `${mergeConflicts.length} file(s) still have conflicts.`, { data });

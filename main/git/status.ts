@@ -42,15 +42,39 @@ export const getStatus = async (
     ...branches,
     commitsToPull: status.behind,
     commitsToPush,
-    mergeConflicts: await Promise.all(
-      conflicts.map(async (file) => ({ ...file, conflictsNumber: await countConflicts(repository, file.filePath) })),
-    ),
+    mergeConflicts: await countInFiles(repository, conflicts),
     isMergeInProgress: stoppedOperation !== null,
     stoppedOperation,
     remotes,
     workTreeFiles,
   };
 };
+
+type Conflicts = Pick<RepositoryStatus, 'mergeConflicts' | 'isMergeInProgress' | 'stoppedOperation'>;
+
+/**
+ * Returns the part of the status that is about conflicts. It comes from the index alone: for a whole status, git would
+ * read a large model again that was only just written.
+ */
+export const getConflicts = async (repository: Repository): Promise<Conflicts> => {
+  const [output, stoppedOperation] = await Promise.all([
+    repository.git(['ls-files', '--unmerged', '-z']),
+    findStoppedOperation(repository),
+  ]);
+  // Each side has a line: "100644 6b0c6cf… 2\tshop.json"
+  const filePaths = new Set(splitAtNul(output).map((line) => splitOnce(line, '\t')[1]));
+  const files = [...filePaths].map((filePath) => ({ filePath, fileStatus: 'conflict' }) as const);
+  return {
+    mergeConflicts: await countInFiles(repository, files),
+    isMergeInProgress: stoppedOperation !== null,
+    stoppedOperation,
+  };
+};
+
+const countInFiles = (repository: Repository, files: readonly RepositoryFile[]): Promise<readonly RepositoryFile[]> =>
+  Promise.all(
+    files.map(async (file) => ({ ...file, conflictsNumber: await countConflicts(repository, file.filePath) })),
+  );
 
 export const getWorkTreeFiles = async (repository: Repository): Promise<readonly RepositoryFile[]> =>
   (await readStatus(repository)).workTreeFiles;
