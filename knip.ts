@@ -19,7 +19,7 @@ const config: KnipConfig = {
     'ui/*/screens.tsx!',
     'ui/diagram/page/layeredEngine.tsx!',
     'main/git/askpass/askpass.js!',
-    'scripts/bench/{bench,*.bench}.ts',
+    'scripts/bench/{bench,mergeAlone,*.bench}.ts',
     'testing/{openAndSave,runCommands,writeSettings}.ts',
     // Lent to plugins.
     'formats/scripts/plugins/ddlFeUtils.ts!',

@@ -1,3 +1,5 @@
+import { execFileSync } from 'node:child_process';
+import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { atOnce, createBreather, inSlices, type Sliced } from '../../common/breathe.ts';
 import type { ComparisonRequest } from '../../compare/visual/comparison.ts';
@@ -10,10 +12,8 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import type { Document } from '../../model/document.ts';
 import { getAssociatedId, type IdMap } from '../../model/ids.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
-import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
 import { createTestRepository } from '../../testing/gitRepository.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
-import type {} from '../../ui/app/measuring.tsx';
 import { changeSomeEntities } from './changeSomeEntities.ts';
 import { formatTime, type Measure } from './measure.ts';
 import { createDelta } from '../../testing/writeAlter.ts';
@@ -64,22 +64,8 @@ const mergeBranches = async (count: number): Promise<string> => {
   // If a file was committed in the same second in which it was written, git reads it again for each status.
   await setTimeout(1100);
   repository.git('status');
-  const application = await openApplication({ isHidden: true, isMeasured: true, onClose: () => {} });
-  try {
-    const { driver } = (await application.windows.whenConnected(mainWindowId)).page!;
-    await driver.waitForFunction(() => globalThis.measuring);
-    const duration = await driver.evaluate(async (folder) => {
-      const { store, operations } = globalThis.measuring!;
-      await store.dispatch(operations.openLocalRepository(folder));
-      const start = performance.now();
-      const isMerged = await store.dispatch(operations.mergeBranch('other'));
-      return isMerged ? performance.now() - start : undefined;
-    }, repository.folder);
-    if (duration === undefined) throw new Error('The merge left conflicts');
-    return formatTime(duration);
-  } finally {
-    await application.close();
-  }
+  const program = join(import.meta.dirname, 'mergeAlone.ts');
+  return formatTime(Number(execFileSync(process.execPath, [program, repository.folder], { encoding: 'utf8' })));
 };
 
 export const measures: readonly Measure[] = [1250, 5000].flatMap((count) => [
