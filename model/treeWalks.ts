@@ -35,8 +35,9 @@ export const mapProperties = (
   { path = [], parent, enters = 'fields' }: Start = {},
 ): readonly Field[] =>
   mapList(fields ?? noFields, (field) => {
-    const changed = change(field, { path: [...path, field.id], parent });
-    return mapContent(changed, change, { path: [...path, changed.id], enters });
+    const place = { path: [...path, field.id], parent };
+    const changed = change(field, place);
+    return mapContent(changed, change, { path: changed.id === field.id ? place.path : [...path, changed.id], enters });
   });
 
 const noFields: readonly Field[] = [];
@@ -48,6 +49,8 @@ export const mapContent = <Item extends TreeItem>(
   { path, enters }: Pick<Place, 'path'> & { readonly enters: Content },
 ): Item => {
   const { properties, definitions, multipleTypes }: TreeItem = item;
+  if (!properties && !definitions && !multipleTypes) return item;
+
   const below = { path, parent: item, enters: enters === 'everything' ? enters : 'fields' } as const;
   return withChanges<TreeItem>(item, {
     ...(properties && { properties: mapProperties(properties, change, below) }),
