@@ -4,10 +4,10 @@ import { repairInSlices } from '../../formats/modelFile/repairs/repairDocument.t
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mergeThreeWay } from '../../model/mergeThreeWay.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import type { Comparison } from '../visual/comparison.ts';
-import { mergeLayoutByBase } from './mergeLayoutByBase.ts';
 import { mergeLineShapes } from './mergeLineShapes.ts';
 import { joinDiagrams } from './joinDiagrams.ts';
 
@@ -16,7 +16,9 @@ export function* mergeLayouts(comparison: Comparison, model: Model): Sliced<Docu
   const { target, left, right, options } = comparison;
   const [first, second] = options.firstPlaces === 'right' ? [right, left] : [left, right];
   const { base = second } = comparison;
-  const layout = omit(mergeLayoutByBase(base.layout, first.layout, second.layout), selectionKeys);
+  // Boxes follow the merged model: it may have what one side has deleted.
+  const joint = mergeThreeWay({ base: base.layout, ours: first.layout, theirs: second.layout }, true);
+  const layout = omit(joint, selectionKeys);
   const merged = yield* repairInSlices({ model, layout }, target);
   const joined = joinDiagrams(merged, { base, first, second });
   const expandCollections = new Set([

@@ -4,6 +4,7 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mergeThreeWay } from '../../model/mergeThreeWay.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
@@ -27,7 +28,6 @@ import { updateFromSource } from './updating/updateFromSource.ts';
 import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds, type PolyglotLink } from './links.ts';
 import { listMembers } from './listMembers.ts';
 import { describeLosses, type Loss } from './converting/losses.ts';
-import { mergeThreeWay } from './updating/mergeThreeWay.ts';
 import { separateObjects } from './separateObjects.ts';
 
 export interface PolyglotRequest {

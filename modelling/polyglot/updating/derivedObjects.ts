@@ -1,6 +1,7 @@
 import { isEqual } from '../../../common/records.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../../model/ids.ts';
+import { mergeThreeWay } from '../../../model/mergeThreeWay.ts';
 import { getProperty, inOrderOf, omit, pick, withChanges } from '../../../model/objects.ts';
 import type { Model } from '../../../model/model.ts';
 import { definitionOnlyKeys, nameKeys, placeKeys } from '../../../model/propertyRoles.ts';
@@ -13,7 +14,6 @@ import { keysOfReference, withDifferencesOf } from '../../references/generateDif
 import { resolvePolyglotReference } from '../../references/polyglot.ts';
 import type { ObjectDefinition } from '../links.ts';
 import { mapIdPaths } from '../mapIdPaths.ts';
-import { mergeThreeWay } from './mergeThreeWay.ts';
 
 // Derived entities and model definitions are references: they store their names, their place and their differences.
 // Containers, views, relationships and annotations are small and have many links, so they store all their values. Their

@@ -1,10 +1,10 @@
 import type { ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
+import { mergeOrder } from '../../../model/mergeThreeWay.ts';
 import type { Model } from '../../../model/model.ts';
 import { isAddedInReference } from '../../../model/referenceDiff.ts';
 import { getDefinitionByReference, isReference } from '../../navigation.ts';
 import { filterRedundantReferenceDiff } from '../../references/editDiff.ts';
-import { mergeOrder } from './mergeThreeWay.ts';
 import type { Place } from './places.ts';
 
 /**

@@ -23,3 +23,15 @@ test.each([
   const [base, ours, theirs, expected] = lists.map((ids) => ids.split('').map((id) => ({ id })));
   expect(mergeThreeWay({ base, ours, theirs })).toEqual(expected);
 });
+
+test('a place comes from one side, and what one side has removed can stay', () => {
+  const a = { id: 'a', x: 0, y: 0 };
+  const b = { ...a, id: 'b' };
+  const base = { boxes: [a, b], notes: [b] };
+  const theirs = { ...base, boxes: [{ ...a, y: 2, color: 'red' }, b] };
+
+  expect(mergeThreeWay<object>({ base, ours: { boxes: [{ ...a, x: 1 }] }, theirs }, true)).toEqual({
+    boxes: [{ id: 'a', x: 1, y: 0, color: 'red' }, b],
+    notes: [b],
+  });
+});
