@@ -46,10 +46,10 @@ export const readDigest = (text = ''): Digest => {
   };
 };
 
-/** What was said in this place, to be compared with other digests and with `digestStatement`. */
-export const findStatement = (text: string, place: string): string | undefined => {
+/** What was said in this place of the object, to be compared with `digestStatement`. Empty if nothing was. */
+export const findStatement = (model: Model, id: Id, place: string): string => {
   const wanted = digestPlace(place);
-  return splitDigest(text).find((entry) => getPlace(entry) === wanted);
+  return splitDigest(getSourceDigest(model, id)).find((entry) => getPlace(entry) === wanted) ?? '';
 };
 
 /**
@@ -76,7 +76,7 @@ const joinDigests = (one: string, other: string): string =>
 const placeLength = 4;
 const valueLength = 4;
 
-const splitDigest = (text: string): readonly string[] =>
+const splitDigest = (text = ''): readonly string[] =>
   text.match(new RegExp(`.{${placeLength + valueLength}}`, 'g')) ?? [];
 
 const getPlace = (entry: string): string => entry.slice(0, placeLength);

@@ -26,7 +26,8 @@ import { getShownContent, withOriginOf, restorePolyglotReferences, addDefinition
 import { describeReplaced } from './describeReplaced.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { describeOrigin, joinPlace, listPlaces } from './statements.ts';
+import { placeOf } from './objectNotes.ts';
+import { joinPlace, listPlaces } from './statements.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
 import { removeOtherKeyFields, requireOnlyShared, joinContainer, joinItem } from './joinItems.ts';
@@ -168,7 +169,7 @@ const createRequiredCheck = (model: Model, { id }: TreeItem, shown: TreeItem): (
 const createOriginCheck = (model: Model, { id }: TreeItem): ((field: TreeItem) => boolean) => {
   const text = getSourceDigest(model, id);
   const digest = readDigest(text);
-  return (field) => !text || digest.has(describeOrigin(field.id, '').place);
+  return (field) => !text || digest.has(placeOf(`id ${field.id}`));
 };
 
 /** The fields that a source has had before, and that only the model has now, such as "orders.note". */

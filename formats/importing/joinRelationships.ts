@@ -18,7 +18,8 @@ import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Edit } from './keepValues.ts';
 import { joinItem, joinValues } from './joinItems.ts';
 import { withoutRepeatedCode } from './namesOfModel.ts';
-import { describeName, namePlace } from './statements.ts';
+import { placeOf } from './objectNotes.ts';
+import { describeName } from './statements.ts';
 
 /**
  * Adds the relationships of a file. One that joins the same fields as one of the model, or has its id, is the same one,
@@ -99,7 +100,7 @@ const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', Relatio
     name !== ownName &&
     !isDefaultRelationshipName(name) &&
     !digest.hasSaid(describeName(read)) &&
-    (!isNamed || digest.has(namePlace));
+    (!isNamed || digest.has(placeOf('name')));
   if (!isNew) return undefined;
 
   const isEdit = isNamed && !digest.hasSaid(describeName(own));

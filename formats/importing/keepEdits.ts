@@ -17,18 +17,9 @@ import { findPartners, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { notesOfType } from './joinItems.ts';
+import { isOfNoDatabase, note, placeOf } from './objectNotes.ts';
 import { pairIds } from './pairIds.ts';
-import {
-  describeKey,
-  describeType,
-  getTypeKeywords,
-  joinPlace,
-  keyMarks,
-  keyPlace,
-  listPlaces,
-  namePlace,
-} from './statements.ts';
-import { isOfNoDatabase } from './sourceKinds.ts';
+import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, listPlaces } from './statements.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
 // whatever a person has made of it outlasts the merge.
@@ -66,9 +57,9 @@ export const keepEdits = <Item extends TreeItem>(
 } => {
   const digest = readDigest(getSourceDigest(model, own.id));
   const places = new Map(listPlaces(asInFile));
-  const isKeyNew = !digest.hasSaid({ place: keyPlace, value: describeKey(read, places) });
+  const isKeyNew = !digest.hasSaid(note('primary key', describeKey(read, places)));
   pairPlaces(own, read, { joining, places });
-  const isToldBySchema = digest.has(namePlace) && isOfNoDatabase(digest);
+  const isToldBySchema = digest.has(placeOf('name')) && isOfNoDatabase(digest);
   const tellsAll = Boolean(isToldBySchema ? joining.isSchema : joining.isOfDatabase);
   const scope: Scope = {
     target: joining.target,

@@ -16,6 +16,7 @@ import {
 } from '../../model/objects.ts';
 import type { Digest } from '../../model/sourceDigest.ts';
 import { findFreeIndexName } from '../../modelling/entities/indexes.ts';
+import { ofNoDatabase } from './objectNotes.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { pairRows, recallRows } from './pairRows.ts';
 import {
@@ -31,7 +32,6 @@ import {
   withoutIds,
   type Terms,
 } from './statements.ts';
-import { ofNoDatabase } from './sourceKinds.ts';
 
 /** A value of the model that no source has given it, and for which the source has another one now. */
 export interface Edit {

@@ -15,16 +15,14 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import type { Joining } from './joining.ts';
+import { note, placeOf } from './objectNotes.ts';
 import { moveToContainers } from './placeParts.ts';
-import { containerPlace, describeName, namePlace } from './statements.ts';
+import { describeName } from './statements.ts';
 
 // People move tables to other schemas, while the database still has them where they were. So the model notes that
 // place. Otherwise such a table would be there twice after the next import.
 
-const describeContainer = (container: Container): Statement => ({
-  place: containerPlace,
-  value: getObjectName(container, 'technical'),
-});
+const describeContainer = (container: Container): Statement => note('schema', getObjectName(container, 'technical'));
 
 /** Where a database has its objects, by their ids. */
 export const listSourceContainers = (parts: ModelParts): ReadonlyMap<Id, Statement> =>
@@ -94,10 +92,9 @@ const findHome = ({ buckets = [], ...model }: Model, container: Container): Cont
 
 /** Creates a search for the model's objects that come from this place. */
 const createOwnSearch = (model: Model) => {
-  const known = Map.groupBy(listEntitiesAndViews(model), ({ id }) => {
-    const digest = getSourceDigest(model, id) ?? '';
-    return `${findStatement(digest, containerPlace)} ${findStatement(digest, namePlace)}`;
-  });
+  const known = Map.groupBy(listEntitiesAndViews(model), ({ id }) =>
+    [placeOf('schema'), placeOf('name')].map((place) => findStatement(model, id, place)).join(' '),
+  );
   return (container: Container, item: TreeItem): readonly TreeItem[] =>
     known.get([describeContainer(container), describeName(item)].map(digestStatement).join(' ')) ?? [];
 };

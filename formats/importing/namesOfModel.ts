@@ -12,7 +12,8 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
-import { describeName, describeOrigin, listPlaces, namePlace } from './statements.ts';
+import { note, placeOf } from './objectNotes.ts';
+import { describeName, listPlaces } from './statements.ts';
 
 // People give objects and fields better names than files have, and leave them their technical ones. What is read is
 // matched by technical names and gets the names of the model. Otherwise everything renamed would be there twice after
@@ -54,8 +55,7 @@ export const createOriginFinder = <Item extends TreeItem>(
   const namesIn = (items: readonly Item[]) => new Set(items.flatMap((item) => [getName(item), item.code ?? '']));
   const [known, read] = [existing, incoming].map(namesIn);
   const renamed = existing.flatMap((item) => {
-    const digest = read?.has(getName(item)) ? undefined : getSourceDigest(model, item.id);
-    const said = digest && findStatement(digest, namePlace);
+    const said = read?.has(getName(item)) ? '' : findStatement(model, item.id, placeOf('name'));
     return said ? [[`${groupOf(item)} ${said}`, item] as const] : [];
   });
   const bySource = new Map(renamed);
@@ -80,7 +80,7 @@ export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undef
 export const withFieldNamesOf = <Item extends TreeItem>(model: Model, own: TreeItem, read: Item): Item => {
   const digest = readDigest(getSourceDigest(model, own.id));
   const places = listPlaces(read);
-  const isOrigin: IsOrigin = ({ id }, field) => digest.hasSaid(describeOrigin(id, places.get(field.id)));
+  const isOrigin: IsOrigin = ({ id }, field) => digest.hasSaid(note(`id ${id}`, places.get(field.id)));
   return renameBelow({ model, isOrigin }, own, read);
 };
 

@@ -20,14 +20,12 @@ import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
-import { createDroppedCheck, serverPlaces } from './serverObjects.ts';
-import { describeSource, isOfNoDatabase, ofDatabase, ofNoDatabase } from './sourceKinds.ts';
+import { isOfNoDatabase, note, ofDatabase, ofNoDatabase, placeOf, placesOfDatabase } from './objectNotes.ts';
+import { createDroppedCheck } from './serverObjects.ts';
 import {
-  containerPlace,
   describeForeignKey,
   describeKey,
   describeName,
-  describeOrigin,
   joinPlace,
   listOwnStatements,
   listPlaces,
@@ -73,7 +71,7 @@ export const listLostObjects = (
   files: readonly AboutFile[],
   { idMap, comingNames, removedIds }: Joining,
 ): readonly string[] => {
-  const scripts = files.flatMap(({ sourceName }) => (sourceName ? describeSource(sourceName) : []));
+  const scripts = files.flatMap(({ sourceName }) => (sourceName ? note('source', sourceName) : []));
   const unread = files.flatMap(({ unreadNames = [] }) => unreadNames);
   const read = new Set([...Object.values(idMap), ...unread, ...comingNames, ...removedIds]);
   const droppedChecks = files.flatMap(({ listing }) => (listing ? createDroppedCheck(model, listing) : []));
@@ -129,8 +127,8 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
       describeName(item),
       ...(isOfDatabase ? [ofDatabase] : kind),
       ...listStatements(target, item, { idOf }),
-      ...fields.map(([id, place]) => describeOrigin(idOf(id), place)),
-      ...(sourceName ? [describeSource(sourceName)] : []),
+      ...fields.map(([id, place]) => note(`id ${idOf(id)}`, place)),
+      ...(sourceName ? [note('source', sourceName)] : []),
       ...(places?.get(item.id) ?? []),
       ...[joining.sourceContainers?.get(item.id) ?? []].flat(),
       ...describeForeignKeys(item.id),
@@ -170,15 +168,13 @@ const listHeldPlaces = (model: Model, read: TreeItem, { target, idMap }: Joining
   const foreignKeys = (model.relationships ?? []).filter(({ childCollection }) => childCollection === id);
   const statements = [
     ...listStatements(target, own, { places, isOfModel: true }),
-    ...[...places.keys()].map((field) => describeOrigin(field, '')),
     ...foreignKeys.map((key) => describeForeignKey(key, indexById(model.collections))),
-    describeSource(''),
   ];
   return [
     ...statements.flatMap(({ place, value }) => (value === undefined ? [] : place)),
     // A script without names still has the keys to which a database has given some.
     ...describeKey(read, listPlaces(read)).map((place) => joinPlace(place, 'primaryKeyOptions')),
-    ...serverPlaces,
-    containerPlace,
+    ...[...places.keys()].map((field) => placeOf(`id ${field}`)),
+    ...placesOfDatabase,
   ];
 };

@@ -8,7 +8,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { digestStatement, findStatement, getSourceDigest } from '../../model/sourceDigest.ts';
+import { digestStatement, findStatement } from '../../model/sourceDigest.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
@@ -21,7 +21,8 @@ import { replaceFieldPaths } from '../../modelling/paths/rewritePaths.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
-import { describeName, namePlace } from './statements.ts';
+import { placeOf } from './objectNotes.ts';
+import { describeName } from './statements.ts';
 
 /** Puts everything into one container: the first of the file, under this name, or a new one. */
 export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name: string): ModelParts => {
@@ -65,7 +66,7 @@ export const placeAsInModel = (
     return count === 0 || shared.length > count / 2;
   };
   // A person may have given it another name since it was read.
-  const nameInSource = ({ id }: Entity): string => findStatement(getSourceDigest(model, id) ?? '', namePlace) ?? '';
+  const nameInSource = ({ id }: Entity): string => findStatement(model, id, placeOf('name'));
   const known = Map.groupBy(
     (model.collections ?? []).flatMap((entity) =>
       [...namesOf(entity), nameInSource(entity)].map((name) => ({ name, entity })),

@@ -2,10 +2,11 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { digestStatement, findStatement, getSourceDigest, type Statement } from '../../model/sourceDigest.ts';
+import { digestStatement, findStatement, type Statement } from '../../model/sourceDigest.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import type { ContainerListing } from '../databases/service.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import { note, placeOf } from './objectNotes.ts';
 
 // Mostly, only some tables of a server are read. So what it has dropped is found by its list of all tables, and each
 // object of the model notes where a server has listed it.
@@ -30,7 +31,9 @@ export const listServerPlaces = (
     // Some servers have no containers, and the model groups their tables.
     const name = container && listed.has(getName(container)) ? getName(container) : '';
     const isListed = listed.get(name)?.has(getName(item));
-    return isListed ? [[item.id, describePlace(server, name, getName(item))] as const] : [];
+    return isListed
+      ? [[item.id, [note('container', [server, name]), note('listed', [server, name, getName(item)])]] as const]
+      : [];
   });
   return new Map(places);
 };
@@ -47,32 +50,21 @@ export const createDroppedCheck = (
   const whole = containers.filter(({ status, loadChildren }) => !status && !loadChildren);
   const dropped = (model.buckets ?? []).map(getName).filter((name) => !names.has(name));
   const searched = new Set(
-    [...whole.map(({ dbName }) => dbName), ...dropped].map((name) => digestStatement(describeContainer(server, name))),
+    [...whole.map(({ dbName }) => dbName), ...dropped].map((name) =>
+      digestStatement(note('container', [server, name])),
+    ),
   );
   const present = new Set(
     whole.flatMap((each) =>
-      listObjects(each).map((name) => digestStatement(describeObject(server, each.dbName, name))),
+      listObjects(each).map((name) => digestStatement(note('listed', [server, each.dbName, name]))),
     ),
   );
-  return ({ id }) => {
-    const digest = getSourceDigest(model, id) ?? '';
-    const [container = '', object = ''] = serverPlaces.map((place) => findStatement(digest, place));
-    return searched.has(container) && !present.has(object);
-  };
+  return ({ id }) =>
+    searched.has(findStatement(model, id, placeOf('container'))) &&
+    !present.has(findStatement(model, id, placeOf('listed')));
 };
 
 const listObjects = ({ dbCollections = [], views = [] }: ContainerListing): readonly string[] => [
   ...dbCollections,
   ...views,
 ];
-
-const describePlace = (server: string, container: string, name: string): readonly Statement[] => [
-  describeContainer(server, container),
-  describeObject(server, container, name),
-];
-
-/** Where the digest of an object has its place on a server. */
-export const serverPlaces = ['/ container', '/ listed'] as const;
-
-const describeContainer = (...names: readonly string[]): Statement => ({ place: serverPlaces[0], value: names });
-const describeObject = (...names: readonly string[]): Statement => ({ place: serverPlaces[1], value: names });

@@ -14,6 +14,7 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { getFieldKey } from './findPartners.ts';
+import { note, placeOf } from './objectNotes.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { toPlainExpression } from './plainExpression.ts';
 
@@ -70,7 +71,7 @@ export const listStatements = (
       ...(below.definitions ? list(below.definitions) : []),
     ];
   };
-  return [{ place: keyPlace, value: describeKey(item, places) }, ...list(item)];
+  return [note('primary key', describeKey(item, places)), ...list(item)];
 };
 
 /** What is said in the members of a record, and in the rows of its lists. */
@@ -111,19 +112,8 @@ const listRowStatements = (
 export const existence = (place: string): Statement => ({ place, value: place });
 
 /** The name of an object in its source. */
-export const describeName = (item: TreeItem): Statement => ({
-  place: namePlace,
-  value: getObjectName(item, 'technical'),
-});
-export const namePlace = '/ name';
+export const describeName = (item: TreeItem): Statement => note('name', getObjectName(item, 'technical'));
 
-/** Where a database has an object. */
-export const containerPlace = '/ schema';
-
-/** Where a field of the model stands in its source, by which it is found again under any name. */
-export const describeOrigin = (id: Id, place: string | undefined): Statement => ({ place: `/ id ${id}`, value: place });
-
-/** A foreign key is known by the names of what it joins. */
 export const describeForeignKey = (
   { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
   entities: Pick<ReadonlyMap<Id, TreeItem>, 'get'>,
@@ -132,7 +122,7 @@ export const describeForeignKey = (
   const ends = [parentField, childField].map((end) => getFieldPaths(end).map((path) => path.at(-1) ?? ''));
   const places = [parent, entities.get(childCollection)].map((entity) => entity && listPlaces(entity));
   const names = ends.map((ids, index) => ids.map((id) => places[index]?.get(id) ?? id));
-  return existence(`/ foreign key ${JSON.stringify([parent && getObjectName(parent, 'technical'), names])}`);
+  return existence(placeOf(`foreign key ${JSON.stringify([parent && getObjectName(parent, 'technical'), names])}`));
 };
 
 export const joinPlace = (place: string, keyword: string): string => `${place} ${keyword}`;
@@ -214,7 +204,6 @@ export const getTypeKeywords = (target: TargetConfigs, item: TreeItem): readonly
 export const describeKey = (item: TreeItem, places: Places): readonly string[] =>
   listFields(item).flatMap(({ id, primaryKey }) => (primaryKey ? (places.get(id) ?? id) : []));
 
-export const keyPlace = '/ primary key';
 export const keyMarks: ReadonlySet<string> = new Set(['primaryKey', 'compositePrimaryKey']);
 
 /** An empty value, and one that everything has that is read, says nothing. */
