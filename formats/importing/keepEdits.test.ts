@@ -101,6 +101,25 @@ test('a script, and the same one again, leave the rules that a schema has given'
   ]);
 });
 
+test('what models of earlier versions have noted of their source still counts', async () => {
+  // Written when `s.a` was imported. Since then, it was moved and renamed, and has lost its foreign key.
+  const sourceDigests = {
+    a: '3F3XTNR4kp6UnLtmUfwZz2XXIiUGNqOw2kiRiF56QnmaoX58qdNFiF56fnbkP-9w2VjcYnHh_N4eCzdEfeKGGYLNC7jrMHhcFIRgFIRg',
+    s: '3F3XMHhc',
+  };
+  const properties = ['id', 'up'].map((id) => ({ id, name: `my ${id}`, type: 'numeric', primaryKey: id === 'up' }));
+  const table = { id: 'a', collectionName: 'mine', type: 'object', bucketId: 't', properties };
+  const model = withSourceDigests(
+    { ...getEmptyModel(exampleTarget), buckets: ['s', 't'].map((id) => ({ id, name: id })), collections: [table] },
+    sourceDigests,
+  );
+  const script = 'CREATE SCHEMA s; CREATE TABLE s.a (id int PRIMARY KEY, up int CONSTRAINT fk REFERENCES s.a (id));';
+  const { collections, relationships } = (await read(script, model)).model;
+
+  expect(collections).toMatchObject([table]);
+  expect(relationships).toEqual([]);
+});
+
 test('a foreign key that goes with its replaced table isn’t called kept', async () => {
   const { model } = await read('CREATE TABLE a (id int PRIMARY KEY, up int CONSTRAINT fk REFERENCES a (id));');
   const choose = async ({ level }: Conflict) => (level === 'entity' ? 'replace' : 'merge');
