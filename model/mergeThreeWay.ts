@@ -73,7 +73,8 @@ export const mergeOrder = (rows: Rows): readonly Id[] => {
   return isReordered || base.size === 0 ? weave(own, other) : weave(other, own);
 };
 
-const weave = (leading: readonly Id[], others: readonly Id[]): readonly Id[] => {
+/** One list of two, in the order of the first. What only the second one has follows what it follows there. */
+export const weave = (leading: readonly Id[], others: readonly Id[]): readonly Id[] => {
   const known = new Set(leading);
   let last = '';
   const after = Map.groupBy(others, (id) => {

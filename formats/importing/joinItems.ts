@@ -6,6 +6,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import { weave } from '../../model/mergeThreeWay.ts';
 import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
 import { nameKeys, noteKeys } from '../../model/propertyRoles.ts';
 import { getKeptKeywords, listTeamKeywords } from '../../modelling/convert/fieldType.ts';
@@ -210,20 +211,13 @@ export const keysOfPlace = ['id', 'arrayItem', 'isPatternField', 'sampleName', .
 const mergeFields = (existing: readonly Field[], incoming: readonly Field[], merging: Merging): readonly Field[] => {
   const own = indexById(existing);
   const brought = indexById(incoming);
-  const newBefore = new Map<Id, readonly Field[]>();
-  let waiting: Field[] = [];
-  for (const field of incoming) {
-    if (own.has(field.id)) {
-      newBefore.set(field.id, waiting);
-      waiting = [];
-    } else waiting.push(field);
-  }
-
-  const merged = existing.flatMap((field) => {
-    const partner = brought.get(field.id);
-    return [...(newBefore.get(field.id) ?? []), partner ? joinItem(field, partner, merging) : field];
+  // Seen from the end, a new field follows that one.
+  const listIds = (fields: readonly Field[]): readonly Id[] => fields.map(({ id }) => id).toReversed();
+  const ids = weave(listIds(existing), listIds(incoming)).toReversed();
+  return ids.flatMap((id) => {
+    const [field, partner] = [own.get(id), brought.get(id)];
+    return field && partner ? joinItem(field, partner, merging) : (field ?? partner ?? []);
   });
-  return [...merged, ...waiting];
 };
 
 /** Rows with the same id are replaced. If the list gets too long, rows that only the model has are dropped first. */
