@@ -509,7 +509,7 @@ test('a schema, a table, a key and a column are found again under the names that
 test('a plugin’s rows keep their names and what people note on them, whatever it calls these', async () => {
   const structure: readonly PropertyDescriptor[] = [
     { fieldKeyword: 'title', fieldType: 'text' },
-    { fieldKeyword: 'condition', fieldType: 'details', template: 'codeEditor' },
+    { fieldKeyword: 'expression', fieldType: 'details', template: 'textarea' },
     { fieldKeyword: 'remarks', fieldType: 'details', template: 'textarea' },
   ];
   const tab = { tabName: 'Rules', structure: [{ fieldKeyword: 'rules', fieldType: 'group', structure }] };
@@ -524,13 +524,15 @@ test('a plugin’s rows keep their names and what people note on them, whatever 
   const remarks = 'For the shop';
   const model = await readRules(
     getEmptyModel(target),
-    { title: 'least', condition: 'n > 0', remarks },
-    { title: 'most', condition: 'n < 9', remarks },
+    { title: 'least', expression: 'n > 0', remarks },
+    { title: 'most', expression: 'n < 9', remarks },
   );
-  const again = await readRules(model, { title: 'most', condition: 'n < 8' }, { title: 'least', condition: 'n > 1' });
+  const again = await readRules(model, { title: 'most', expression: 'n < 8' }, { title: 'least', expression: 'n > 1' });
 
   expect(listRows(getProperty(again.collections?.[0], 'rules'))).toMatchObject([
-    { title: 'least', condition: 'n > 1', remarks },
-    { title: 'most', condition: 'n < 8', remarks },
+    { title: 'least', expression: 'n > 1', remarks },
+    { title: 'most', expression: 'n < 8', remarks },
   ]);
+  const withoutNames = await readRules(again, { expression: 'n < 8' }, { expression: 'n > 1' });
+  expect(withoutNames.collections).toEqual(again.collections);
 });

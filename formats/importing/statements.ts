@@ -149,12 +149,12 @@ export const describeSubject = (row: Row, { target, places }: Terms): Values => 
   const { notes } = getTextKeywords(target);
   const ofName = findNameKeyword(target, row);
   const values = Object.entries(row).filter(
-    ([keyword, value]) =>
-      keyword !== 'id' && keyword !== ofName && !notes.has(keyword) && !isBlank(value) && typeof value !== 'boolean',
+    ([keyword, value]) => keyword !== 'id' && keyword !== ofName && !isBlank(value) && typeof value !== 'boolean',
   );
+  // A plugin may let people write an expression where others have notes.
   const ofSubject = values.filter(([keyword]) => /(?:key|expr|expression|clause)$/i.test(keyword));
   return Object.fromEntries(
-    (ofSubject.length > 0 ? ofSubject : values).map(([keyword, value]) => [
+    (ofSubject.length > 0 ? ofSubject : values.filter(([keyword]) => !notes.has(keyword))).map(([keyword, value]) => [
       keyword,
       describeRowValue(keyword, value, places),
     ]),
