@@ -18,6 +18,10 @@ test.each([
   ['a small record', { a: [1, { b: 'two' }], c: null }],
   ['a long text', long],
   ['a long text of characters in two halves', `x${'😀'.repeat(300_000)}`],
+  [
+    'a list of texts',
+    ['x', long.slice(0, 200_000), `${long.slice(0, 100_000)}\ud800`, '', long, long.slice(0, 99_999), 1],
+  ],
   ['a long list of rows', rows(60_000)],
   ['large values inside small ones', { first: 1, deep: [{ long, rows: rows(20_000), last: 'x' }, 2], end: [] }],
   [

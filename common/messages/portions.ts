@@ -88,7 +88,9 @@ function* group<Key extends string | number>(
       waiting = [];
       size = 0;
     }
-    if (memberSize > portionSize) {
+    if (typeof key === 'number' && isPortion(member, crossed)) {
+      yield { add: member };
+    } else if (memberSize > portionSize) {
       yield* splitValue(member, String(key), crossed);
     } else {
       waiting.push([key, member]);
@@ -97,6 +99,10 @@ function* group<Key extends string | number>(
   }
   if (waiting.length > 0) yield { add: join(waiting) };
 }
+
+/** A model is written as a list of hundreds of such texts. Each is one message, not three. */
+const isPortion = (value: unknown, { firstText }: Crossed): boolean =>
+  typeof value === 'string' && value.length > longestEscaped && value.length <= portionSize && firstText === undefined;
 
 const isLarge = (value: unknown): boolean => roughSize(value, portionSize) > portionSize;
 
@@ -168,8 +174,10 @@ export const createPortionReader = (): ((text: string) => { readonly value: unkn
       const parts = typeof portion.add === 'string' ? [portion.add] : (portion.add as readonly Part[]);
       for (const part of parts)
         (content as string[]).push(typeof part === 'string' ? part : (crossed.firstText ?? '').slice(...part));
-    } else if (Array.isArray(content)) for (const item of portion.add as unknown[]) content.push(item as never);
-    else for (const [key, value] of Object.entries(portion.add as object)) define(content, key, value);
+    } else if (Array.isArray(content)) {
+      for (const item of typeof portion.add === 'string' ? [portion.add] : (portion.add as unknown[]))
+        content.push(item as never);
+    } else for (const [key, value] of Object.entries(portion.add as object)) define(content, key, value);
     return undefined;
   };
 };

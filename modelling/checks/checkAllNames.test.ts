@@ -26,3 +26,19 @@ test('a definition of another model may contain itself with differences', () => 
     { id: 'age', error: { name: 'duplicate' } },
   ]);
 });
+
+test('an entity that two versions share is checked in each, as it may show definitions that differ', () => {
+  const person = { type: 'reference', refType: 'external', ref: 'person', refIdPath: ['model', 'block', 'person'] };
+  const own = { id: 'own', type: 'string', name: 'age', quorvelanMeta: { referenceDiffField: true } };
+  const author = { ...person, id: 'author', name: 'author', referenceDiff: { properties: [own] } };
+  const collections = [{ id: 'book', collectionName: 'book', properties: [author] }];
+  const check = (name: string) => {
+    const properties = [
+      { id: 'person', type: 'object', name: 'person', properties: [{ id: 'a', type: 'number', name }] },
+    ];
+    const model = { id: 'model', externalDefinitions: { id: 'block', properties }, collections } as unknown as Model;
+    return checkAllNames(exampleTarget, model).collections![0]!.properties![0]!.referenceDiff!.properties![0]!.error;
+  };
+
+  expect([check('born'), check('age'), check('born')]).toEqual([undefined, { name: 'duplicate' }, undefined]);
+});

@@ -61,8 +61,23 @@ export const getContainerId = ({ bucketId }: Readonly<Record<string, unknown>>):
 
 export const checkNamesBelow = <Owner extends TreeItem>(target: TargetConfigs, model: Model, owner: Owner): Owner => {
   const checks = createListChecks(target, model);
-  return isReferenceToPolyglot(owner) ? checks.checkReference(owner) : checkLists(checks, owner);
+  if (isReferenceToPolyglot(owner)) return checks.checkReference(owner);
+  return (checkOwnNames(owner, target, getSurroundings(model)) as Owner | undefined) ?? checkLists(checks, owner);
 };
+
+/**
+ * Versions of a model share most of their entities, so each is walked through once. Undefined if the entity shows
+ * definitions of the model, which may differ between versions.
+ */
+const checkOwnNames = memoizeWith((owner: TreeItem, target: TargetConfigs, model: Model): TreeItem | undefined => {
+  let showsOthers = false;
+  const checkReference: ListChecks['checkReference'] = (item) => {
+    showsOthers = true;
+    return item;
+  };
+  const checked = checkLists({ target, model, checkReference }, owner);
+  return showsOthers ? undefined : checked;
+});
 
 const createListChecks = (target: TargetConfigs, model: Model): ListChecks => ({
   target,
