@@ -8,9 +8,12 @@ const farthest = 1e9;
 
 /** Returns the first and the last cell of an interval, for cells of this size. */
 export const getCellRange = (from: number, to: number, room: number): readonly [number, number] => {
-  const first = Math.floor(Math.max(-farthest, Math.min(farthest, from)) / room);
+  const first = getCell(from, room);
   return [first, Math.max(first, Math.min(first + mostSteps, Math.floor(to / room)))];
 };
+
+const getCell = (place: number, room: number): number =>
+  Math.floor(Math.max(-farthest, Math.min(farthest, place)) / room);
 
 interface CellIndex<Item> {
   readonly add: (item: Item) => void;
@@ -27,10 +30,23 @@ export const createCellIndex = <Item extends Rectangle>(): CellIndex<Item> => {
       else cells.set(cell, [item]);
     }
   };
-  const find = (area: Rectangle): readonly Item[] => {
-    const [first, ...others] = listCells(area);
-    const found = cells.get(first ?? 0) ?? [];
-    return others.length === 0 ? found : [...new Set([found, ...others.map((cell) => cells.get(cell) ?? [])].flat())];
+  const find = ({ x, y, width, height }: Rectangle): readonly Item[] => {
+    const [left, right] = getCellRange(x, x + width, cellSize);
+    const [top, bottom] = getCellRange(y, y + height, cellSize);
+    if (left === right && top === bottom) return cells.get(nameCell(left, top)) ?? [];
+    const found: Item[] = [];
+    for (let column = left; column <= right; column += 1) {
+      for (let row = top; row <= bottom; row += 1) {
+        for (const item of cells.get(nameCell(column, row)) ?? []) {
+          // An item is in several cells, and counts in the first one of the area.
+          const isFirst =
+            (column === left || getCell(item.x, cellSize) === column) &&
+            (row === top || getCell(item.y, cellSize) === row);
+          if (isFirst) found.push(item);
+        }
+      }
+    }
+    return found;
   };
   return { add, find };
 };
@@ -42,12 +58,14 @@ export const indexByCell = <Item extends Rectangle>(items: readonly Item[]): ((a
   return find;
 };
 
+const nameCell = (column: number, row: number): number => column * 2 ** 24 + row;
+
 const listCells = ({ x, y, width, height }: Rectangle): readonly number[] => {
   const [left, right] = getCellRange(x, x + width, cellSize);
   const [top, bottom] = getCellRange(y, y + height, cellSize);
   const cells: number[] = [];
   for (let column = left; column <= right; column += 1) {
-    for (let row = top; row <= bottom; row += 1) cells.push(column * 2 ** 24 + row);
+    for (let row = top; row <= bottom; row += 1) cells.push(nameCell(column, row));
   }
   return cells;
 };
