@@ -506,33 +506,36 @@ test('a schema, a table, a key and a column are found again under the names that
   expect((await read(script, edited)).model).toEqual(edited);
 });
 
-test('a plugin’s rows keep their names and what people note on them, whatever it calls these', async () => {
-  const structure: readonly PropertyDescriptor[] = [
-    { fieldKeyword: 'title', fieldType: 'text' },
-    { fieldKeyword: 'expression', fieldType: 'details', template: 'textarea' },
-    { fieldKeyword: 'remarks', fieldType: 'details', template: 'textarea' },
-  ];
-  const tab = { tabName: 'Rules', structure: [{ fieldKeyword: 'rules', fieldType: 'group', structure }] };
-  const target = { ...exampleTarget, collectionLevelConfigJSON: [...exampleTarget.collectionLevelConfigJSON, tab] };
-  const readRules = async (model: Model, ...rules: readonly object[]) => {
-    const rows = rules.map((rule, index) => ({ id: `${index} ${getNewGuid()}`, ...rule }));
-    const table = { id: getNewGuid(), collectionName: 'a', properties: [], rules: rows };
-    const file = { path: 'a', sourceKind: 'ddl', containerName: '', isOfDatabase: true } as const;
-    const files = [{ ...file, parts: { collections: [table] } }];
-    return (await importParts({ target, model, files, choose: async () => 'merge' })).model;
-  };
-  const remarks = 'For the shop';
-  const model = await readRules(
-    getEmptyModel(target),
-    { title: 'least', expression: 'n > 0', remarks },
-    { title: 'most', expression: 'n < 9', remarks },
-  );
-  const again = await readRules(model, { title: 'most', expression: 'n < 8' }, { title: 'least', expression: 'n > 1' });
+test.each(['expression', 'condition'])(
+  'a plugin’s rows keep their names and notes, with an %s in a text area',
+  async (keyword) => {
+    const structure: readonly PropertyDescriptor[] = [
+      { fieldKeyword: 'title', fieldType: 'text' },
+      { fieldKeyword: keyword, fieldType: 'details', template: 'textarea' },
+      { fieldKeyword: 'remarks', fieldType: 'details', template: 'textarea' },
+    ];
+    const tab = { tabName: 'Rules', structure: [{ fieldKeyword: 'rules', fieldType: 'group', structure }] };
+    const target = { ...exampleTarget, collectionLevelConfigJSON: [...exampleTarget.collectionLevelConfigJSON, tab] };
+    const readRules = async (model: Model, ...rules: readonly object[]) => {
+      const rows = rules.map((rule, index) => ({ id: `${index} ${getNewGuid()}`, ...rule }));
+      const table = { id: getNewGuid(), collectionName: 'a', properties: [], rules: rows };
+      const file = { path: 'a', sourceKind: 'ddl', containerName: '', isOfDatabase: true } as const;
+      const files = [{ ...file, parts: { collections: [table] } }];
+      return (await importParts({ target, model, files, choose: async () => 'merge' })).model;
+    };
+    const remarks = 'For the shop';
+    const model = await readRules(
+      getEmptyModel(target),
+      { title: 'least', [keyword]: 'n > 0', remarks },
+      { title: 'most', [keyword]: 'n < 9', remarks },
+    );
+    const again = await readRules(model, { title: 'most', [keyword]: 'n < 8' }, { title: 'least', [keyword]: 'n > 1' });
 
-  expect(listRows(getProperty(again.collections?.[0], 'rules'))).toMatchObject([
-    { title: 'least', expression: 'n > 1', remarks },
-    { title: 'most', expression: 'n < 8', remarks },
-  ]);
-  const withoutNames = await readRules(again, { expression: 'n < 8' }, { expression: 'n > 1' });
-  expect(withoutNames.collections).toEqual(again.collections);
-});
+    expect(listRows(getProperty(again.collections?.[0], 'rules'))).toMatchObject([
+      { title: 'least', [keyword]: 'n > 1', remarks },
+      { title: 'most', [keyword]: 'n < 8', remarks },
+    ]);
+    const withoutNames = await readRules(again, { [keyword]: 'n < 8' }, { [keyword]: 'n > 1' });
+    expect(withoutNames.collections).toEqual(again.collections);
+  },
+);

@@ -151,14 +151,11 @@ export const describeSubject = (row: Row, { target, places }: Terms): Values => 
   const values = Object.entries(row).filter(
     ([keyword, value]) => keyword !== 'id' && keyword !== ofName && !isBlank(value) && typeof value !== 'boolean',
   );
-  // A plugin may let people write an expression where others have notes.
   const ofSubject = values.filter(([keyword]) => /(?:key|expr|expression|clause)$/i.test(keyword));
-  return Object.fromEntries(
-    (ofSubject.length > 0 ? ofSubject : values.filter(([keyword]) => !notes.has(keyword))).map(([keyword, value]) => [
-      keyword,
-      describeRowValue(keyword, value, places),
-    ]),
-  );
+  const withoutNotes = values.filter(([keyword]) => !notes.has(keyword));
+  // A plugin may let people write an expression where others have notes. It comes before what they note on it.
+  const described = [ofSubject, withoutNotes].find(({ length }) => length > 0) ?? values.slice(0, 1);
+  return Object.fromEntries(described.map(([keyword, value]) => [keyword, describeRowValue(keyword, value, places)]));
 };
 
 export const describeRowValue = (keyword: string, value: unknown, places: Places): unknown =>
