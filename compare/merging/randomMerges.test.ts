@@ -16,8 +16,10 @@ import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { listRows, pick, textOf } from '../../model/objects.ts';
+import type { View } from '../../model/view.ts';
 import { changeItem } from '../../modelling/edits/itemAccess.ts';
-import { getItemById } from '../../modelling/fieldIndex.ts';
+import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { getItemByPath, isReference, isThere } from '../../modelling/navigation.ts';
@@ -199,6 +201,7 @@ test.each(everyTarget)(
     const names = Object.keys(randomEdits).filter((name) => !Object.hasOwn(polyglotEdits, name));
     const empty = { model: getEmptyModel(target), layout: emptyLayout };
     const base = commit(withTexts(edit(target, empty, { pick, steps: 45, beginning: first, names })));
+    if (base.model.views?.some(showsUnclearName)) return;
     const { objects, fields } = createChance(target, base.model, pick);
     const things = objects.filter(({ category }) => category !== 'decorativeSymbol');
     if (things.length === 0) return;
@@ -304,6 +307,14 @@ test.each(everyTarget)(
     expect(there.model.collections).toHaveLength(back.model.collections?.length ?? 0);
   },
 );
+
+/**
+ * A query takes dots in a name for a path, and a dollar for an operator. Once the collection is deleted, such fields are
+ * read as others.
+ */
+const showsUnclearName = (view: View): boolean =>
+  Boolean(view.pipeline) &&
+  [...indexFields(view).values()].some(({ field }) => /^\$|\./.test(getNameInDatabase(field)));
 
 /** Expressions and queries name columns and tables, which no edit at random would write. */
 const withTexts = ({ model, layout }: Document, mark = 'check'): Document => {
