@@ -129,11 +129,8 @@ interface Succession extends Required<Decision<TreeItem>> {
 const createSuccessor = (model: Model, succession: Succession, joining: Joining) => {
   const { existing, arranged, category } = succession;
   const shown = getShownContent(model, existing);
-  const joined = joinContent(
-    { ...succession, existing: arranged },
-    joining,
-    createRequiredCheck(model, existing, shown),
-  );
+  const isChosen = succession.isSampled ? createRequiredCheck(model, existing, shown) : undefined;
+  const joined = joinContent({ ...succession, existing: arranged }, joining, isChosen);
   const content = category === 'bucket' || category === 'view' ? withOriginOf(existing, joined) : joined;
   joining.replaced.push(...describeReplaced(succession.edits, { target: joining.target, merged: content, category }));
   const successor =
@@ -160,9 +157,9 @@ const createSuccessor = (model: Model, succession: Succession, joining: Joining)
 const createRequiredCheck = (model: Model, { id }: TreeItem, shown: TreeItem): ((field: Field) => boolean) => {
   const text = getSourceDigest(model, id);
   const digest = readDigest(text);
-  const required = new Set([...indexFields(shown).values()].flatMap(({ field }) => (field.required ? field.id : [])));
+  const isRequired = ({ id }: Field): boolean => indexFields(shown).get(id)?.field.required === true;
   const isTold = (field: Field): boolean => digest.has(joinPlace(listPlaces(shown).get(field.id) ?? '', 'required'));
-  return (field) => Boolean(text) && required.has(field.id) && !isTold(field);
+  return (field) => Boolean(text) && isRequired(field) && !isTold(field);
 };
 
 /** Creates a check whether a field has come from a source. In older models, nobody knows which ones people have added. */
@@ -205,7 +202,7 @@ const findMoves = (model: Model, { before, after, isDefinition }: Change): reado
 const joinContent = (
   { item, existing, strategy, category, isLasting, isSampled, isKeyNew, tellsAll }: Succession,
   { target, mergeSourceId, removedIds, isOfDatabase }: Joining,
-  isChosen: (field: Field) => boolean,
+  isChosen: ((field: Field) => boolean) | undefined,
 ): TreeItem => {
   // Containers that only have the same name may be different ones.
   if (category === 'bucket' && !isLasting)

@@ -16,6 +16,7 @@ import {
 } from '../../model/objects.ts';
 import type { Digest } from '../../model/sourceDigest.ts';
 import { findFreeIndexName } from '../../modelling/entities/indexes.ts';
+import { saysNothing } from './joinItems.ts';
 import { ofNoDatabase } from './objectNotes.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { pairRows, recallRows } from './pairRows.ts';
@@ -164,8 +165,8 @@ const isEdit = (
   !scope.digest.hasSaid({ place, value: describe(scope, keyword, before) });
 
 /**
- * Whether a database or a schema had this value and has none any more, as a default that was dropped. People's words stay: a script
- * may just lack the comments.
+ * Whether a database or a schema had this value and has none any more, as a default that was dropped. People's words
+ * stay: a script may just lack the comments.
  */
 const isTakenBack = (
   scope: Recording,
@@ -176,7 +177,7 @@ const isTakenBack = (
   const value = getProperty(own, keyword);
   return (
     Boolean(tellsAll) &&
-    isUnsaid(keyword, getProperty(read, keyword)) &&
+    saysNothing(keyword, getProperty(read, keyword)) &&
     (isRow || isStated(keyword, own)) &&
     !ofType?.includes(keyword) &&
     !hasKey(read, keyword) &&
@@ -187,10 +188,6 @@ const isTakenBack = (
     scope.digest.hasSaid({ place, value: describe(scope, keyword, value) })
   );
 };
-
-/** Everything that is read has some values, which its source needn't have said. */
-const isUnsaid = (keyword: string, value: unknown): boolean =>
-  isBlank(value) || (value === true && keysOfDefault.has(keyword));
 
 /** A list of rows, such as the checks of a table. */
 interface RowList extends Pick<Place, 'place' | 'names'> {

@@ -188,7 +188,8 @@ const readScript = async (
 ): Promise<ReadScript> => {
   if (ddl.startsWith('PGDMP')) throw createReadFailure(binaryDump, { title });
   const appTarget = choice.target.target.link;
-  const written = listCreated(ddl).length;
+  const created = listCreated(ddl);
+  const written = created.length;
   const isChosen = choice.options.dialect !== undefined;
   const likeliest = getDialect(ddl, choice);
   // Nothing speaks for the dialect of a target without tables. Others may read what seems to be a wrong clause.
@@ -223,7 +224,7 @@ const readScript = async (
       dialect,
       best.script ? best.dialect : findOtherDialect(ddl, dialect.key),
     );
-  const warnings = checkDialect(ddl, { first, best, isChosen });
+  const warnings = checkDialect(ddl, { first, best, isChosen, created });
   const withWarnings = (parsed: ParsedScript): ParsedScript => ({
     ...parsed,
     commands: [...warnings.map((data) => ({ type: 'warn', data }) as const), ...parsed.commands],
@@ -331,13 +332,15 @@ interface Choice {
   readonly best: Attempt;
   /** Whether a person has chosen the first dialect. */
   readonly isChosen: boolean;
+  /** The tables that the script creates. */
+  readonly created: readonly string[];
 }
 
 /**
  * Warns if the dialect may be wrong. In another dialect, a routine may continue to the end of the script, with all
  * tables behind it.
  */
-const checkDialect = (ddl: string, { first, best, isChosen }: Choice): readonly DdlWarning[] => {
+const checkDialect = (ddl: string, { first, best, isChosen, created }: Choice): readonly DdlWarning[] => {
   const { key, title } = first.dialect;
   const other = best.dialect.title;
   if (best !== first && !isChosen) return [];
@@ -345,7 +348,6 @@ const checkDialect = (ddl: string, { first, best, isChosen }: Choice): readonly 
   if (likely) {
     return [{ message: `The script looks like ${likely.title}, but was read as ${title}. Check the dialect.` }];
   }
-  const created = listCreated(ddl);
   const written = created.length;
   const read = written - first.lostTables;
   if (best === first && written <= 2 * read) return nameLostTables(created, first.script);
