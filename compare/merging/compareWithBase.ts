@@ -2,7 +2,6 @@ import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { withoutChecksOf } from '../../formats/deletion/withoutChecks.ts';
 import type { Document } from '../../model/document.ts';
-
 import type { Id } from '../../model/ids.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { collectIds } from '../../model/replaceIds.ts';
@@ -131,9 +130,11 @@ const listNamedColumns = (
     if (category !== 'collection' || !entity || properties.length === 0) return [];
     const changed = new Set(properties.flatMap(listRowKeys));
     return (entity.properties ?? []).flatMap(({ id }) => {
-      const rest = removed.has(id) ? withoutChecksOf(entity, new Set([id])) : entity;
+      const cause = removed.get(id);
+      if (!cause) return [];
+      const rest = withoutChecksOf(entity, new Set([id]));
       const lost = compareProperties({ target, category: 'collection', left: entity, right: rest });
-      return lost.flatMap(listRowKeys).some((key) => changed.has(key)) ? (removed.get(id) ?? []) : [];
+      return lost.flatMap(listRowKeys).some((key) => changed.has(key)) ? cause : [];
     });
   });
 

@@ -16,8 +16,9 @@ export const getChildPropertiesDefaultValues = ({
   for (const { fieldKeyword, defaultValue, dependency } of structure) {
     if (fieldKeyword === undefined || defaultValue === undefined) continue;
     // A default may depend on earlier ones in the row, and on the item around it.
-    const item = { ...entity, ...defaults };
-    const isMet = !dependency || checkDependency({ condition: dependency, item, context: additionalData });
+    const isMet =
+      !dependency ||
+      checkDependency({ condition: dependency, item: { ...entity, ...defaults }, context: additionalData });
     if (isMet) defaults[fieldKeyword] = defaultValue;
   }
   return generateIdForStructureInputs({ item: defaults, structure });

@@ -3,6 +3,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ErdLayout, Rectangle } from '../../model/layout.ts';
+import { isSamePoint } from '../geometry/line.ts';
 import { getBoundaries, isInside } from '../geometry/rectangles.ts';
 import {
   createBoxFinder,
@@ -77,7 +78,7 @@ export const findAreas = (diagram: ChangedDiagram): readonly Area[] => {
 const nowhere: Rectangle = { x: 0, y: 0, width: 0, height: 0 };
 
 const keepUnmoved = (was: Rectangle, earlier: Rectangle | undefined): Rectangle | undefined =>
-  earlier?.x === was.x && earlier.y === was.y ? earlier : undefined;
+  isSamePoint(earlier, was) ? earlier : undefined;
 
 const toPoint = ({ x, y }: Rectangle): Rectangle => ({ x, y, width: 0, height: 0 });
 

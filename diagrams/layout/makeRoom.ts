@@ -1,5 +1,6 @@
 import type { ErdLayout, Point, Rectangle } from '../../model/layout.ts';
 import { createCellIndex } from '../geometry/cells.ts';
+import { isSamePoint } from '../geometry/line.ts';
 import { enlarge, intersects, isInside, isSameRectangle, moveBy } from '../geometry/rectangles.ts';
 import { type Area, type ChangedDiagram, findAreas, surround } from './areas.ts';
 import { changeBoxes, moveBoxesOn, moveContainersOn } from './boxes.ts';
@@ -132,7 +133,7 @@ const wereTogether = (one: Moved, other: Moved): boolean =>
   (intersects(one.was, other.was) || (isInPlace(one) && isInPlace(other) && intersects(...getFormer(one, other))));
 
 /** What is pushed aside is put on top of nothing, wherever it has been. */
-const isInPlace = ({ was, now }: Moved): boolean => now.x === was.x && now.y === was.y;
+const isInPlace = ({ was, now }: Moved): boolean => isSamePoint(was, now);
 
 type Places = readonly [Rectangle, Rectangle];
 

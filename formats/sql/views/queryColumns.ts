@@ -1,7 +1,7 @@
 import { isEqual } from '../../../common/records.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
-import { splitIntoTokens, toName } from '../writing/expressions.ts';
+import { splitIntoTokens, toName, unquote } from '../writing/expressions.ts';
 import { findSources, type QuerySource, readClauses } from '../writing/queries.ts';
 import { readSelectList, type SelectItem, type SelectList } from './selectList.ts';
 
@@ -125,12 +125,6 @@ const findSource = (
     return field ? { owner, field } : [];
   });
   return found[0];
-};
-
-/** The name without quotes, in its own case. */
-const unquote = (token: string): string => {
-  const closing = token[0] === '[' ? ']' : /^["`]/.exec(token)?.[0];
-  return closing ? token.slice(1, -1).replaceAll(closing + closing, closing) : token;
 };
 
 /**

@@ -99,7 +99,10 @@ const isOpaque = (token: string): boolean => token.startsWith("'") || isComment(
 
 const isComment = (token: string): boolean => /^(?:--|\/\*)/.test(token);
 
-export const toName = (token = ''): string => {
+export const toName = (token = ''): string => unquote(token).toLowerCase();
+
+/** The name without quotes, in its own case. */
+export const unquote = (token: string): string => {
   const closing = token[0] === '[' ? ']' : /^["`]/.exec(token)?.[0];
-  return (closing ? token.slice(1, -1).replaceAll(closing + closing, closing) : token).toLowerCase();
+  return closing ? token.slice(1, -1).replaceAll(closing + closing, closing) : token;
 };

@@ -91,5 +91,5 @@ const listPlaces = (
   return [...schemas, ...tables];
 };
 
-const toKey = ({ databaseName, name }: Schema, ...names: readonly string[]): string =>
+export const toKey = ({ databaseName, name }: Schema, ...names: readonly string[]): string =>
   toNameKey(databaseName, name, ...names);

@@ -1,8 +1,7 @@
 import { describeObject } from '../describeTable.ts';
-import { toNameKey } from '../order.ts';
 import type { Change } from '../provider.ts';
 import type { Jobs } from './jobs.ts';
-import { listPlacesAfter, type Place } from './places.ts';
+import { listPlacesAfter, type Place, toKey } from './places.ts';
 
 /** A name that tells during some changes of the script, and maybe ever after, that it has begun. */
 export interface Sign {
@@ -123,6 +122,6 @@ const listViewKeys = ({ old, present }: Jobs): readonly string[] =>
   [old, present].flatMap((job) =>
     (job.model.views ?? []).map((view) => {
       const { schema, name } = describeObject(job, view);
-      return toNameKey(schema.databaseName, schema.name, name);
+      return toKey(schema, name);
     }),
   );
