@@ -7,10 +7,12 @@ import { mapContent, type ChangeField, type Place } from './treeWalks.ts';
 type ChangeInParent = (field: Field, place: Required<Place>) => Field;
 
 /** Changes every field of a model, wherever it stands, and shares what stays as it is. */
-export const mapFields = (model: Model, change: ChangeInParent): Model => {
-  const { collections, views, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = model;
-  const mapBelow = <Item extends TreeItem>(item: Item): Item => mapFieldsBelow(item, change);
+export const mapFields = (model: Model, change: ChangeInParent): Model =>
+  mapTrees(model, (item) => mapFieldsBelow(item, change));
 
+/** Changes every item of a model that has fields. */
+export const mapTrees = (model: Model, mapBelow: <Item extends TreeItem>(item: Item) => Item): Model => {
+  const { collections, views, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = model;
   return withChanges(model, {
     ...(collections && { collections: mapList(collections, mapBelow) }),
     ...(views && { views: mapList(views, mapBelow) }),

@@ -33,6 +33,11 @@ export interface GitChannels
   'git:statusChanged': (update: GitStatusUpdate) => void;
   /** Tells a window that files of its repository have changed. */
   'git:filesChanged': (update: GitFilesUpdate) => void;
+  /**
+   * Tells a window, while git merges, which large model both sides have changed. The window has to merge it afterwards,
+   * and reading it takes as long as git needs. The text is that of this side.
+   */
+  'git:mergingModel': (model: InRepository & { readonly filePath: string; readonly text: string }) => void;
 }
 
 /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createPortionReader, writePortions } from './portions.ts';
+import { createPortionReader, forgetText, writePortions, type Crossed } from './portions.ts';
 
 const long = 'é'.repeat(700_000);
 const rows = (count: number) =>
@@ -43,4 +43,25 @@ test('of a second version of a text, only the changes cross', () => {
   expect(measure({ before, after: before.replace('row 5000\n', 'row 5000 and more\n') })).toBeLessThan(
     measure({ before }) + 5000,
   );
+});
+
+test('what has crossed before doesn’t cross again, until it is forgotten', () => {
+  const crossed: Crossed = {};
+  const read = createPortionReader();
+  const send = (value: unknown): number => {
+    const portions = [...writePortions(value, crossed)];
+    expect(portions.map(read).at(-1)).toEqual({ value });
+    return portions.join('').length;
+  };
+  const second = before.replace('row 5000\n', 'row 5000 and more\n');
+  send(before);
+  expect(send([second, before])).toBeLessThan(5000);
+  expect(send({ before, second })).toBeLessThan(5000);
+  expect(() => [...writePortions([long, 5n], crossed)].forEach(read)).toThrow('BigInt');
+
+  send([long, before]);
+  send([...rows(60_000), second]);
+  expect(send(`${second}!`)).toBeLessThan(5000);
+  read(forgetText(crossed));
+  expect(send(second)).toBeGreaterThan(second.length);
 });

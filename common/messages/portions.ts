@@ -3,7 +3,7 @@ import { findRepeats, type Part } from './repeats.ts';
 /**
  * Large messages cross in portions, each small enough to be written and read between two pictures of the screen.
  * A portion is one step of rebuilding the value; a value that is small enough takes one step. What a long text has in
- * common with the first one of its message, as versions of a file have nearly all, doesn't cross again.
+ * common with an earlier one, as versions of a file have nearly all, doesn't cross again.
  */
 type Portion =
   | { readonly whole: unknown }
@@ -20,23 +20,36 @@ const longestEscaped = 32 * 1024;
 /** Marks a piece of text that stands as it is. */
 const plainMark = '=';
 
-/** Throws at a value that JSON can't hold. What was written of it until then is taken back first. */
-export function* writePortions(value: unknown): Generator<string> {
+/**
+ * Throws at a value that JSON can't hold. What was written of it until then is taken back first.
+ * @param crossed the same for all messages to one reader
+ */
+export function* writePortions(value: unknown, crossed: Crossed = {}): Generator<string> {
   try {
-    for (const portion of isLarge(value) ? splitValue(value, undefined, {}) : [{ whole: value }]) {
+    for (const portion of isLarge(value) ? splitValue(value, undefined, crossed) : [{ whole: value }]) {
       const isPlain = 'add' in portion && typeof portion.add === 'string' && portion.add.isWellFormed();
       yield isPlain ? `${plainMark}${portion.add}` : JSON.stringify(portion);
     }
+    crossed.isFormer = true;
   } catch (error) {
-    yield JSON.stringify({ abandon: true } satisfies Portion);
+    yield forgetText(crossed);
     throw error;
   }
 }
 
-/** What both sides know of a message while it crosses. */
-interface Crossed {
+/** What both sides know of the texts that have crossed. */
+export interface Crossed {
+  /** The first long text of a message. It is kept until another message has one, or until it is forgotten. */
   firstText?: string | undefined;
+  /** Whether that message is complete. */
+  isFormer?: boolean;
 }
+
+/** Returns the portion by which the other side forgets the text as well. */
+export const forgetText = (crossed: Crossed): string => {
+  crossed.firstText = undefined;
+  return JSON.stringify({ abandon: true } satisfies Portion);
+};
 
 function* splitValue(value: unknown, at: string | undefined, crossed: Crossed): Generator<Portion> {
   if (typeof value === 'string') {
@@ -69,7 +82,9 @@ function* groupParts(parts: Iterable<Part>): Generator<Portion> {
 
 /** Versions of a file are compared with the first of them. */
 const rememberFirstText = (text: string, crossed: Crossed): void => {
-  if (text.length > portionSize) crossed.firstText ??= text;
+  if (text.length <= portionSize || !(crossed.firstText === undefined || crossed.isFormer)) return;
+  crossed.firstText = text;
+  crossed.isFormer = false;
 };
 
 /** Puts small members together until they fill a portion; a large one is taken apart in its place. */
@@ -101,8 +116,11 @@ function* group<Key extends string | number>(
 }
 
 /** A model is written as a list of hundreds of such texts. Each is one message, not three. */
-const isPortion = (value: unknown, { firstText }: Crossed): boolean =>
-  typeof value === 'string' && value.length > longestEscaped && value.length <= portionSize && firstText === undefined;
+const isPortion = (value: unknown, { firstText, isFormer }: Crossed): boolean =>
+  typeof value === 'string' &&
+  value.length > longestEscaped &&
+  value.length <= portionSize &&
+  (firstText === undefined || isFormer === true);
 
 const isLarge = (value: unknown): boolean => roughSize(value, portionSize) > portionSize;
 
@@ -141,7 +159,7 @@ export const createPortionReader = (): ((text: string) => { readonly value: unkn
   const attach = (value: unknown, at: string | undefined) => {
     const parent = open.at(-1);
     if (!parent) {
-      crossed.firstText = undefined;
+      crossed.isFormer = true;
       return { value };
     }
     if (Array.isArray(parent.content)) (parent.content as unknown[]).push(value);

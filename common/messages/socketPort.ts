@@ -1,6 +1,6 @@
 import type { Message, Port } from './peer.ts';
 import { toPlainError } from './plainError.ts';
-import { createPortionReader, writePortions } from './portions.ts';
+import { createPortionReader, forgetText, writePortions, type Crossed } from './portions.ts';
 
 /** What the browser's WebSocket and the one of Node.js have in common. */
 export interface Socket {
@@ -18,8 +18,10 @@ export interface Socket {
 export const createSocketPort = (socket: Socket, otherSide: string, enoughOnTheWay = 4 * 1024 * 1024): Port => {
   const queue: Message[] = [];
   const listeners = new Set<(message: Message) => void>();
+  const crossed: Crossed = {};
   let isSending = false;
   let isOpen = true;
+  let forgetting: ReturnType<typeof setTimeout> | undefined;
 
   /** Somebody waits for the answer: here, if it is the question that can't be written, or else on the other side. */
   const fail = (message: Message, error: unknown) => {
@@ -29,11 +31,18 @@ export const createSocketPort = (socket: Socket, otherSide: string, enoughOnTheW
     else queue.unshift(failure);
   };
 
+  /** A text may take as much memory as a model, so neither side keeps it for long. */
+  const forgetLater = () => {
+    if (crossed.firstText !== undefined && isOpen)
+      forgetting = setTimeout(() => socket.send(forgetText(crossed)), rememberedFor);
+  };
+
   const sendQueue = async () => {
+    clearTimeout(forgetting);
     isSending = true;
     for (let message = queue.shift(); message && isOpen; message = queue.shift()) {
       try {
-        for (const portion of writePortions(message)) {
+        for (const portion of writePortions(message, crossed)) {
           if (!isOpen) break;
           socket.send(portion);
           while (isOpen && socket.bufferedAmount > enoughOnTheWay) await pause();
@@ -43,6 +52,7 @@ export const createSocketPort = (socket: Socket, otherSide: string, enoughOnTheW
       }
     }
     isSending = false;
+    forgetLater();
   };
 
   return {
@@ -61,10 +71,14 @@ export const createSocketPort = (socket: Socket, otherSide: string, enoughOnTheW
     onClose: (listener) =>
       socket.addEventListener('close', () => {
         isOpen = false;
+        clearTimeout(forgetting);
         listener(new Error(`The connection to ${otherSide} is closed`));
       }),
     close: () => socket.close(),
   };
 };
+
+/** In milliseconds. */
+const rememberedFor = 10_000;
 
 const pause = () => new Promise<void>((resolve) => setTimeout(resolve, 1));

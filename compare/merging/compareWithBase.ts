@@ -4,7 +4,6 @@ import { withoutChecksOf } from '../../formats/deletion/withoutChecks.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
-import { collectIds } from '../../model/replaceIds.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type {
@@ -49,7 +48,7 @@ export interface CommonVersion extends Document {
 /** Compares two versions that come from a common one, which tells who has changed what. */
 export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVersion): Sliced<ComparisonWithBase> {
   const { target, left, options } = request;
-  const { right, base } = yield* findSameObjects(request, ancestor);
+  const { right, base, baseIds } = yield* findSameObjects(request, ancestor);
   const own = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: base, right: left })));
   const other = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: base, right })));
   const losses = { left: listLosses(target, own, other), right: listLosses(target, other, own) };
@@ -64,7 +63,7 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
   const compared = { ...comparison, base };
-  const decisions = decideByChanges(withLeftOut(comparison).root, changes, collectIds(base.model));
+  const decisions = decideByChanges(withLeftOut(comparison).root, changes, baseIds);
   const kept = compared.differences.filter(({ item: { id } }) => losses.left.has(id) || losses.right.has(id));
   return { comparison: compared, decisions: yield* followDeletions(compared, decisions, kept) };
 }

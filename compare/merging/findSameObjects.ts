@@ -27,6 +27,13 @@ import { isReference } from '../../modelling/navigation.ts';
 import { alignIds, determineMatching, type KeyOf } from '../visual/alignIds.ts';
 import type { ComparisonRequest } from '../visual/comparison.ts';
 
+interface SameObjects<Base> {
+  readonly right: Document;
+  readonly base: Base;
+  /** All ids in the base, but for those in entities that are the same in all versions. */
+  readonly baseIds: ReadonlySet<Id>;
+}
+
 /**
  * The right version, and the one that both come from, under the ids of the left one where they mean the same object. Two
  * people may have read one database, or added the same table or column, each under ids of its own: the merged model
@@ -35,7 +42,7 @@ import type { ComparisonRequest } from '../visual/comparison.ts';
 export function* findSameObjects<Base extends Document>(
   { target, left, right: separate, options: { matching = 'id' } = {} }: ComparisonRequest,
   base: Base,
-): Sliced<{ readonly right: Document; readonly base: Base }> {
+): Sliced<SameObjects<Base>> {
   const right = replaceIds(pairTakenOver({ left: left.model, right: separate.model, base: base.model }), separate);
   // Versions share most entities of a large model. What is the same in all of them needn't be looked into.
   const isShared = (entity: Entity): boolean =>
@@ -67,14 +74,14 @@ export function* findSameObjects<Base extends Document>(
 
   const areApart = determineMatching(left.model, followed.model) !== 'id';
   if (areApart && matching !== 'id') {
-    return { base: known, right: yield* alignIds({ target, left, right: followed, matching }) };
+    return { base: known, baseIds: ofKnown, right: yield* alignIds({ target, left, right: followed, matching }) };
   }
   const addedByBoth = yield* pairModels({
     target,
     own: { model: left.model, taken: [ofKnown, listIds(followed)] },
     other: { model: followed.model, taken: [ofKnown, ofLeft] },
   });
-  return { base: known, right: replaceIds(addedByBoth, followed) };
+  return { base: known, baseIds: ofKnown, right: replaceIds(addedByBoth, followed) };
 }
 
 /** Databases of tables take `Orders` and `orders` for the same, unless somebody insists. */

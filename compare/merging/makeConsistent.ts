@@ -64,6 +64,7 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides }: 
   const separated = yield* separateObjects(
     joined === corrected ? corrected : correct(joined),
     listEntitiesAndViews(right),
+    (item) => isOnAllSides(item, sides),
   );
   const inlined = inlineLostDefinitions({ target, model: separated, sources: [...sides].toReversed() });
   yield;
@@ -88,13 +89,14 @@ const createChangeCheck = (model: Model, sides: readonly Model[]): ((item: TreeI
 
   return (item) => {
     const relationships = relationshipsOf(model, item.id);
-    return !sides.every(
-      (side) =>
-        treeLists.some((list) => indexById<TreeItem>(side[list]).get(item.id) === item) &&
-        haveSameItems(relationshipsOf(side, item.id), relationships),
-    );
+    const hasSameRelationships = (side: Model) => haveSameItems(relationshipsOf(side, item.id), relationships);
+    return !(isOnAllSides(item, sides) && sides.every(hasSameRelationships));
   };
 };
+
+/** Versions of a large model share what nobody has changed. */
+const isOnAllSides = (item: TreeItem, sides: readonly Model[]): boolean =>
+  sides.every((side) => treeLists.some((list) => indexById<TreeItem>(side[list]).get(item.id) === item));
 
 /**
  * Fields bring the key marks of their side, which may not fit the merged keys. An entity that was taken whole from one
@@ -218,9 +220,10 @@ const restoreLostEnds = (model: Model, sides: readonly Model[], isLost: PathTest
     ![parentField, childField].flatMap(getFieldPaths).some(isLost);
   const restoreEnds = (relationship: RelationshipRecord): RelationshipRecord => {
     const { id, parentCollection, childCollection } = relationship;
-    if (!parentCollection || !childCollection || hasFields(relationship)) return relationship;
-
     const others = sides.flatMap(({ relationships }) => indexById(relationships).get(id) ?? []);
+    const hasOthers = others.some((other) => other !== relationship);
+    if (!hasOthers || !parentCollection || !childCollection || hasFields(relationship)) return relationship;
+
     const other = others.find((each) => each.parentField?.length && each.childField?.length && hasFields(each));
     return other ? { ...relationship, ...pick(other, relationshipEndKeys) } : relationship;
   };

@@ -3,12 +3,14 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { resetCompositeKey, resetEntityKeys, resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
@@ -36,14 +38,18 @@ export const withChangesElsewhere = (
   row: ComparedRow,
   item: TreeItem,
 ): TreeItem => {
-  const { category, goesWith, key, left, right } = row;
+  const { category, goesWith, key, left, right, path } = row;
   const { base } = comparison;
   if (!base || !holdFields.has(category) || choice.decisions.get(goesWith?.key ?? key)?.isWhole) return item;
 
   const versions = { ...comparison, base };
   const follow = left && right ? withAddedToReplaced : withChangesOfMoved;
   const followed = follow(versions, choice, row, item);
-  return category === 'collection' ? followed : withAddedToSources(versions, choice, followed as Field);
+  // Looking where the field has been until now is faster than indexing the whole version.
+  const [ownerId = ''] = path;
+  const owner = indexById(base.model.collections).get(ownerId);
+  const isKnown = owner !== undefined && findFieldById(owner, item.id) !== undefined;
+  return category === 'collection' || isKnown ? followed : withAddedToSources(versions, choice, followed as Field);
 };
 
 /** What only one side has in this place. The other one may have its fields elsewhere. */

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import { applicationVersion } from '../../config/applicationVersion.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
@@ -15,7 +16,7 @@ import { writeIdKeys } from './idKeys.ts';
 import { findModelName, isModelText } from './modelKinds.ts';
 import { parseModelFile } from './parseModelFile.ts';
 import { createItemPrinter, printItemsAhead, printModel } from './printModel.ts';
-import { readModelFile } from './readModelFile.ts';
+import { readModelFile, readModelInSlices } from './readModelFile.ts';
 import { prepareModelContentForSave, printModelInChunks } from './writeModelFile.ts';
 
 const shop: Document = { model: { ...shopModel, dbVendor: 'MongoDB' }, layout: shopLayout };
@@ -33,6 +34,24 @@ const writeFile = (document: Document): Record<string, unknown> => JSON.parse(wr
 
 test('opening what was saved gives an equal document', () => {
   expect(read(write(shop))).toEqual(shop);
+});
+
+test('of a version that was merged, entries that nobody has changed keep the text of their file', () => {
+  const asWritten = write(shop);
+  const byHand = asWritten.replace('"collectionName": ', '"collectionName":  ');
+  const writeAgain = (text: string, change = (document: Document) => document): string => {
+    const reading = atOnce(readModelInSlices(text, builtInRegistry, { known: new Map() }));
+    return reading.kind === 'document' ? write(change(reading.document)) : reading.message;
+  };
+  expect(byHand).not.toBe(asWritten);
+  expect(writeAgain(byHand)).toBe(byHand);
+  expect(writeAgain(byHand.replaceAll('\n', '\r\n'))).toBe(asWritten);
+
+  const describe = ({ model, layout }: Document): Document => {
+    const collections = model.collections?.map((entity) => ({ ...entity, description: 'new' }));
+    return { layout, model: { ...model, collections } };
+  };
+  expect(writeAgain(byHand, describe)).toBe(write(describe(shop)));
 });
 
 test('an entity that refers to a definition names it as other programs expect', () => {

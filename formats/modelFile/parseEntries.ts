@@ -8,6 +8,11 @@ interface KnownEntry {
 /** Entries of a model's lists by the start of their text, which contains their id. */
 export type KnownEntries = Map<string, KnownEntry>;
 
+const textsInFile = new WeakMap<object, string>();
+
+/** The text of an entry in the file from which it was read as one of several versions. */
+export const getTextInFile = (entry: object): string | undefined => textsInFile.get(entry);
+
 /**
  * Parses a file like `parse`, but entry by entry, which is faster and can be interrupted. This works for all files that
  * the application writes, since their lines show where the entries of the model's lists begin.
@@ -15,15 +20,18 @@ export type KnownEntries = Map<string, KnownEntry>;
  */
 export function* parseEntries(text: string, parse: (json: string) => unknown, known?: KnownEntries): Sliced<unknown> {
   if (!/^\{\r?\n {4}"/.test(text)) return parse(text);
+  // Printed models have no such line ends.
+  const isAsPrinted = known !== undefined && !text.includes('\r');
   // Looking for the end of each entry would take longer than comparing it with the one that is known.
   const parseEntry = (start: number): KnownEntry => {
     const beginning = text.slice(start, start + 200);
     const same = known?.get(beginning);
-    if (same && text.startsWith(same.text, start)) return same;
+    if (same && text.slice(start, start + same.text.length) === same.text) return same;
     const end = text.indexOf(lastLine, start) + lastLine.length;
     const entry = end < start ? '' : text.slice(start, end);
     const parsed = { text: entry, value: parse(entry) as object };
     known?.set(beginning, parsed);
+    if (isAsPrinted) textsInFile.set(parsed.value, entry);
     return parsed;
   };
   try {

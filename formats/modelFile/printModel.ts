@@ -8,6 +8,7 @@ import { definitionBlocks, getTopItems, itemLists } from '../../model/modelParts
 import { isRecord, omit } from '../../model/objects.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
 import { nameInFile, writeIdKeys } from './idKeys.ts';
+import { getTextInFile } from './parseEntries.ts';
 import { getModelSources } from '../../modelling/lineage/sources.ts';
 
 export interface ItemPrinter {
@@ -74,6 +75,9 @@ export const createItemPrinter = (adapt: (item: TreeItem) => TreeItem): ItemPrin
     });
   const printOwnDefinition = createDefinitionPrinter(ownDefinitionLevel);
   const printItem = (item: object): Pieces => {
+    // After a merge, most entries are still the very objects that were read.
+    const textInFile = getTextInFile(item);
+    if (textInFile !== undefined) return [textInFile];
     const own = getOwnDefinitions(item);
     if (own.length === 0) return [print(adapt(item as TreeItem), 2) ?? 'null'];
 

@@ -122,7 +122,7 @@ const writeDraft = async ({ path, content, isPrivate }: Writing, before: Stats |
   const file = await open(path, 'wx', isPrivate || before ? 0o600 : 0o666);
   try {
     // Unlike a single `write`, this continues until all bytes are written, or fails.
-    await writeFile(file, content);
+    await writeFile(file, Array.isArray(content) ? encode(content) : content);
     // Changing the owner may be forbidden, and some disks have no owners.
     if (before) await file.chown(before.uid, before.gid).catch(() => file.chown(-1, before.gid).catch(() => {}));
     if (before && !isPrivate) await file.chmod(before.mode).catch(() => {});
@@ -131,6 +131,25 @@ const writeDraft = async ({ path, content, isPrivate }: Writing, before: Stats |
     await file.close();
   }
 };
+
+const blockSize = 1024 * 1024;
+
+/** Encodes chunks into the same memory again and again, since getting new memory takes longer than writing the file. */
+function* encode(chunks: readonly string[]): Generator<Uint8Array> {
+  const block = Buffer.allocUnsafeSlow(blockSize);
+  let end = 0;
+  for (const chunk of chunks) {
+    // No character of a string takes more than three bytes.
+    const longest = chunk.length * 3;
+    if (end + longest > blockSize) {
+      yield block.subarray(0, end);
+      end = 0;
+    }
+    if (longest > blockSize) yield Buffer.from(chunk);
+    else end += block.write(chunk, end);
+  }
+  yield block.subarray(0, end);
+}
 
 const tidiedFolders = new Map<string, Promise<unknown>>();
 

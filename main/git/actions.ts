@@ -5,6 +5,7 @@ import type { ChainAnswer } from '../../common/git/records.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
 import { findOwnUpstream, splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
+import { announceModel } from './announceModel.ts';
 import { performActionChain, performSteps, runStep, type ChainStep } from './actionChain.ts';
 import { findReferences, getBranches, nameForMerge } from './branches.ts';
 import {
@@ -115,8 +116,7 @@ export const pullCommits = async (repository: Repository, words: Words<'git:pull
       const references = await findReferences(repository, sourceBranch);
       const reference = references.find((found) => found === toRemoteReference(sourceBranch)) ?? references[0];
       if (!reference) return { error: { code: 'remoteBrachNotExist', message: 'Remote branch does not exist.' } };
-      await checkNoIgnoredFileIsLost(repository, { reference, subtreeFolderPath });
-      return mergeReference(repository, { step, name: sourceBranch, reference });
+      return mergeReference(repository, { step, name: sourceBranch, reference, subtreeFolderPath });
     },
   });
 };
@@ -130,10 +130,7 @@ export const mergeBranch = async (
 ): Promise<ChainAnswer> => {
   const [reference = name] = await findReferences(repository, name);
   return performSteps(repository, gitActions.mergeBranch({ sourceBranch: name }), {
-    GIT_CONTEXT_ACTIONS_COMMANDS_MERGE_CHANGES: async (step) => {
-      await checkNoIgnoredFileIsLost(repository, { reference });
-      return mergeReference(repository, { step, name, reference });
-    },
+    GIT_CONTEXT_ACTIONS_COMMANDS_MERGE_CHANGES: (step) => mergeReference(repository, { step, name, reference }),
   });
 };
 
@@ -142,9 +139,14 @@ interface NamedMerge {
   /** The name of the branch in the step's commands. */
   readonly name: string;
   readonly reference: string;
+  readonly subtreeFolderPath?: string | undefined;
 }
 
-const mergeReference = async (repository: Repository, { step, name, reference }: NamedMerge) => {
+const mergeReference = async (repository: Repository, merge: NamedMerge) => {
+  const { step, name, reference, subtreeFolderPath } = merge;
+  // If this fails, the merge itself tells why.
+  announceModel(repository, reference).catch(() => {});
+  await checkNoIgnoredFileIsLost(repository, { reference, subtreeFolderPath });
   await checkNoConflictsExist(repository);
   const meant = await nameForMerge(repository, reference);
   const commands = step.commands.map(({ args }) => ({ args: args.map((word) => (word === name ? meant : word)) }));

@@ -23,9 +23,13 @@ export const continueOperation = async (
   { commitMessage, isUnasked = false }: SolvedCommit = {},
 ): Promise<void | StepConflicts> => {
   // This is faster than a status, which would read all staged files again.
-  const isSolved = (await repository.git(['ls-files', '--unmerged'])) === '';
-  const operation = (await findStoppedOperation(repository)) ?? 'merge';
-  const hooks = isUnasked ? await createHooksOfMerge(repository) : undefined;
+  const [unmerged, stopped, hooks] = await Promise.all([
+    repository.git(['ls-files', '--unmerged']),
+    findStoppedOperation(repository),
+    isUnasked ? createHooksOfMerge(repository) : undefined,
+  ]);
+  const isSolved = unmerged === '';
+  const operation = stopped ?? 'merge';
   try {
     if (commitMessage === undefined) {
       const way = (await isEmptied(repository, operation)) ? '--skip' : '--continue';

@@ -47,4 +47,4 @@ export const markModelsByContent = async (
   }));
 };
 
-const isJsonPath = (path: string): boolean => /\.json$/i.test(path);
+export const isJsonPath = (path: string): boolean => /\.json$/i.test(path);

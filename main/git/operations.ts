@@ -21,7 +21,7 @@ import type { WindowGit } from './windowGit.ts';
 /** The requests about a repository. The other channels are messages to the window. */
 export type GitOperation = Exclude<
   keyof GitChannels,
-  'git:askCredentials' | 'git:askTrust' | 'git:statusChanged' | 'git:filesChanged'
+  'git:askCredentials' | 'git:askTrust' | 'git:statusChanged' | 'git:filesChanged' | 'git:mergingModel'
 >;
 
 type RepositoryOperation = {

@@ -25,6 +25,8 @@ export interface Access {
   readonly login?: Login;
   readonly connectionOptions?: ConnectionOptions | undefined;
   readonly signal?: AbortSignal | undefined;
+  /** Receives a large model while git merges it (`announceModel.ts`). */
+  readonly onMergingModel?: ((filePath: string, text: string) => void) | undefined;
 }
 
 /**

@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { chmod, copyFile, lstat, readdir, readFile } from 'node:fs/promises';
+import { chmod, copyFile, lstat, readdir, readFile, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { RepositoryFile } from '../../common/git/records.ts';
@@ -34,7 +34,9 @@ export const stopAtModels = async (repository: Repository, incomingName: string)
       const { mode, text } = left.length > 0 ? await readPlaceholder(path) : nothing;
       const name = left.find((known) => text.includes(known));
       if (!driver || name === undefined) return file;
-      await copyFile(join(driver.models, name), path);
+      const versions = join(driver.models, name);
+      // Moving a large file is much faster, but impossible between two disks.
+      await rename(versions, path).catch(() => copyFile(versions, path));
       await chmod(path, mode);
       return { ...file, isQuorvelanModel: true, incomingName };
     });

@@ -51,6 +51,10 @@ export const createWindowGit = (window: Peer, passphrases: PassphraseStore): Win
         connectionOptions,
         signal: signal ? AbortSignal.any([life.signal, signal]) : life.signal,
         login: { sent, passphrases, ask, silent },
+        onMergingModel: (filePath, text) => {
+          if (repositoryFolderPath !== undefined)
+            window.push('git:mergingModel', { repositoryFolderPath, filePath, text });
+        },
       });
     },
     askForTrust: async (folder) => {

@@ -1,5 +1,7 @@
+import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
@@ -29,8 +31,11 @@ export const mapPublishedItems = (model: Model, change: ChangeItem): Model => {
  */
 export const restorePublishedIds = (model: Model, others: readonly Model[]): Model => {
   const known = new Map<Id, unknown>();
+  // Versions of a model share most entities, and nothing is missing there.
+  const isOther = (entity: Entity): boolean => indexById(model.collections).get(entity.id) !== entity;
   for (const other of others) {
-    mapPublishedItems(other, (item) => {
+    const { collections } = other;
+    mapPublishedItems({ ...other, ...(collections && { collections: collections.filter(isOther) }) }, (item) => {
       if (publishedAs in item) known.set(item.id, item[publishedAs]);
       return item;
     });

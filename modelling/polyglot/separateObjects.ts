@@ -15,12 +15,18 @@ import { mapIdPaths } from './mapIdPaths.ts';
  * known version keeps the id, or else the first one. The model's own definitions keep their ids, since others may refer
  * to them.
  */
-export function* separateObjects(model: Model, known: readonly TreeItem[]): Sliced<Model> {
+export function* separateObjects(
+  model: Model,
+  known: readonly TreeItem[],
+  /** Says of an entity that nobody has changed it. None of its fields can have got into another one since. */
+  isUnchanged: (item: TreeItem) => boolean = () => false,
+): Sliced<Model> {
   const idsOf = new Map<Id, ReadonlySet<Id>>();
   const inDefinitions = collectItemIds(model.definitions, new Set());
   const owners = new Map([...inDefinitions].map((id) => [id, model.id]));
   let hasRepeated = false;
   for (const item of listEntitiesAndViews(model)) {
+    if (isUnchanged(item)) continue;
     const ids = collectItemIds(item, new Set());
     idsOf.set(item.id, ids);
     for (const id of ids) {
@@ -56,7 +62,7 @@ export function* separateObjects(model: Model, known: readonly TreeItem[]): Slic
     return [first, ...(idMap ? below.map((id) => idMap[id] ?? id) : below)];
   });
   // A model that was made from this one may contain copies with these ids, too.
-  return yield* separateObjects(updated, known);
+  return yield* separateObjects(updated, known, isUnchanged);
 }
 
 /**

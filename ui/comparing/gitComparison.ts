@@ -13,9 +13,8 @@ import type { CommonVersion } from '../../compare/merging/compareWithBase.ts';
 import { joinOrigins } from '../../compare/merging/joinOrigins.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { isModelText } from '../../formats/modelFile/modelKinds.ts';
 import type { KnownEntries } from '../../formats/modelFile/parseEntries.ts';
-import { readModelInSlices } from '../../formats/modelFile/readModelFile.ts';
+import { readModelInSlices, type ModelReading } from '../../formats/modelFile/readModelFile.ts';
 import type { LostItem } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -76,7 +75,25 @@ interface Reading {
   readonly breathe: Breathe;
   /** What the versions read so far have in them. */
   readonly known: KnownEntries;
+  readonly ahead?: VersionAhead | undefined;
 }
+
+/** A version that was read before anybody asked for it. */
+export interface VersionAhead extends Pick<Reading, 'known'> {
+  readonly text: string;
+  readonly model: ReadModel | undefined;
+}
+
+export const readVersionAhead = async (
+  text: string,
+  targets: TargetRegistry,
+  breathe: Breathe,
+): Promise<VersionAhead> => {
+  const known: KnownEntries = new Map();
+  // Git may have given the file the line ends of this system. Versions have none of those.
+  const version = text.replaceAll('\r\n', '\n');
+  return { known, text: version, model: await readModel(version, { targets, breathe, known }) };
+};
 
 const readSides = async (
   { compareType, getCommit, getPath, getVersions, openVersion }: GitModelComparison,
@@ -156,7 +173,10 @@ const readVersions = async (versions: FileVersions, reading: Reading): Promise<D
   );
 };
 
-const readModel = async (text: string, { targets, breathe, known }: Reading) => {
+type ReadModel = Extract<ModelReading, { readonly kind: 'document' }>;
+
+const readModel = async (text: string, { targets, breathe, known, ahead }: Reading): Promise<ReadModel | undefined> => {
+  if (text === ahead?.text) return ahead.model;
   const reading = text ? await inSlices(readModelInSlices(text, targets, { known }), breathe) : undefined;
   return reading?.kind === 'document' ? reading : undefined;
 };
@@ -228,8 +248,10 @@ export interface SortedConflicts {
 export const gitAutoModelComparison = ({
   conflictedModels,
   getVersions,
+  findReadAhead = async () => undefined,
 }: Pick<GitModelComparison, 'getVersions'> & {
   readonly conflictedModels: readonly (RepositoryFile & Partial<ConflictedModel>)[];
+  readonly findReadAhead?: ((filePath: string) => Promise<VersionAhead | undefined>) | undefined;
 }): Thunk<Promise<SortedConflicts>> =>
   async function gitAutoModelComparisonAction(_dispatch, getState) {
     const resolvableConflicts: { filePath: string; merged: Document }[] = [];
@@ -239,7 +261,8 @@ export const gitAutoModelComparison = ({
     for (const file of conflictedModels) {
       const { filePath, isQuorvelanModel, isUnresolvable, incomingName } = file;
       const isAsked = isQuorvelanModel && !isUnresolvable;
-      const documents = isAsked ? await readBothSides(await getVersions(file), getState().targets) : undefined;
+      const [versions, ahead] = isAsked ? await Promise.all([getVersions(file), findReadAhead(filePath)]) : [];
+      const documents = versions && (await readBothSides(versions, { targets: getState().targets, ahead }));
       const isWhole = documents && Object.values(documents.lost).every((items) => items.length === 0);
       const merged = documents && isWhole && (await mergeUndisputed(documents, getState()));
       if (merged) resolvableConflicts.push({ filePath, merged });
@@ -249,11 +272,10 @@ export const gitAutoModelComparison = ({
     return { resolvableConflicts, unresolvableConflicts, filesToJoin };
   };
 
-/** A file that one side has deleted is a question, even if nothing is in it. Others only name what models have. */
-const readBothSides = async (versions: FileVersions, targets: TargetRegistry) => {
-  const reading = { targets, breathe: createBreather(), known: new Map() };
-  const documents =
-    versions.current && isModelText(versions.incoming) ? await readVersions(versions, reading) : undefined;
+/** A file that one side has deleted is a question, even if nothing is in it. */
+const readBothSides = async (versions: FileVersions, { targets, ahead }: Pick<Reading, 'targets' | 'ahead'>) => {
+  const reading = { targets, ahead, breathe: createBreather(), known: ahead?.known ?? new Map() };
+  const documents = versions.current && versions.incoming ? await readVersions(versions, reading) : undefined;
   return documents && { ...documents, left: documents.current, right: documents.incoming };
 };
 

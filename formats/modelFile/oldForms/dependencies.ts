@@ -1,6 +1,7 @@
-import type { Field } from '../../../model/field.ts';
+import { memoize } from '../../../common/memoize.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
 import { mapList } from '../../../model/lists.ts';
-import { mapFields } from '../../../model/mapFields.ts';
+import { mapFieldsBelow, mapTrees } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, isRecord, omit, ownValue } from '../../../model/objects.ts';
 
@@ -8,7 +9,11 @@ import { isBlank, isRecord, omit, ownValue } from '../../../model/objects.ts';
  * A field lists the siblings that it needs. Older files have that list under `_dependencies`, and under `dependencies`
  * what JSON Schema has there: the lists of the field's children, by their names.
  */
-export const fixInvalidDependencies = (model: Model): Model => mapFields(model, handleFieldDependencies);
+export const fixInvalidDependencies = (model: Model): Model =>
+  mapTrees(model, <Item extends TreeItem>(item: Item) => fixOnce(item) as Item);
+
+/** Kept because versions of a model share most of their items. */
+const fixOnce = memoize((item: TreeItem) => mapFieldsBelow(item, handleFieldDependencies));
 
 const handleFieldDependencies = (field: Field): Field => {
   const { dependencies, _dependencies: former, properties } = field;

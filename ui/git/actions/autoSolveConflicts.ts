@@ -2,13 +2,18 @@ import type { ChainAnswer } from '../../../common/git/records.ts';
 import { gitAutoModelComparison } from '../../comparing/gitComparison.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
+import type { ModelReadAhead } from './readMergingModel.ts';
 import { writeModelIntoRepository } from './modelTexts.ts';
 
 /**
  * Merges the models in which no change meets another, and ends the merge when nothing else is left. `repositoryFolderPath`
  * says where the conflicts are, when it isn't the open repository itself.
  */
-export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: string): Thunk<Promise<ChainAnswer>> =>
+export const autoSolveConflicts = (
+  answer: ChainAnswer,
+  repositoryFolderPath?: string,
+  ahead?: ModelReadAhead,
+): Thunk<Promise<ChainAnswer>> =>
   async function autoSolveConflictsAction(dispatch, getState, { host: { main } }) {
     const repository = getRepositoryRequest(getState(), repositoryFolderPath);
     const { mergeConflicts = [] } = answer;
@@ -27,6 +32,7 @@ export const autoSolveConflicts = (answer: ChainAnswer, repositoryFolderPath?: s
             ? main.request('git:getRepositoryFileVersions', { ...request, compareType: 'conflicts' })
             : main.request('git:getUnjoinedVersions', request);
         },
+        findReadAhead: ahead?.find,
       }),
     );
     for (const { filePath, merged } of resolvableConflicts) {

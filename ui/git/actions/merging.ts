@@ -4,6 +4,7 @@ import { gitContextChanged, type GitAction } from '../gitContext.ts';
 import { changeWorkTree } from '../openModel.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 import { autoSolveConflicts } from './autoSolveConflicts.ts';
+import { readMergingModel, type ModelReadAhead } from './readMergingModel.ts';
 import { changeRefusedMessage } from './refusedMessage.ts';
 import { runGitAction } from './runGitAction.ts';
 
@@ -53,13 +54,22 @@ export const applyStash = (stash: string, { shouldPopStash = false } = {}): Thun
 const beginMerge = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Thunk<Promise<boolean>> =>
   runMerging(action, async function beginMergeAction(dispatch, getState) {
     const { repositoryFolderPath } = getState().gitContext;
-    return dispatch(solveUnasked(await dispatch(request), repositoryFolderPath));
+    const ahead = dispatch(readMergingModel(repositoryFolderPath));
+    try {
+      return await dispatch(solveUnasked(await dispatch(request), repositoryFolderPath, ahead));
+    } finally {
+      ahead.stop();
+    }
   });
 
 /** Only conflicts that a person has to decide are left. Meanwhile, another repository may have been opened. */
-const solveUnasked = (answer: ChainAnswer, repositoryFolderPath: string): Thunk<Promise<ChainAnswer>> =>
+const solveUnasked = (
+  answer: ChainAnswer,
+  repositoryFolderPath: string,
+  ahead?: ModelReadAhead,
+): Thunk<Promise<ChainAnswer>> =>
   async function solveUnaskedAction(dispatch) {
-    return answer.mergeConflicts?.length ? dispatch(autoSolveConflicts(answer, repositoryFolderPath)) : answer;
+    return answer.mergeConflicts?.length ? dispatch(autoSolveConflicts(answer, repositoryFolderPath, ahead)) : answer;
   };
 
 /** Runs an operation that may begin or end conflicts. */
