@@ -167,6 +167,12 @@ export const createPortionReader = (): ((text: string) => { readonly value: unkn
     return undefined;
   };
 
+  const repeat = ([start, end]: Exclude<Part, string>): string => {
+    // An empty text in its place would be a lost part of somebody's model.
+    if (crossed.firstText === undefined) throw new Error('A portion repeats a text that never crossed');
+    return crossed.firstText.slice(start, end);
+  };
+
   return (text) => {
     const portion: Portion = text.startsWith(plainMark) ? { add: text.slice(1) } : (JSON.parse(text) as Portion);
     if ('whole' in portion) return { value: portion.whole };
@@ -190,8 +196,7 @@ export const createPortionReader = (): ((text: string) => { readonly value: unkn
     const { content, isText } = open.at(-1) ?? { content: [], isText: false };
     if (isText) {
       const parts = typeof portion.add === 'string' ? [portion.add] : (portion.add as readonly Part[]);
-      for (const part of parts)
-        (content as string[]).push(typeof part === 'string' ? part : (crossed.firstText ?? '').slice(...part));
+      for (const part of parts) (content as string[]).push(typeof part === 'string' ? part : repeat(part));
     } else if (Array.isArray(content)) {
       for (const item of typeof portion.add === 'string' ? [portion.add] : (portion.add as unknown[]))
         content.push(item as never);
