@@ -14,6 +14,7 @@ import { findFaults } from '../../testing/invariants.ts';
 import type { Document } from '../../model/document.ts';
 import { writeIdKeys } from './idKeys.ts';
 import { findModelName, isModelText } from './modelKinds.ts';
+import { keepTexts, type KnownEntries } from './parseEntries.ts';
 import { parseModelFile } from './parseModelFile.ts';
 import { createItemPrinter, printItemsAhead, printModel } from './printModel.ts';
 import { readModelFile, readModelInSlices } from './readModelFile.ts';
@@ -36,22 +37,25 @@ test('opening what was saved gives an equal document', () => {
   expect(read(write(shop))).toEqual(shop);
 });
 
-test('of a version that was merged, entries that nobody has changed keep the text of their file', () => {
+test('entries that nobody has changed keep the text of their file where they are merged, and only there', () => {
   const asWritten = write(shop);
   const byHand = asWritten.replace('"collectionName": ', '"collectionName":  ');
-  const writeAgain = (text: string, change = (document: Document) => document): string => {
-    const reading = atOnce(readModelInSlices(text, builtInRegistry, { known: new Map() }));
+  const writeAgain = (text: string, { change = (document: Document) => document, isMerged = true } = {}): string => {
+    const known: KnownEntries = new Map();
+    const reading = atOnce(readModelInSlices(text, builtInRegistry, { known }));
+    if (isMerged) keepTexts(known);
     return reading.kind === 'document' ? write(change(reading.document)) : reading.message;
   };
   expect(byHand).not.toBe(asWritten);
   expect(writeAgain(byHand)).toBe(byHand);
+  expect(writeAgain(byHand, { isMerged: false })).toBe(asWritten);
   expect(writeAgain(byHand.replaceAll('\n', '\r\n'))).toBe(asWritten);
 
   const describe = ({ model, layout }: Document): Document => {
     const collections = model.collections?.map((entity) => ({ ...entity, description: 'new' }));
     return { layout, model: { ...model, collections } };
   };
-  expect(writeAgain(byHand, describe)).toBe(write(describe(shop)));
+  expect(writeAgain(byHand, { change: describe })).toBe(write(describe(shop)));
 });
 
 test('an entity that refers to a definition names it as other programs expect', () => {

@@ -10,7 +10,15 @@ export type KnownEntries = Map<string, KnownEntry>;
 
 const textsInFile = new WeakMap<object, string>();
 
-/** The text of an entry in the file from which it was read as one of several versions. */
+/**
+ * Lets entries be written with the text that they have in their file, until somebody changes them. Only for versions
+ * that are merged: where models are shown as texts, all are written alike.
+ */
+export const keepTexts = (known: KnownEntries): void => {
+  // Printed models have no other ends of lines.
+  for (const { text, value } of known.values()) if (!text.includes('\r')) textsInFile.set(value, text);
+};
+
 export const getTextInFile = (entry: object): string | undefined => textsInFile.get(entry);
 
 /**
@@ -20,8 +28,6 @@ export const getTextInFile = (entry: object): string | undefined => textsInFile.
  */
 export function* parseEntries(text: string, parse: (json: string) => unknown, known?: KnownEntries): Sliced<unknown> {
   if (!/^\{\r?\n {4}"/.test(text)) return parse(text);
-  // Printed models have no such line ends.
-  const isAsPrinted = known !== undefined && !text.includes('\r');
   // Looking for the end of each entry would take longer than comparing it with the one that is known.
   const parseEntry = (start: number): KnownEntry => {
     const beginning = text.slice(start, start + 200);
@@ -31,7 +37,6 @@ export function* parseEntries(text: string, parse: (json: string) => unknown, kn
     const entry = end < start ? '' : text.slice(start, end);
     const parsed = { text: entry, value: parse(entry) as object };
     known?.set(beginning, parsed);
-    if (isAsPrinted) textsInFile.set(parsed.value, entry);
     return parsed;
   };
   try {

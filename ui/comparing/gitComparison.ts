@@ -13,7 +13,7 @@ import type { CommonVersion } from '../../compare/merging/compareWithBase.ts';
 import { joinOrigins } from '../../compare/merging/joinOrigins.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
-import type { KnownEntries } from '../../formats/modelFile/parseEntries.ts';
+import { keepTexts, type KnownEntries } from '../../formats/modelFile/parseEntries.ts';
 import { readModelInSlices, type ModelReading } from '../../formats/modelFile/readModelFile.ts';
 import type { LostItem } from '../../formats/modelFile/repairs/repairDocument.ts';
 import type { Document } from '../../model/document.ts';
@@ -276,6 +276,7 @@ export const gitAutoModelComparison = ({
 const readBothSides = async (versions: FileVersions, { targets, ahead }: Pick<Reading, 'targets' | 'ahead'>) => {
   const reading = { targets, ahead, breathe: createBreather(), known: ahead?.known ?? new Map() };
   const documents = versions.current && versions.incoming ? await readVersions(versions, reading) : undefined;
+  keepTexts(reading.known);
   return documents && { ...documents, left: documents.current, right: documents.incoming };
 };
 
