@@ -1,19 +1,25 @@
 /** Half a frame: the other half is for painting, and for what the person does. */
 const sliceTime = 8;
 
-/** To be awaited often in a long computation. It throws when the computation was cancelled. */
-export type Breathe = () => Promise<void>;
+/**
+ * To be awaited often in a long computation. It throws when the computation was cancelled. Most of the time there is
+ * nothing to wait for.
+ */
+export type Breathe = () => Promise<void> | undefined;
 
 /** Lets a long computation share its thread: now and then it waits until input and pictures have had their turn. */
 export const createBreather = (signal?: AbortSignal): Breathe => {
   let since = performance.now();
 
-  return async () => {
-    if (performance.now() - since >= sliceTime) {
-      await new Promise<void>(inNextTask);
-      since = performance.now();
-    }
+  const pause = async () => {
+    await new Promise<void>(inNextTask);
+    since = performance.now();
     signal?.throwIfAborted();
+  };
+  return () => {
+    if (performance.now() - since >= sliceTime) return pause();
+    signal?.throwIfAborted();
+    return undefined;
   };
 };
 
@@ -47,7 +53,9 @@ export const inTime = <Result>(work: Sliced<Result>, time: number): { readonly r
 export const inSlices = async <Result>(work: Sliced<Result>, breathe: Breathe): Promise<Result> => {
   let step = work.next();
   while (!step.done) {
-    await breathe();
+    // Most steps take less time than waiting for a promise that is already there.
+    const pause = breathe();
+    if (pause) await pause;
     step = work.next();
   }
   return step.value;

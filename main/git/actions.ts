@@ -146,9 +146,11 @@ const mergeReference = async (repository: Repository, merge: NamedMerge) => {
   const { step, name, reference, subtreeFolderPath } = merge;
   // If this fails, the merge itself tells why.
   announceModel(repository, reference).catch(() => {});
-  await checkNoIgnoredFileIsLost(repository, { reference, subtreeFolderPath });
-  await checkNoConflictsExist(repository);
-  const meant = await nameForMerge(repository, reference);
+  const [meant] = await Promise.all([
+    nameForMerge(repository, reference),
+    checkNoIgnoredFileIsLost(repository, { reference, subtreeFolderPath }),
+    checkNoConflictsExist(repository),
+  ]);
   const commands = step.commands.map(({ args }) => ({ args: args.map((word) => (word === name ? meant : word)) }));
   return runMerge(repository, { ...step, commands });
 };

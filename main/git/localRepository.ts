@@ -20,7 +20,12 @@ export const getLocalRepositoryData = async (
   const watch =
     isOpen && git.watch
       ? git.watch
-      : await watchRepository({ repository: git.open(request), window, getDetection: () => git.detection });
+      : await watchRepository({
+          repository: git.open(request),
+          window,
+          getDetection: () => git.detection,
+          whenIdle: git.whenIdle,
+        });
   try {
     const { status, files, stashes, tags } = await watch.update();
     if (watch !== git.watch) {

@@ -17,6 +17,8 @@ interface Watching {
   readonly repository: Repository;
   readonly window: Peer;
   readonly getDetection: () => ModelDetectionType;
+  /** Resolves when the window waits for no answer about the repository. */
+  readonly whenIdle: () => Promise<void>;
 }
 
 export interface RepositoryWatch {
@@ -36,7 +38,12 @@ interface View extends Snapshot, Pick<LocalRepository, 'stashes' | 'tags'> {
  * Watches a repository, and sends the window all changes since the last ones, whoever has made them. Events only show
  * that something may have changed: for a new folder, they don't include its files.
  */
-export const watchRepository = async ({ repository, window, getDetection }: Watching): Promise<RepositoryWatch> => {
+export const watchRepository = async ({
+  repository,
+  window,
+  getDetection,
+  whenIdle,
+}: Watching): Promise<RepositoryWatch> => {
   const { folder, access } = repository;
   const worker = startWorker({ name: 'watchWorker' });
   let isStopped = false;
@@ -53,7 +60,16 @@ export const watchRepository = async ({ repository, window, getDetection }: Watc
     known = now;
     return now;
   });
-  worker.listen('watching:changed', () => update().catch((error) => logGitError(error, folder)));
+  // Each start of git holds this process up, so changes are read when the window's own requests are done.
+  let isWaiting = false;
+  const updateWhenIdle = async () => {
+    if (isWaiting) return;
+    isWaiting = true;
+    await whenIdle();
+    isWaiting = false;
+    await update();
+  };
+  worker.listen('watching:changed', () => updateWhenIdle().catch((error) => logGitError(error, folder)));
   try {
     await worker.request('watching:start', await findFolders(repository));
   } catch (error) {

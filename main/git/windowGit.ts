@@ -1,4 +1,5 @@
 import { homedir } from 'node:os';
+import { setTimeout } from 'node:timers/promises';
 import { createCancellation } from '../../common/cancellation.ts';
 import type { ConnectionOptions, Credentials } from '../../common/git/channels.ts';
 import type { ModelDetectionType } from '../../common/git/records.ts';
@@ -34,6 +35,10 @@ export interface WindowGit {
    * operation.
    */
   readonly askForTrust: (folder: string) => Promise<void>;
+  /** Runs a request about a repository. */
+  readonly run: <Answer>(request: () => Promise<Answer>) => Promise<Answer>;
+  /** Resolves when no such request is running. */
+  readonly whenIdle: () => Promise<void>;
   /** Closes the window's current repository. */
   readonly close: () => Promise<void>;
 }
@@ -41,6 +46,7 @@ export interface WindowGit {
 export const createWindowGit = (window: Peer, passphrases: PassphraseStore): WindowGit => {
   const life = new AbortController();
   const questions = new Map<string, Promise<boolean>>();
+  const running = new Set<Promise<unknown>>();
   const state: WindowGit = {
     detection: 'qzvSuffix',
     open: ({ repositoryFolderPath, connectionOptions, silent, signal }, sent) => {
@@ -65,6 +71,19 @@ export const createWindowGit = (window: Peer, passphrases: PassphraseStore): Win
       const isTrusted = await asked.finally(() => questions.delete(place));
       if (!isTrusted) throw createCancellation();
       await trustRepository(folder);
+    },
+    run: async (request) => {
+      const answer = request();
+      running.add(answer);
+      try {
+        return await answer;
+      } finally {
+        running.delete(answer);
+      }
+    },
+    whenIdle: async () => {
+      // A merge consists of several requests, one right after the other.
+      while (running.size > 0) await Promise.allSettled(running).then(() => setTimeout(100));
     },
     close: async () => {
       const { update, watch } = state;

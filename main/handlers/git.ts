@@ -63,7 +63,7 @@ export const createHandlers = ({ settings }: HandlerContext): Handlers<GitOperat
     'git:getRecentFilesVersionedGit': ({ recentFiles }) => places.getRecentFilesVersionedGit(recentFiles),
   };
   const inRepository = mapValues(repositoryOperations, (run: RunInRepository): AnyHandler =>
-    inTrusted((request, git) => run(git.open(request), request as never, git)),
+    inTrusted((request, git) => git.run(() => run(git.open(request), request as never, git))),
   );
   return mapValues({ ...others, ...inRepository }, checked) as Handlers<GitOperation>;
 };

@@ -152,12 +152,12 @@ const makeDocumentation = (
       filePath: getState().openFile.path,
       printedOn: new Date().toLocaleDateString('en-GB', { dateStyle: 'long' }),
       log: (kind, data) => host.main.push('log:write', { kind, title: logTitle, data }),
-      progress: (name, fraction) => {
+      progress: async (name, fraction) => {
         report({
           message: getText('DOCUMENTATION___PROGRESS_OBJECT', { name }),
           fraction: half * (1 + fraction),
         });
-        return breathe();
+        await breathe();
       },
     });
   };

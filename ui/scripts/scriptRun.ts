@@ -56,9 +56,9 @@ export const runScripts = <Result>(
         ...request,
         appVersion: start.version,
         evaluateFakes: (fakes) => main.request('samples:evaluateFakes', fakes),
-        progress: (name) => {
+        progress: async (name) => {
           onItem?.(name);
-          return breathe();
+          await breathe();
         },
         callPlugin: (method, data) => {
           signal.throwIfAborted();
