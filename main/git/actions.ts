@@ -146,11 +146,9 @@ const mergeReference = async (repository: Repository, merge: NamedMerge) => {
   const { step, name, reference, subtreeFolderPath } = merge;
   // If this fails, the merge itself tells why.
   announceModel(repository, reference).catch(() => {});
-  const [meant] = await Promise.all([
-    nameForMerge(repository, reference),
-    checkNoIgnoredFileIsLost(repository, { reference, subtreeFolderPath }),
-    checkNoConflictsExist(repository),
-  ]);
+  await checkNoIgnoredFileIsLost(repository, { reference, subtreeFolderPath });
+  await checkNoConflictsExist(repository);
+  const meant = await nameForMerge(repository, reference);
   const commands = step.commands.map(({ args }) => ({ args: args.map((word) => (word === name ? meant : word)) }));
   return runMerge(repository, { ...step, commands });
 };

@@ -37,7 +37,7 @@ export interface WindowGit {
   readonly askForTrust: (folder: string) => Promise<void>;
   /** Runs a request about a repository. */
   readonly run: <Answer>(request: () => Promise<Answer>) => Promise<Answer>;
-  /** Resolves when no such request is running. */
+  /** Resolves when no such request is running, or soon: one may wait for a password or a server. */
   readonly whenIdle: () => Promise<void>;
   /** Closes the window's current repository. */
   readonly close: () => Promise<void>;
@@ -46,7 +46,7 @@ export interface WindowGit {
 export const createWindowGit = (window: Peer, passphrases: PassphraseStore): WindowGit => {
   const life = new AbortController();
   const questions = new Map<string, Promise<boolean>>();
-  const running = new Set<Promise<unknown>>();
+  let runningCount = 0;
   const state: WindowGit = {
     detection: 'qzvSuffix',
     open: ({ repositoryFolderPath, connectionOptions, silent, signal }, sent) => {
@@ -73,17 +73,15 @@ export const createWindowGit = (window: Peer, passphrases: PassphraseStore): Win
       await trustRepository(folder);
     },
     run: async (request) => {
-      const answer = request();
-      running.add(answer);
+      runningCount += 1;
       try {
-        return await answer;
+        return await request();
       } finally {
-        running.delete(answer);
+        runningCount -= 1;
       }
     },
     whenIdle: async () => {
-      // A merge consists of several requests, one right after the other.
-      while (running.size > 0) await Promise.allSettled(running).then(() => setTimeout(100));
+      for (let waits = 0; runningCount > 0 && waits < 20; waits += 1) await setTimeout(100);
     },
     close: async () => {
       const { update, watch } = state;
