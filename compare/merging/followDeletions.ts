@@ -4,9 +4,10 @@ import type { Document } from '../../model/document.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
-import type { ComparedRow, Comparison, Decision, Decisions, PropertyDifference } from '../visual/comparison.ts';
+import type { ComparedRow, Comparison, Decision, Decisions } from '../visual/comparison.ts';
 import { getDifferenceResolution, withLeftOut } from '../visual/decisions.ts';
 import { isAlike } from '../visual/isAlike.ts';
+import { listEndDifferences } from '../visual/propertyEnds.ts';
 
 /**
  * What one side has lost by deleting objects is no change of its own: it follows the answer about them. So an object
@@ -132,15 +133,12 @@ const nameMoved = ({ item }: ComparedRow): string => `${item.id} elsewhere`;
 
 /** The properties in which a side has exactly what the deletion leaves. */
 const listLostEnds = (row: ComparedRow, loss: ComparedRow, side: 'left' | 'right'): readonly string[] => {
-  const left = new Map(loss.properties.flatMap(listEnds).map(({ key, currentValue }) => [key, currentValue]));
+  const left = new Map(loss.properties.flatMap(listEndDifferences).map(({ key, currentValue }) => [key, currentValue]));
   return row.properties
-    .flatMap(listEnds)
+    .flatMap(listEndDifferences)
     .filter(
       ({ key, oldValue, currentValue }) =>
         left.has(key) && isAlike(left.get(key), side === 'left' ? oldValue : currentValue),
     )
     .map(({ key }) => key);
 };
-
-const listEnds = (difference: PropertyDifference): readonly PropertyDifference[] =>
-  difference.parts?.length ? difference.parts.flatMap(listEnds) : [difference];

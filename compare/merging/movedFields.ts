@@ -45,11 +45,11 @@ export const withChangesElsewhere = (
   const versions = { ...comparison, base };
   const follow = left && right ? withAddedToReplaced : withChangesOfMoved;
   const followed = follow(versions, choice, row, item);
-  // Looking where the field has been until now is faster than indexing the whole version.
-  const [ownerId = ''] = path;
-  const owner = indexById(base.model.collections).get(ownerId);
-  const isKnown = owner !== undefined && findFieldById(owner, item.id) !== undefined;
-  return category === 'collection' || isKnown ? followed : withAddedToSources(versions, choice, followed as Field);
+  if (category === 'collection') return followed;
+
+  // Most fields aren't new. Looking for one where it stands is faster than indexing the whole version.
+  const owner = indexById(base.model.collections).get(path[0] ?? '');
+  return owner && findFieldById(owner, item.id) ? followed : withAddedToSources(versions, choice, followed as Field);
 };
 
 /** What only one side has in this place. The other one may have its fields elsewhere. */

@@ -1,5 +1,9 @@
 import type { PropertyDifference } from './comparison.ts';
 
-/** The keys of what differs in the end: the properties of rows and blocks, in place of those. */
-export const listEnds = ({ key, parts }: PropertyDifference): readonly string[] =>
-  parts?.length ? parts.flatMap(listEnds) : [key];
+/** What differs in the end: the properties of rows and blocks, in place of those. */
+export const listEndDifferences = (difference: PropertyDifference): readonly PropertyDifference[] =>
+  difference.parts?.length ? difference.parts.flatMap(listEndDifferences) : [difference];
+
+/** The keys of these. */
+export const listEnds = (difference: PropertyDifference): readonly string[] =>
+  listEndDifferences(difference).map(({ key }) => key);

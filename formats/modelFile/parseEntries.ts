@@ -32,7 +32,7 @@ export function* parseEntries(text: string, parse: (json: string) => unknown, kn
   const parseEntry = (start: number): KnownEntry => {
     const beginning = text.slice(start, start + 200);
     const same = known?.get(beginning);
-    if (same && text.slice(start, start + same.text.length) === same.text) return same;
+    if (same && text.startsWith(same.text, start)) return same;
     const end = text.indexOf(lastLine, start) + lastLine.length;
     const entry = end < start ? '' : text.slice(start, end);
     const parsed = { text: entry, value: parse(entry) as object };

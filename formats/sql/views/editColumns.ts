@@ -77,7 +77,7 @@ export const editColumns = ({ model, before, old, view, versions }: ViewEdit): E
   return { view: selectStatement === query ? view : { ...view, selectStatement } };
 };
 
-const isOff = (field: Field | undefined): boolean => field?.isActivated === false;
+export const isOff = (field: Field | undefined): boolean => field?.isActivated === false;
 
 /** All of a view's fields that its query has to know. */
 const outlineFields = (fields: readonly Field[] = []): string =>

@@ -1,11 +1,10 @@
-import type { Field } from '../../../model/field.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { textOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
 import { removeItems } from './changeSelectList.ts';
-import { readColumnsOfView } from './editColumns.ts';
+import { isOff, readColumnsOfView } from './editColumns.ts';
 import { pairFields } from './queryColumns.ts';
 
 /** Leaves columns that are switched off out of the queries of views, for scripts in which they can't be comments. */
@@ -19,7 +18,6 @@ const leaveOutOfView = (model: Model, view: View): View => {
   if (!read?.columns) return view;
 
   const pairs = pairFields(read.columns, properties);
-  const isOff = (field: Field | undefined): boolean => field !== undefined && !isItemActivated(field);
   const places = read.columns.flatMap(({ item, isOfStar }, place) => (!isOfStar && isOff(pairs[place]) ? item : []));
   const selectStatement = removeItems(query, read, new Set(places));
   return selectStatement === query ? view : { ...view, selectStatement };

@@ -247,22 +247,23 @@ const matchColumns = ({ kind, columns }: Pick<StandingConstraint, 'kind' | 'colu
   return `${isOfTable(table)}${condition}\nAND ${countColumns(columns, column, members)}`;
 };
 
-const isOfTable = (table: SchemaObject): string =>
-  `k.parent_object_id = OBJECT_ID(${quoteText(standard.getFullName(table))})`;
+const findTable = (table: SchemaObject): string => `OBJECT_ID(${quoteText(standard.getFullName(table))})`;
+
+const isOfTable = (table: SchemaObject): string => `k.parent_object_id = ${findTable(table)}`;
 
 const countColumns = (columns: readonly string[], column: string, members: string): string =>
   `${columns.length} = (SELECT SUM(IIF(${column} IN (${columns.map(quoteText).join(', ')}), 1, -1)) FROM sys.${members})`;
 
 /** A table can only be dropped once no other one refers to it, and a key once no foreign key does. */
 const refuseReferences: DdlProvider['refuseReferences'] = ({ tables, keys, known, message }) => {
-  const find = (table: SchemaObject): string => `OBJECT_ID(${quoteText(standard.getFullName(table))})`;
   const { members } = namelessOnes['FOREIGN KEY'];
   const column = 'COL_NAME(c.referenced_object_id, c.referenced_column_id)';
-  const list = tables.map(find).join(', ');
+  const list = tables.map(findTable).join(', ');
   const referring = [
     when(list, `k.referenced_object_id IN (${list}) AND k.parent_object_id <> k.referenced_object_id`),
     ...keys.map(
-      ({ table, columns }) => `k.referenced_object_id = ${find(table)} AND ${countColumns(columns, column, members)}`,
+      ({ table, columns }) =>
+        `k.referenced_object_id = ${findTable(table)} AND ${countColumns(columns, column, members)}`,
     ),
   ];
   const dropped = known.map(({ constraint, table }) =>
