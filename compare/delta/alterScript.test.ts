@@ -966,6 +966,13 @@ test('a new schema comes into the database of the others, also when it names non
   ]);
 });
 
+test('a new schema comes into its new database, which the script creates before it enters it', async () => {
+  const old = await modelOfDdl(`USE shop\nGO\nCREATE SCHEMA s\nGO\n${orders}`);
+  const buckets = [...(old.buckets ?? []), { id: 'new', name: 'crm', databaseName: 'people' }];
+  const script = await writeChanges(old, { ...old, buckets }, { format: 'snowflake' });
+  expect(script).toBe('CREATE DATABASE IF NOT EXISTS people;\nUSE DATABASE people;\n\nCREATE SCHEMA crm;\n');
+});
+
 test('a deletion in a comment names its database: the person who carries it out may be in another', async () => {
   const old = await modelOfDdl(`USE shop\nGO\nCREATE SCHEMA s\nGO\n${orders}`);
   const script = await writeAlter(old, { ...old, collections: [] }, { matching: 'id', applyDropStatements: false });

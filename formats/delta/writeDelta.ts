@@ -12,6 +12,7 @@ import { getFieldPaths } from '../../model/relationship.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { withNote } from '../../model/systemData.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { getDatabaseName } from '../../modelling/items/databaseName.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
 import { listLostFunctions } from '../../modelling/items/lostFunctions.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -42,6 +43,8 @@ export const writeDelta = (request: DeltaToWrite): Document => {
     }),
     definitions: getEmptyDefinitions(getAssociatedId('definitions', id)),
   };
+  // Most schemas are unchanged, and the delta lacks them.
+  const databaseName = getDatabaseName(delta.old);
   const model: Model = {
     ...getEmptyModel(target),
     ...pick(delta.new, [
@@ -52,6 +55,7 @@ export const writeDelta = (request: DeltaToWrite): Document => {
       'pluginInformation',
       'databaseName',
     ]),
+    ...(databaseName && { databaseName }),
     modelName: comparison.collectionName,
     compMode: true,
     collections: [comparison],

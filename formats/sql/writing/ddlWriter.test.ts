@@ -93,6 +93,12 @@ describe('order', () => {
     );
   });
 
+  test('a schema that names no database is written into that of all others, whichever comes first', async () => {
+    const buckets = shop.buckets!.map((bucket) => (bucket.name === 'crm' ? { ...bucket, databaseName: 'd' } : bucket));
+    const entered = (await writeDdl({ ...shop, buckets }, { format: 'snowflake' })).matchAll(/(?<=^USE DATABASE ).*/gm);
+    expect([...entered].flat()).toEqual(['d;', 'd;']);
+  });
+
   test('each object may have its own file', async () => {
     const files = await writeScriptFiles({ target, model: shop, kindKey: 'DdlScript' }, { level: 'entity' });
     const first = files.map(({ text }) => listStatements(String(text)).find((each) => each.startsWith('CREATE')));

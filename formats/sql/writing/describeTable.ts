@@ -9,6 +9,7 @@ import { convertReferenceToAttributeByDefinition } from '../../../modelling/conv
 import { getDefaultIndexName } from '../../../modelling/entities/indexes.ts';
 import { findFieldById } from '../../../modelling/fieldIndex.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getDatabaseName } from '../../../modelling/items/databaseName.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { orderLikeKey } from '../../../modelling/keys/uniqueKeys.ts';
 import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
@@ -39,7 +40,7 @@ export const describeSchema = ({ model, provider }: DdlJob, bucketId: Id = ''): 
   const properties: Properties = container ?? {};
   return provider.hydrateSchema({
     name: container ? getNameInDatabase(container) : '',
-    databaseName: trimmedText(properties['databaseName']) || trimmedText(model.databaseName),
+    databaseName: getDatabaseName(model, container),
     description: textOf(properties['description']) ?? '',
     isActivated: isItemActivated(properties),
     properties,

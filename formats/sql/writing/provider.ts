@@ -175,6 +175,8 @@ export interface Change extends Statement {
   /** The table or key that the change drops. The database may refuse that while a foreign key refers to it. */
   readonly dropsParent?: DroppedParent | undefined;
   readonly dropsForeignKey?: StandingForeignKey | undefined;
+  /** Whether the change begins in any database, and goes on in that of its schema. */
+  readonly entersDatabase?: boolean;
   /** Whether the database refuses the change inside of a transaction. */
   readonly runsAlone?: boolean | undefined;
 }

@@ -6,6 +6,7 @@ import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { textOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
+import { getDatabaseName } from '../../../modelling/items/databaseName.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 import { findMeant, groupByName } from './describeView.ts';
@@ -128,7 +129,7 @@ const getSchema = (model: Model, item: TreeItem) => {
   const schema = indexById(model.buckets).get(textOrEmpty(item.bucketId));
   return {
     name: schema ? getNameInDatabase(schema) : '',
-    databaseName: textOrEmpty(schema?.databaseName) || textOrEmpty(model.databaseName),
+    databaseName: getDatabaseName(model, schema),
   };
 };
 

@@ -4,7 +4,6 @@ import { describeSchema } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
-import { createSchemaDdl } from '../statements.ts';
 import { sortByNames, toNameKey } from '../order.ts';
 import { creating, expecting } from './expected.ts';
 import type { Jobs } from './jobs.ts';
@@ -67,7 +66,7 @@ export const changeSchemas = (
     left: gone.flatMap(({ content, drop }) => (content === 'is emptied later' ? drop : [])),
     changed: [
       ...gone.flatMap(({ freeName }) => freeName),
-      ...placeInOrder(present, [
+      ...placeInOrder(present, listDatabases(old), [
         ...created.map((schema) => ({ new: schema })),
         // A deactivated schema still exists, and others may get its name.
         ...changed.map((pair) => ({ old: pair.old, new: { ...pair.new, isActivated: isActive(pair.old) } })),
@@ -85,8 +84,11 @@ interface SchemaPair {
 }
 
 /** New and changed schemas, each behind those whose names it needs. */
-const placeInOrder = (job: DdlJob, pairs: readonly SchemaPair[]): readonly Step[] => {
-  const { provider } = job;
+const placeInOrder = (
+  { provider }: DdlJob,
+  databases: ReadonlySet<string>,
+  pairs: readonly SchemaPair[],
+): readonly Step[] => {
   const nameFully = ({ databaseName, name }: Schema): string => toNameKey(databaseName, name);
   const getNames = ({ old, new: schema }: SchemaPair) => ({
     ...(old && { old: nameFully(old) }),
@@ -107,13 +109,30 @@ const placeInOrder = (job: DdlJob, pairs: readonly SchemaPair[]): readonly Step[
     ...renamings.flatMap(({ old, interim, new: schema }) =>
       old
         ? change({ old: interim ?? old, new: schema })
-        : at(
-            schema,
-            creating([{ statement: createSchemaDdl(job, schema), isActivated: true }], String(schema.properties['id'])),
-          ),
+        : at(schema, [...createDatabase(provider, schema, databases), ...createSchema(provider, schema)]),
     ),
   ];
 };
+
+/** The databases that the model knows before the script. The delta lacks most of their schemas. */
+const listDatabases = (job: DdlJob): ReadonlySet<string> =>
+  new Set([{ id: '' }, ...(job.model.buckets ?? [])].map(({ id }) => describeSchema(job, id).databaseName));
+
+/** Without this, entering a new database would fail. */
+const createDatabase = (
+  { createDatabase: create, hydrateDatabase }: DdlProvider,
+  schema: Schema,
+  known: ReadonlySet<string>,
+): readonly Change[] =>
+  known.has(schema.databaseName)
+    ? []
+    : [{ statement: create(hydrateDatabase(schema)), isActivated: isActive(schema), entersDatabase: true }];
+
+const createSchema = (provider: DdlProvider, schema: Schema): readonly Change[] =>
+  creating(
+    [{ statement: schema.name && provider.createSchema(schema), isActivated: isActive(schema) }],
+    String(schema.properties['id']),
+  );
 
 interface ObjectStep extends Step {
   readonly needsTables: boolean;

@@ -28,38 +28,25 @@ export const createComment = (key: TextKey, statement: string): readonly Change[
 
 /** The steps for each connection that a script needs. */
 export const splitByConnection = ({ provider }: DdlJob, steps: readonly Step[]): readonly (readonly Step[])[] =>
-  provider.canChangeDatabase || findDatabases(steps).size < 2
-    ? [steps]
-    : [...Map.groupBy(steps, ({ schema }) => schema.databaseName).values()];
-
-/** The databases that change, each with one of its schemas. */
-const findDatabases = (steps: readonly Step[]): ReadonlyMap<string, Schema> =>
-  new Map(
-    steps.flatMap(({ schema, change }) =>
-      change.isActivated && schema.databaseName ? [[schema.databaseName, schema] as const] : [],
-    ),
-  );
+  provider.canChangeDatabase ? [steps] : [...Map.groupBy(steps, ({ schema }) => schema.databaseName).values()];
 
 /** The statements of a script. It switches to another database where that is needed. */
 export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly WrittenChange[] => {
-  const schemasByDatabase = findDatabases(steps);
-  // A schema without a database belongs to that of all others.
-  const [onlySchema] = schemasByDatabase.size === 1 ? schemasByDatabase.values() : [];
   let databaseName = '';
   let databaseOfComments = '';
   return steps.flatMap(({ schema, change }) => {
     const statement = provider.commentIfDeactivated(change.statement, change).trim();
     if (!statement) return [];
     const written = { statement, runsAlone: change.isActivated && change.runsAlone };
-    const databaseSchema = schema.databaseName ? schema : onlySchema;
     // A deactivated change that loses no data is only a comment.
     if (!change.isActivated && !change.losesData) return [written];
     const places = change.isActivated ? [databaseName, databaseOfComments] : [databaseOfComments];
-    if (!databaseSchema || places.every((place) => place === databaseSchema.databaseName)) return [written];
+    if (places.every((place) => ['', place].includes(schema.databaseName))) return [written];
     // If a person activates such a comment, it must run in the right database, and so must the statements behind it.
-    databaseOfComments = databaseSchema.databaseName;
-    if (change.isActivated) databaseName = databaseSchema.databaseName;
-    const enter = provider.enterDatabase(provider.hydrateDatabase(databaseSchema));
+    databaseOfComments = schema.databaseName;
+    if (change.isActivated) databaseName = schema.databaseName;
+    if (change.entersDatabase) return [written];
+    const enter = provider.enterDatabase(provider.hydrateDatabase(schema));
     return [{ statement: enter.startsWith('--') ? enter : provider.commentIfDeactivated(enter, change) }, written];
   });
 };

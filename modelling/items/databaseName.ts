@@ -1,0 +1,17 @@
+import { memoize } from '../../common/memoize.ts';
+import type { Container } from '../../model/container.ts';
+import type { Model } from '../../model/model.ts';
+import { textOrEmpty } from '../../model/objects.ts';
+
+/** The database in which a schema lies. One that names none belongs to that of all others. Empty if nothing tells it. */
+export const getDatabaseName = (model: Model, schema?: Container): string =>
+  readName(schema) || readName(model) || findOnlyDatabase(model.buckets ?? []);
+
+const readName = (owner?: { readonly databaseName?: unknown }): string => textOrEmpty(owner?.databaseName).trim();
+
+const findOnlyDatabase = memoize((schemas: readonly Container[]): string => {
+  const active = schemas.filter(({ isActivated }) => isActivated !== false);
+  const names = new Set(active.map(readName).filter(Boolean));
+  const [name = ''] = names.size === 1 ? names : [];
+  return name;
+});
