@@ -166,6 +166,23 @@ test('Snowflake tells names in quotes apart, so they get their new case', async 
   ]);
 });
 
+test('Snowflake: a new foreign key names a table as it is written there, also if that stays as it is', async () => {
+  const script = 'CREATE TABLE "customers" ("id" int PRIMARY KEY); CREATE TABLE "orders" ("customer" int';
+  const [old, present] = await Promise.all(
+    [`${script})`, `${script}, CONSTRAINT "fk" FOREIGN KEY ("customer") REFERENCES "customers" ("id"))`].map(
+      async (each) => {
+        const model = await modelOfDdl(each, 'snowflake');
+        const quote = <Item extends object>(item: Item): Item => ({ ...item, isCaseSensitive: true });
+        return { ...model, collections: model.collections!.map(quote) };
+      },
+    ),
+  );
+  const altered = await writeChanges(old!, present!, { format: 'snowflake' });
+  expect(altered).toBe(
+    'ALTER TABLE PUBLIC."orders" ADD CONSTRAINT fk FOREIGN KEY ("customer") REFERENCES PUBLIC."customers" ("id");\n',
+  );
+});
+
 test('an action that clashes with a key that stays is left out of an alter script as of any other', async () => {
   const write = (action: string): string => `
     CREATE TABLE a (id int PRIMARY KEY);

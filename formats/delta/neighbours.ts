@@ -128,7 +128,7 @@ const describeNeighbour = (
   const fields = properties.filter((field) => fieldIds.has(field.id));
   const isEmpty = properties.length === 0 && indexById(model.collections).has(item.id);
   return {
-    ...pick(item, ['code', 'isActivated', 'bucketId']),
+    ...pick(item, ['code', 'isActivated', 'bucketId', 'isCaseSensitive']),
     id: item.id,
     collectionName: textOf(item.collectionName) ?? item.name ?? '',
     properties: fields.map((field) => pick(field, keywordsOfNeighbour) as unknown as Field),
