@@ -493,6 +493,28 @@ ALTER TABLE s.orders DROP COLUMN note;
 `);
 });
 
+test.each([
+  ['its order', 'SELECT id FROM s.orders ORDER BY note', 'CREATE TABLE s.orders (id int);', 'note'],
+  [
+    'a join',
+    'SELECT o.id FROM s.orders o JOIN s.clients c ON c.id = o.id',
+    'CREATE TABLE s.orders (id int);',
+    's.clients',
+  ],
+])(
+  'a view whose select list has followed a deletion still needs what is gone for %s',
+  async (_what, query, to, names) => {
+    const from = 'CREATE TABLE s.orders (id int, note varchar(9)); CREATE TABLE s.clients (id int);';
+    const [old, present] = await Promise.all([
+      modelOfDdl(`${from}\nGO\nCREATE VIEW s.notes AS ${query.replace(/id /, 'id, note ')}`),
+      modelOfDdl(`${to}\nGO\nCREATE VIEW s.notes AS ${query}`),
+    ]);
+    const script = await writeAlter(old, present, { format: 'snowflake' });
+    expect(script).toContain(`names that are gone: ${names}`);
+    expect(script).not.toMatch(/^(?:DROP|CREATE) VIEW/m);
+  },
+);
+
 test('the comment that would delete a view looks for it in the schema that has another name by then', async () => {
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const present = { ...old, buckets: (old.buckets ?? []).map((bucket) => ({ ...bucket, name: 'shop', code: 'shop' })) };

@@ -159,12 +159,12 @@ const listNamed = (expression: string, table: Table): readonly string[] => {
   return table.columns.map(({ name }) => name).filter((name) => names.has(name.toLowerCase()));
 };
 
-/** Nothing if only the server can compute it. */
+/** Nothing if only the server can tell: it computes the value, or may have the column from before it was switched off. */
 const findValue = ({ old, new: table }: Rows, name: string): RowValue | undefined => {
   const column = table.columns.find((each) => each.name === name);
   const standing = old?.columns.find(({ properties }) => properties.id === column?.properties.id);
-  if (!column || (standing && isComputedAnew(standing, column))) return undefined;
-  return { old: standing && isActive(standing) ? standing : undefined, new: column };
+  if (!column || (standing && (!isActive(standing) || isComputedAnew(standing, column)))) return undefined;
+  return { old: standing, new: column };
 };
 
 /** Whether the old model had the same condition already. */
