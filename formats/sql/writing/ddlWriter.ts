@@ -7,12 +7,11 @@ import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import type { ChosenContainer, NamedScript, ScriptWriter } from '../../writing/writer.ts';
 import { generateAlterScript } from './alter/alterScript.ts';
-import { nameFully } from './alter/viewChanges.ts';
+import { nameFully, getHistoryPath, sortByDependencies, sortContainersByRelationships } from './order.ts';
 import { describeForeignKeys, describeSchema, describeTable, isSeparate } from './describeTable.ts';
 import { describeView, findSources } from './describeView.ts';
 import { isActive } from './lists.ts';
 import { findMissingNames } from './missingNames.ts';
-import { getHistoryPath, sortByDependencies, sortContainersByRelationships } from './order.ts';
 import type { DdlJob, Schema, SqlView } from './provider.ts';
 import { withProvider } from './providers/providers.ts';
 import {

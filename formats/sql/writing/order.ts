@@ -5,6 +5,7 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import type { ChosenContainer } from '../../writing/writer.ts';
 import { splitPath } from './expressions.ts';
+import type { SchemaObject } from './provider.ts';
 import { trimmedText } from './values.ts';
 
 /**
@@ -75,6 +76,9 @@ export const sortByDependencies = <Item>(
   }
   return sorted;
 };
+
+export const nameFully = ({ schema, name }: Pick<SchemaObject, 'schema' | 'name'>): string =>
+  [schema.name, name].filter(Boolean).join('.');
 
 /** A key to compare names together with those of their schemas: databases don't tell names apart by case alone. */
 export const toNameKey = (...names: readonly string[]): string => JSON.stringify(names).toLowerCase();

@@ -31,7 +31,8 @@ import { keepTablesInPlace } from './stayingTables.ts';
 import { asComments, at, splitByConnection, type Step, withDrops, writeSteps } from './steps.ts';
 import { createOnlyMissing, deactivateWithColumns, withKeysInside } from './switchedOn.ts';
 import { changeTypes } from './typeChanges.ts';
-import { changeViews, nameFully } from './viewChanges.ts';
+import { changeViews } from './viewChanges.ts';
+import { nameFully } from '../order.ts';
 
 /** Writes the script that changes a database with the old model into one with the new model. */
 export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string => {

@@ -14,7 +14,8 @@ import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { pauseHistory } from './pausedHistory.ts';
 import { type ColumnPlan, planColumns } from './planColumns.ts';
 import { asComments, createComment, withDrops } from './steps.ts';
-import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
+import { joinObstacles, type Obstacle } from './obstacles.ts';
+import { nameFully } from '../order.ts';
 
 /** A table that both models have. */
 export interface ChangedTable {

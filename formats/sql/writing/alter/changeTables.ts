@@ -5,14 +5,14 @@ import { indexById } from '../../../../model/indexById.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject } from '../describeTable.ts';
-import { sortByNames, toNameKey } from '../order.ts';
+import { sortByNames, toNameKey, nameFully } from '../order.ts';
 import type { DdlJob, RefusedRows, SchemaObject, SqlView } from '../provider.ts';
 import { type ChangedTable, changeTable, type NeededParts } from './changeTable.ts';
 import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
 import { withStandingNames } from './withStandingNames.ts';
 import { at, type Step, withDrops } from './steps.ts';
-import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
+import { joinObstacles, type Obstacle } from './obstacles.ts';
 
 interface SortedTables {
   readonly created: readonly Entity[];

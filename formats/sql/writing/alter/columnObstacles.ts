@@ -2,7 +2,7 @@ import { findNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob, Table } from '../provider.ts';
 import { type ColumnPair, getExpression, isComputedAnew, isNarrowed, losesValues } from './columnPairs.ts';
-import { joinObstacles, type Obstacle } from './viewChanges.ts';
+import { joinObstacles, type Obstacle } from './obstacles.ts';
 
 // The reasons why keys, views or computed columns that use a column have to be removed for a while.
 

@@ -7,7 +7,7 @@ import type { Jobs } from './jobs.ts';
 import { listPlacesBefore, type Place } from './places.ts';
 import { certainties, type Certainty, chooseSigns, listSigns } from './signs.ts';
 import { at, type Step } from './steps.ts';
-import { nameFully } from './viewChanges.ts';
+import { nameFully } from '../order.ts';
 
 /** Marks changes that drop or rename an object of the old model. */
 export const expecting = (changes: readonly Change[], id: unknown, isExpected = true): readonly Change[] =>

@@ -12,7 +12,7 @@ import type { TablesInChange } from './changeTables.ts';
 import { changesType } from './columnPairs.ts';
 import { withoutActions } from './judgedKeys.ts';
 import { toColumnsKey, type Wait } from './heldChanges.ts';
-import { joinObstacles, type Obstacle } from './viewChanges.ts';
+import { joinObstacles, type Obstacle } from './obstacles.ts';
 
 export interface Surroundings {
   readonly tables: TablesInChange;

@@ -11,7 +11,7 @@ import { toNameKey } from '../order.ts';
 import type { DdlJob, ForeignKey } from '../provider.ts';
 import { describeReturn, examineEnds, type Surroundings } from './foreignKeyEnds.ts';
 import type { Jobs } from './jobs.ts';
-import type { Obstacle } from './viewChanges.ts';
+import type { Obstacle } from './obstacles.ts';
 
 /** What becomes of a foreign key that the database has. */
 type KeyState =

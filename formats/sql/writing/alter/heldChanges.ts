@@ -3,7 +3,7 @@ import type { DdlJob, Table } from '../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
 import { type Held, listHeld } from './held.ts';
 import { withObstacles } from './planColumns.ts';
-import { joinObstacles, type Obstacle } from './viewChanges.ts';
+import { joinObstacles, type Obstacle } from './obstacles.ts';
 
 export interface HeldChanges {
   /** Existing keys, checks and indexes that are removed, maybe only for a while. */

@@ -8,7 +8,7 @@ import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { endsOf } from './foreignKeyEnds.ts';
 import { toColumnsKey } from './heldChanges.ts';
 import { at, type Step } from './steps.ts';
-import { nameFully } from './viewChanges.ts';
+import { nameFully } from '../order.ts';
 
 /**
  * Changes the tables and their foreign keys. A foreign key that is only removed to make room for a change comes back

@@ -5,7 +5,7 @@ import { filterUsedColumns } from '../columnUses.ts';
 import { findObjectsCalled, findSources } from '../describeView.ts';
 import type { SchemaObject, SqlView } from '../provider.ts';
 import { getDependentEntityNames } from '../queries.ts';
-import { nameFully } from './viewChanges.ts';
+import { nameFully } from '../order.ts';
 import type { ViewsInChange } from './viewStates.ts';
 
 /**

@@ -21,7 +21,7 @@ import type { Jobs } from './jobs.ts';
 import { isComputedAnew, needsValues } from './columnPairs.ts';
 import { findKey } from './foreignKeyStates.ts';
 import { at, type Step } from './steps.ts';
-import { nameFully } from './viewChanges.ts';
+import { nameFully } from '../order.ts';
 
 /**
  * Begins the script with a search for rows that break a new type, key, check or foreign key. Such rows would stop it

@@ -9,7 +9,7 @@ import { type ColumnPair, getExpression, isComputedAnew } from './columnPairs.ts
 import type { HeldChanges } from './heldChanges.ts';
 import type { ColumnPlan } from './planColumns.ts';
 import { withDrops } from './steps.ts';
-import { nameFully } from './viewChanges.ts';
+import { nameFully } from '../order.ts';
 
 interface Pausing {
   readonly job: DdlJob;

@@ -14,7 +14,7 @@ import {
   pairColumns,
   withoutType,
 } from './columnPairs.ts';
-import { joinObstacles, type Obstacle } from './viewChanges.ts';
+import { joinObstacles, type Obstacle } from './obstacles.ts';
 
 /** The planned changes of columns. All names are in small letters. */
 export interface ColumnPlan {

@@ -3,7 +3,7 @@ import { getText } from '../../../../config/texts/getText.ts';
 import type { Change } from '../provider.ts';
 import { describeOne, type Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
-import { nameFully } from './viewChanges.ts';
+import { nameFully } from '../order.ts';
 
 /**
  * Stops the script before its first change if the database has foreign keys that the model doesn't know, and that would

@@ -4,8 +4,8 @@ import { getText } from '../../../../config/texts/getText.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { isActive } from '../lists.ts';
-import { sortByDependencies } from '../order.ts';
-import type { Change, DdlJob, SchemaObject, SqlView } from '../provider.ts';
+import { sortByDependencies, nameFully } from '../order.ts';
+import type { Change, DdlJob, SqlView } from '../provider.ts';
 import { createViewDdl } from '../statements.ts';
 import type { Jobs } from './jobs.ts';
 import { createJobForNow } from './namesForNow.ts';
@@ -16,9 +16,6 @@ export interface ViewChanges {
   readonly drop: readonly Step[];
   readonly create: readonly Step[];
 }
-
-/** The reason why a view has to be dropped and created again: a change of what it reads, or a deletion. */
-export type Obstacle = 'change' | 'deletion';
 
 /**
  * Changes views by creating them again, since they have no rows. Each is created after the views that it reads, and
@@ -92,8 +89,3 @@ const describeViews = (job: DdlJob, views: readonly View[]): readonly SqlView[] 
   });
   return sortByDependencies(described, (view) => findSources(job, view).map(({ id }) => indexById(described).get(id)));
 };
-
-export const joinObstacles = (obstacles: readonly (Obstacle | undefined)[]): Obstacle | undefined =>
-  obstacles.includes('change') ? 'change' : obstacles.find((each) => each !== undefined);
-
-export const nameFully = ({ schema, name }: SchemaObject): string => [schema.name, name].filter(Boolean).join('.');

@@ -14,7 +14,8 @@ import { countColumns, findUsedColumns } from '../queries.ts';
 import { createViewDdl } from '../statements.ts';
 import type { Jobs } from './jobs.ts';
 import { findLostNames } from './lostNames.ts';
-import { joinObstacles, nameFully, type Obstacle } from './viewChanges.ts';
+import { joinObstacles, type Obstacle } from './obstacles.ts';
+import { nameFully } from '../order.ts';
 
 /** What becomes of a view. */
 type ViewState =
