@@ -49,25 +49,39 @@ export const readDigest = (text = ''): Digest => {
 /** What was said in this place of the object, to be compared with `digestStatement`. Empty if nothing was. */
 export const findStatement = (model: Model, id: Id, place: string): string => {
   const wanted = digestPlace(place);
-  return splitDigest(getSourceDigest(model, id)).find((entry) => getPlace(entry) === wanted) ?? '';
+  const text = getSourceDigest(model, id) ?? '';
+  const length = placeLength + valueLength;
+  let start = text.indexOf(wanted);
+  while (start % length > 0) start = text.indexOf(wanted, start + 1);
+  return start < 0 ? '' : text.slice(start, start + length);
 };
 
 /**
- * Adds what a source says now. It replaces what was said in the same places. All else stays, since a diagram says less
+ * Adds what a source says now, as statements or as `findStatement` has found them. It replaces what was said in the same places. All else stays, since a diagram says less
  * of a table than its database.
  * @param listHeld the places that the model has a value for, if the source tells everything. What neither of them has any
  *   more is forgotten, since it would be news again.
  */
 export const extendDigest = (
   text = '',
-  statements: readonly Statement[],
+  statements: readonly (Statement | string)[],
   listHeld?: () => readonly string[],
 ): string => {
-  const entries = new Set(statements.filter(({ value }) => value !== undefined).map(digestStatement));
-  const places = new Set(statements.map(({ place }) => digestPlace(place)));
-  const others = splitDigest(text).filter((entry) => !places.has(getPlace(entry)));
-  const held = others.length > 0 && listHeld ? new Set(listHeld().map(digestPlace)) : undefined;
-  return [...others.filter((entry) => held?.has(getPlace(entry)) ?? true), ...entries].join('');
+  const entries = new Set(
+    statements.flatMap((said) => {
+      if (typeof said === 'string') return said;
+      return said.value === undefined ? [] : digestStatement(said);
+    }),
+  );
+  const places = new Set(
+    statements.map((said) => (typeof said === 'string' ? getPlace(said) : digestPlace(said.place))),
+  );
+  const known = splitDigest(text);
+  const isOther = (entry: string): boolean => !places.has(getPlace(entry));
+  const held = listHeld && known.some(isOther) ? new Set(listHeld().map(digestPlace)) : undefined;
+  const isLeft = (entry: string): boolean => isOther(entry) && (held?.has(getPlace(entry)) ?? true);
+  // In their old order, so that a source without news leaves the text as it is.
+  return [...new Set([...known.filter((entry) => entries.has(entry) || isLeft(entry)), ...entries])].join('');
 };
 
 const joinDigests = (one: string, other: string): string =>

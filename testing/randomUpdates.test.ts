@@ -223,6 +223,8 @@ const withoutNotes = (model: Model): Model => {
 
 const notes = ['quorvelanMeta', 'error', 'definitionRefs'];
 
+const write = (model: Model): readonly string[] => JSON.stringify(model, null, 1).split('\n');
+
 /** The window shows such fields as errors. Nobody can tell which of them a source means. */
 const hasNamesakes = (model: Model): boolean => JSON.stringify(model).includes('"error":{"name":"duplicate"}');
 
@@ -233,9 +235,11 @@ const readAgain = [...targets.values()].flatMap((target) =>
 test.each(readAgain)(
   'what a person has made of a $link model outlasts reading its source again (seed $seed)',
   async ({ target, seed }) => {
+    let night = 10;
     const readScript = async (model: Model, text: string): Promise<Model> => {
       const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
-      return mergeFile(target, model, { path: 'shop.sql', format: 'ddl', result });
+      night += 1;
+      return mergeFile(target, model, { path: `shop-2026-12-${night}.sql`, format: 'ddl', result });
     };
     const [ofDatabase, script, changed] = [writeShop(true), writeShop(false), writeShop(false, 1)];
     const readSchema = (model: Model): Promise<Model> => mergeOrder(target, model, orderSchema);
@@ -246,7 +250,10 @@ test.each(readAgain)(
       const first = await read(getEmptyModel(target));
       const edited = editRandomly(first, { target, pick, names: editsInPlace, steps: 20 });
       if (hasNamesakes(edited)) continue;
-      expect(withoutNotes(await read(edited)), source).toEqual(withoutNotes(edited));
+      const again = await read(edited);
+      expect(withoutNotes(again), source).toEqual(withoutNotes(edited));
+      // Whoever reads a source every night would commit something every night.
+      expect(write(await read(again)), `The ${source} once more`).toEqual(write(again));
       if (source === 'schema') continue;
 
       const other = await read(edited, script);

@@ -1,3 +1,4 @@
+import { isEqual } from '../../common/records.ts';
 import { createBreather, inSlices, mapBreathing, type Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -118,8 +119,9 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
       ...omit(file, ['path', 'sourceKind', 'parts', 'containerName']),
       ...(file.isOfDatabase && { sourceContainers: listSourceContainers(traced) }),
     };
-    model = await joinParts(model, parts, { ...joining, ...about });
-    if (source) model = withRenewedSource(model, source);
+    const joined = await joinParts(model, parts, { ...joining, ...about });
+    // A new time alone would change the model each time that a file is read.
+    model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;
   }
 
   joining.keptNames.push(...listLostObjects(request.model, files, joining));

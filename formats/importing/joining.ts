@@ -23,7 +23,7 @@ export interface AboutFile {
   readonly isSchema?: boolean | undefined;
   /** Whether it tells all fields of its objects, as databases and schemas do. */
   readonly isWhole?: boolean | undefined;
-  /** A script that is read again, even from another folder, has the same name. */
+  /** The file's name, if it is a script. The next dump of its database may have another one. */
   readonly sourceName?: string | undefined;
   /** What else its server has. */
   readonly listing?: ServerListing | undefined;

@@ -2,11 +2,13 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
-import { isBlank, ownValue } from '../../model/objects.ts';
+import { definitionBlocks, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
+import { isBlank, omit, ownValue } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import {
   extendDigest,
+  findStatement,
   getSourceDigest,
   readDigest,
   withSourceDigests,
@@ -20,6 +22,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
+import { findKnownSources } from './knownSources.ts';
 import { isOfNoDatabase, note, ofDatabase, ofNoDatabase, placeOf, placesOfDatabase } from './objectNotes.ts';
 import { createDroppedCheck } from './serverObjects.ts';
 import {
@@ -71,16 +74,19 @@ export const listLostObjects = (
   files: readonly AboutFile[],
   { idMap, comingNames, removedIds }: Joining,
 ): readonly string[] => {
-  const scripts = files.flatMap(({ sourceName }) => (sourceName ? note('source', sourceName) : []));
+  const ids = new Set(Object.values(idMap));
+  const scripts = new Set(
+    files.flatMap(({ sourceName }) => (sourceName ? findKnownSources(model, { sourceName, ids }) : [])),
+  );
   const unread = files.flatMap(({ unreadNames = [] }) => unreadNames);
-  const read = new Set([...Object.values(idMap), ...unread, ...comingNames, ...removedIds]);
+  const read = new Set([...ids, ...unread, ...comingNames, ...removedIds]);
   const droppedChecks = files.flatMap(({ listing }) => (listing ? createDroppedCheck(model, listing) : []));
   const isLost = (item: TreeItem): boolean => {
     if (read.has(item.id)) return false;
     if (droppedChecks.some((isDropped) => isDropped(item))) return true;
-    if (scripts.length === 0 || listNames(item).some((name) => read.has(name))) return false;
-    const digest = readDigest(getSourceDigest(model, item.id));
-    return scripts.some(digest.hasSaid);
+    return (
+      !listNames(item).some((name) => read.has(name)) && scripts.has(findStatement(model, item.id, placeOf('source')))
+    );
   };
   return listEntitiesAndViews(model).filter(isLost).map(getName);
 };
@@ -107,7 +113,7 @@ export const listLostRelationships = (
 export const noteStatements = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
   const { target, idMap, breathe, sourceName, serverPlaces: places, isOfDatabase } = joining;
   const digests = new Map(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
-  const add = (id: Id, statements: readonly Statement[], listHeld?: () => readonly string[]): void => {
+  const add = (id: Id, statements: readonly (Statement | string)[], listHeld?: () => readonly string[]): void => {
     const own = idOf(id);
     digests.set(own, extendDigest(digests.get(own), statements, isOfDatabase ? listHeld : undefined));
   };
@@ -116,19 +122,22 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   const entities = findEntities(model, parts.collections);
   const describeForeignKeys = (id: Id): readonly Statement[] =>
     (foreignKeys.get(id) ?? []).map((key) => describeForeignKey(key, entities));
+  const ids = new Set(listEntitiesAndViews(parts).map(({ id }) => idOf(id)));
+  const [source = []] = sourceName ? findKnownSources(model, { sourceName, ids }) : [];
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
     const isOfOthers = isOfNoDatabase(readDigest(digests.get(idOf(item.id))));
     // What a schema has said isn't for a database to take back, nor the other way round.
-    if (isOfDatabase && isOfOthers) digests.delete(idOf(item.id));
+    if (isOfDatabase && isOfOthers) digests.set(idOf(item.id), '');
     const kind = isOfOthers ? [ofNoDatabase] : [];
+    const isHeld = createHeldCheck(model, item.id, joining);
     const statements = [
       describeName(item),
       ...(isOfDatabase ? [ofDatabase] : kind),
-      ...listStatements(target, item, { idOf }),
-      ...fields.map(([id, place]) => note(`id ${idOf(id)}`, place)),
-      ...(sourceName ? [note('source', sourceName)] : []),
+      ...listStatements(target, item, { idOf, isHeld }),
+      ...fields.flatMap(([id, place]) => (isHeld(id) ? note(`id ${idOf(id)}`, place) : [])),
+      ...[source].flat(),
       ...(places?.get(item.id) ?? []),
       ...[joining.sourceContainers?.get(item.id) ?? []].flat(),
       ...describeForeignKeys(item.id),
@@ -139,14 +148,15 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   }
   for (const id of foreignKeys.keys()) add(id, describeForeignKeys(id));
   // Documents and schemas have no containers: theirs are called after a file.
-  const listing = { target, places: new Map(), idOf };
+  const listOwn = (item: object, id: Id): readonly Statement[] =>
+    listOwnStatements(item, { target, places: new Map(), idOf, isHeld: createHeldCheck(model, id, joining) });
   for (const item of parts.buckets ?? [])
-    add(item.id, [...(isOfDatabase ? [describeName(item)] : []), ...listOwnStatements(item, listing)]);
+    add(item.id, [...(isOfDatabase ? [describeName(item)] : []), ...listOwn(item, item.id)]);
   for (const item of parts.relationships ?? []) {
     const isNamed = isOfDatabase && item.name && !isDefaultRelationshipName(getObjectName(item, 'technical'));
-    add(item.id, [...(isNamed ? [describeName(item)] : []), ...listOwnStatements(item, listing)]);
+    add(item.id, [...(isNamed ? [describeName(item)] : []), ...listOwn(item, item.id)]);
   }
-  if (!isBlank(parts.modelProperties)) add(model.id, listOwnStatements(parts.modelProperties ?? {}, listing));
+  if (!isBlank(parts.modelProperties)) add(model.id, listOwn(parts.modelProperties ?? {}, model.id));
 
   const isThere = (id: Id): boolean =>
     id === model.id ||
@@ -155,17 +165,35 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   return withSourceDigests(model, Object.fromEntries([...digests].filter(([id, digest]) => digest && isThere(id))));
 };
 
-/** Where the model has something to say of an object, as its source names the places. */
-const listHeldPlaces = (model: Model, read: TreeItem, { target, idMap }: Joining): readonly string[] => {
-  const id = ownValue(idMap, read.id) ?? read.id;
-  const lists = [model.collections, model.views, model.definitions?.properties, model.graphConnections];
-  const item = lists.flatMap((list) => indexById<TreeItem>(list).get(id) ?? [])[0];
-  if (!item) return [];
+/** The object of the model that a read one has become, with the content that it shows. */
+const findOwn = (model: Model, readId: Id, { idMap }: Pick<Joining, 'idMap'>): TreeItem | undefined => {
+  const id = ownValue(idMap, readId) ?? readId;
+  const lists = [...itemLists.map((name) => model[name]), model.definitions?.properties];
+  const item = lists.flatMap((list) => indexById<TreeItem>(list as readonly TreeItem[]).get(id) ?? [])[0];
+  return item && getShownContent(model, item);
+};
 
-  const own = getShownContent(model, item);
+/**
+ * Creates a check whether the model has a field or a row that was read. If it hasn't, because a person has removed that,
+ * its id was made up in this reading: notes with it would differ each time.
+ */
+const createHeldCheck = (model: Model, readId: Id, joining: Joining): ((id: Id) => boolean) => {
+  let ids: ReadonlySet<Id> | undefined;
+  const listIds = () => collectIds(readId === model.id ? omit(model, modelLists) : findOwn(model, readId, joining));
+  return (id) => Object.hasOwn(joining.idMap, id) || (ids ??= listIds()).has(id);
+};
+
+const modelLists = [...itemLists, ...definitionBlocks];
+
+/** Where the model has something to say of an object, as its source names the places. */
+const listHeldPlaces = (model: Model, read: TreeItem, joining: Joining): readonly string[] => {
+  const { target, idMap } = joining;
+  const own = findOwn(model, read.id, joining);
+  if (!own) return [];
+
   const inSource = [...listPlaces(read)].map(([field, place]) => [ownValue(idMap, field) ?? field, place] as const);
   const places = new Map([...listPlaces(own), ...inSource]);
-  const foreignKeys = (model.relationships ?? []).filter(({ childCollection }) => childCollection === id);
+  const foreignKeys = (model.relationships ?? []).filter(({ childCollection }) => childCollection === own.id);
   const statements = [
     ...listStatements(target, own, { places, isOfModel: true }),
     ...foreignKeys.map((key) => describeForeignKey(key, indexById(model.collections))),

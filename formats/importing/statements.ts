@@ -50,6 +50,8 @@ export interface Terms {
 export interface Listing extends Terms {
   /** Rows are noted under the ids that the model has for them. */
   readonly idOf?: (id: Id) => Id;
+  /** Whether the model has the row. If a person has removed it, only its name and its subject are noted. */
+  readonly isHeld?: (id: Id) => boolean;
   /** Whether the item is the model's, and its rows may have come from any source. */
   readonly isOfModel?: boolean;
 }
@@ -95,10 +97,10 @@ const state = (place: string, keyword: string, value: unknown): readonly Stateme
 const listRowStatements = (
   row: Row,
   list: string,
-  { idOf = String, isOfModel = false, ...terms }: Listing,
+  { idOf = String, isHeld = () => true, isOfModel = false, ...terms }: Listing,
 ): readonly Statement[] => {
   const place = joinPlace(list, idOf(row.id));
-  const values = Object.entries(omit(withoutGeneratedName(terms.target, row), ['id']));
+  const values = isHeld(row.id) ? Object.entries(omit(withoutGeneratedName(terms.target, row), ['id'])) : [];
   return [
     ...listRowMarks(row, terms).map((mark) => existence(joinPlace(list, mark))),
     ...values.flatMap(([keyword, value]) => {

@@ -24,8 +24,8 @@ export interface CommandWindow extends Pick<WindowStore, 'dispatch' | 'getState'
   openModel(path: string): Promise<void>;
   /** Returns whether the model is new. */
   openOrCreateModel(wanted: WantedModel): Promise<boolean>;
-  /** Writes the model to its file, and returns the path. */
-  saveModel(): Promise<string>;
+  /** Writes the model to its file, unless that has all of it already. Tells whether it was written. */
+  saveModel(): Promise<boolean>;
   close(): Promise<void>;
 }
 

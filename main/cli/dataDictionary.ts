@@ -86,9 +86,9 @@ export const readByCommand = async ({
   await window.openOrCreateModel({ path: options.model, target, targetVersion });
   if (targetVersion) await window.perform(changeVersion(targetVersion));
   const report = await window.perform(readDomain(connection, options));
-  await window.saveModel();
+  const isSaved = await window.saveModel();
   output.report('The model successfully reversed.');
-  printImport(output, report);
+  printImport(output, report, isSaved);
 };
 
 const getDictionary = async (

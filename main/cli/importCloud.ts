@@ -38,8 +38,8 @@ export const importCloud = async ({ options, output, openWindow }: Run): Promise
   await window.openOrCreateModel({ path: options.model, target, targetVersion });
   if (targetVersion) await window.perform(changeVersion(targetVersion));
   const report = await window.perform(readFiles(connection, options));
-  await window.saveModel();
-  printImport(output, report);
+  const isWritten = await window.saveModel();
+  printImport(output, report, isWritten);
   if (report.failures.length > 0) {
     const failures = summarizeFailures(report, report.failures.length);
     // When a whole registry or folder is read, files that fail are left out. Objects that were named must not be

@@ -38,8 +38,8 @@ export const importInstance = async ({ options, output, openWindow }: Run): Prom
   await window.openOrCreateModel({ path: options.model, target, targetVersion });
   const report = await window.perform(readServer(connection, options));
   if (targetVersion) await window.perform(changeVersion(targetVersion));
-  await window.saveModel();
-  printImport(output, report);
+  const isSaved = await window.saveModel();
+  printImport(output, report, isSaved);
 };
 
 const readServer = (connection: ConnectionInfo, options: Options): Thunk<Promise<ImportReport>> =>

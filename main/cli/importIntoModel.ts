@@ -58,8 +58,8 @@ export const importIntoModel = async (
       isAllOrNothing: false,
     }),
   );
-  await window.saveModel();
-  printImport(output, report);
+  const isSaved = await window.saveModel();
+  printImport(output, report, isSaved);
   if (report.failures.length > 0) throw new Error(summarizeFailures(report, files.length));
 };
 
@@ -73,13 +73,19 @@ export const getCommonRequest = (
   enableMaxExpandErdEntityBoxes: options.maxErdEntityBoxes,
 });
 
-export const printImport = (output: ImportRun['output'], { imported, warnings }: ImportReport): void => {
+export const printImport = (
+  output: ImportRun['output'],
+  { imported, warnings }: ImportReport,
+  isSaved: boolean,
+): void => {
   const notes = listNotes(warnings);
   for (const note of notes.slice(0, printedWarnings)) output.warn(describeWarning(shortenWarning(note)));
   const count = notes.length - printedWarnings;
   if (count > 0) output.warn(getText('IMPORT___MORE_WARNINGS', { count }));
   output.report(
-    [imported, ...describeLosses(warnings), '', 'Model saved.'].filter((line) => line !== undefined).join('\n'),
+    [imported, ...describeLosses(warnings), ...(isSaved ? ['', 'Model saved.'] : [])]
+      .filter((line) => line !== undefined)
+      .join('\n'),
   );
 };
 

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -43,6 +43,20 @@ test(
     expect(getEntityNames('shop.json')).toEqual(['größen']);
   },
 );
+
+test('a dump without news leaves the file of its model alone, whatever date it has in its name', async () => {
+  const update = (date: string, column = '') => {
+    writeFileSync(join(home, `night-${date}.sql`), `CREATE TABLE a (id int PRIMARY KEY, n int DEFAULT 1${column});`);
+    return run(`revengddl --target plainsql --file night-${date}.sql --model night.json --islineageenabled --update`);
+  };
+  await update('2026-12-29');
+  const before = read('night.json');
+  const { mtimeMs } = statSync(join(home, 'night.json'));
+
+  expect((await update('2026-12-30')).stdout).not.toContain('Model saved.');
+  expect([read('night.json'), statSync(join(home, 'night.json')).mtimeMs]).toEqual([before, mtimeMs]);
+  expect((await update('2026-12-31', ', m int')).stdout).toContain('Model saved.');
+});
 
 test('files of every kind become models', async () => {
   const schema =

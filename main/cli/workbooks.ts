@@ -88,8 +88,8 @@ export const importByCommand = async ({
   const target = validateTarget(window.getState().targets, await window.perform(findTarget(path)));
   await window.openOrCreateModel({ path: model, target });
   const report = await window.perform(importOrFail({ files: [{ path, format: 'excel' }] }));
-  await window.saveModel();
-  printImport(output, report);
+  const isSaved = await window.saveModel();
+  printImport(output, report, isSaved);
   output.report(getText('EXCEL_IMPORT___SCHEMA_IMPORTED'));
 };
 

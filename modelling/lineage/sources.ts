@@ -1,3 +1,4 @@
+import { withoutDate } from '../../common/fileName.ts';
 import { lineageSourceFormats } from '../../config/levels/shared/modelSources.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -66,8 +67,10 @@ export const withModelSource = (model: Model, source: ModelSource): Model =>
  * a model would get another source each time that its database is read.
  */
 export const renewSource = (model: Model, created: ModelSource): ModelSource => {
-  const known = getModelSources(model).find((source) => placeOfSource.every((key) => source[key] === created[key]));
-  return known ? { ...known, ...pick(created, ['lineageTimestamp']) } : created;
+  const placeOf = (source: ModelSource): string =>
+    JSON.stringify(placeOfSource.map((key) => withoutDate(source[key] ?? '')));
+  const known = getModelSources(model).findLast((source) => placeOf(source) === placeOf(created));
+  return known ? { ...known, ...pick(created, ['lineageTimestamp', ...placeOfSource]) } : created;
 };
 
 const placeOfSource = [

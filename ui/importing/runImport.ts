@@ -1,5 +1,6 @@
 import { createCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
+import { isEqual } from '../../common/records.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import { serializeTarget } from '../../config/registry/serializeTarget.ts';
 import { getTargetText, getText, type TextKey } from '../../config/texts/getText.ts';
@@ -136,8 +137,11 @@ export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | 
 
 const showImported = ({ model, layout }: Document): Thunk =>
   function importFilesAction(dispatch, getState) {
-    const { layout: before } = getState();
-    dispatch(modelReplaced({ model: withNewLineSizes(getState(), model) }));
+    const { mainModel, layout: before } = getState();
+    const sized = withNewLineSizes(getState(), model);
+    // A source without news leaves nothing to undo or to save.
+    if (isEqual({ model: sized, layout }, { model: mainModel, layout: before })) return;
+    dispatch(modelReplaced({ model: sized }));
     dispatch(layoutChanged({ layout }));
     dispatch(moveShapedLines(before));
     dispatch(selectionReset());

@@ -4,12 +4,12 @@ import { getText } from '../../config/texts/getText.ts';
 import { renameModel } from '../editing/names/renameModel.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { documentSaved } from '../store/openFile.ts';
+import { documentSaved, isModelChanged } from '../store/openFile.ts';
 import { type ReadModel, tryToRead } from './opening/readModel.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { showLostItems } from './opening/showLostItems.ts';
 import { findOutsideChange } from './outsideChanges.ts';
-import { restoreDecisions } from './uiSettings/uiSettingsFile.ts';
+import { restoreDecisions, saveUiSettings } from './uiSettings/uiSettingsFile.ts';
 import { addModelExtension, getModelNameOfFile } from './saving/modelExtension.ts';
 import { explainSavingFailure } from '../frame/dialogs/files/explainSavingFailure.ts';
 import { writeModel } from './saving/saveModel.ts';
@@ -79,15 +79,22 @@ export const openModelIfExistsElseCreate = ({
     return true;
   };
 
-/** Tells where the file is. */
-export const saveModelFile: Thunk<Promise<string>> = async function saveModelFileAction(dispatch, getState) {
+/**
+ * A file that has all of the model already isn't written, so that whoever commits it finds a change only where there is
+ * one. Tells whether it was.
+ */
+export const saveModelFile: Thunk<Promise<boolean>> = async function saveModelFileAction(dispatch, getState) {
   const { path } = getState().openFile;
   if (path === undefined) throw new Error('No model is open');
+  if (!isModelChanged(getState())) {
+    await dispatch(saveUiSettings());
+    return false;
+  }
   if (await dispatch(findOutsideChange)) {
     throw new Error(`${getText('TERMINAL__ERROR_MODEL_CHANGED_OUTSIDE')}\n${path}`);
   }
   await dispatch(writeModel({ path })).catch((error: unknown) => {
     throw new Error(`${explainSavingFailure(error, path)}\n${path}`, { cause: error });
   });
-  return path;
+  return true;
 };
