@@ -701,7 +701,7 @@ test.each<[what: string, from: string, to: string, lines: readonly string[] | un
   const old = versioned.replace(from, standing);
   const script = await writeAlter(await modelOfDdl(old), await modelOfDdl(old.replace(from, to)));
   const [, paused] =
-    /SET \(SYSTEM_VERSIONING = OFF\)([^]*)ALTER TABLE \[dbo\]\.\[t\] SET \(SYSTEM_VERSIONING = ON \(HISTORY_TABLE = \[past\]\.\[t\]\)\)/.exec(
+    /SET \(SYSTEM_VERSIONING = OFF\)([^]*)DECLARE @key.*\n.*\nEXEC\(N'ALTER TABLE \[dbo\]\.\[t\] SET \(SYSTEM_VERSIONING = ON \(HISTORY_TABLE = \[past\]\.\[t\]' \+ @retention \+ N'\)\)'\)/.exec(
       script,
     ) ?? [];
   expect(paused && listStatements(paused)).toEqual(lines);

@@ -61,6 +61,8 @@ interface Creation {
 
   /** Creates a table with its columns and descriptions, and these constraints. */
   readonly createTable: (table: Table, constraints: readonly Statement[]) => string;
+  /** Whether that statement has the indexes of the table, too. */
+  readonly hasIndexesInside: (table: Table) => boolean;
   readonly convertColumnDefinition: (column: Column, table: Table) => string;
   readonly createKeyConstraint: (key: Key, table: Table) => Constraint;
   readonly createCheckConstraint: (check: Check, table: Table) => Constraint;
@@ -68,6 +70,7 @@ interface Creation {
   /** Adds a key or a check to an existing table. */
   readonly addConstraint: (constraint: Constraint, table: SchemaObject) => string;
   readonly createForeignKey: (key: ForeignKey) => Statement;
+  /** Adds an index to an existing table. */
   readonly createIndex: (index: Index, table: Table) => string;
 
   readonly createView: (view: SqlView) => string;
@@ -97,8 +100,16 @@ interface Alteration {
   readonly dropTable: (table: Table) => readonly Change[];
   /** The table with the old rows of a table. It has no name here if the server generated one. */
   readonly findHistory: (table: Table) => HistoryTable | undefined;
-  /** Switches the history on, or off without one. */
-  readonly switchHistory: (table: Table, history: HistoryTable | undefined) => readonly Change[];
+  /** Gives an existing table the period that a history needs. */
+  readonly addPeriod: (tables: Versions<Table>) => readonly Change[];
+  /** Makes ordinary columns of those with the period. If they are to be deleted, that comes first: nobody fills them. */
+  readonly dropPeriod: (tables: Versions<Table>) => readonly Change[];
+  /** Switches the history on, or off without one, either for good or only for a change of the table. */
+  readonly switchHistory: (
+    table: Table,
+    history: HistoryTable | undefined,
+    duration: 'for good' | 'for now',
+  ) => readonly Change[];
   /** Gives rows without a value the future default of the column. Empty if it has none. */
   readonly fillHistory: (column: Column, history: HistoryTable) => readonly Change[];
   /** Adds a computed column of the table to the history, with its values. */
@@ -107,6 +118,14 @@ interface Alteration {
   readonly canMoveTables: boolean;
   /** Changes the name, the schema, the description, and other properties that the database can change. */
   readonly alterTable: (tables: Versions<Table>) => readonly Change[];
+  /** Changes the options of a table once it has its columns. */
+  readonly alterOptions: (tables: Versions<Table>) => readonly Change[];
+  /** The keywords of the options that statements change in an existing table. */
+  readonly listAlterableOptions: (tables: Versions<Table>) => readonly string[];
+  /** The keywords of options that a table keeps for good, and that decide how its keys and indexes are written. */
+  readonly fixedOptions: readonly string[];
+  /** The keywords of what `alterColumn` changes, beside what all databases change in a column. */
+  readonly alterableOptionsOfColumns: readonly string[];
   /** Adds a key without a name unless the table has such a one on these columns. No name would stop a second run. */
   readonly addMissingKey: (key: Constraint, columns: readonly string[], table: SchemaObject) => string;
   readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];
@@ -377,6 +396,8 @@ export interface Column extends Named {
    */
   readonly isPrimaryKey: boolean;
   readonly isUnique: boolean;
+  /** Whether the database itself gives rows their values. */
+  readonly isFilled?: boolean;
   readonly userType?: Column | undefined;
 }
 

@@ -74,7 +74,9 @@ export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly 
     createTypesDdl(job, table.properties.definitions?.properties ?? [], { ...table.schema, isActivated: true }),
     provider.createTable(table, inside),
     ...behind.map((constraint) => provider.commentIfDeactivated(provider.addConstraint(constraint, table), constraint)),
-    createIndexesDdl(job, table.indexes, (index) => provider.createIndex(index, table)),
+    provider.hasIndexesInside(table)
+      ? ''
+      : createIndexesDdl(job, table.indexes, (index) => provider.createIndex(index, table)),
   ];
   const script = provider.commentIfDeactivated(warnOfBusinessNames(job, table) + joinStatements(statements), table);
   const isRefused = isEmptyTable(table.properties) && isItemActivated(table.properties);

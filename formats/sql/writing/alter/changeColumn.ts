@@ -55,7 +55,8 @@ const retype = (job: DdlJob, old: Column, column: Column, table: Table): readonl
 
 /** A comment on properties of an existing column that no statement can change, such as its numbering. */
 const commentOnColumn = ({ provider }: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
-  const fixed = { ...omit(old.properties, alterable), ...pick(column.properties, alterable) } as Column['properties'];
+  const changed = [...alterable, ...provider.alterableOptionsOfColumns];
+  const fixed = { ...omit(old.properties, changed), ...pick(column.properties, changed) } as Column['properties'];
   const definition = provider.convertColumnDefinition(column, table);
   const standing = provider.convertColumnDefinition({ ...column, properties: fixed }, table);
   if (withoutSpelling(standing) === withoutSpelling(definition)) return [];

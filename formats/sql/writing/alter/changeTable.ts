@@ -1,9 +1,8 @@
 import { memoize } from '../../../../common/memoize.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
-import { omit } from '../../../../model/objects.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
-import { findNames, withoutSpelling } from '../expressions.ts';
+import { findNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { changeColumn } from './changeColumn.ts';
@@ -16,6 +15,7 @@ import { type ColumnPlan, planColumns } from './planColumns.ts';
 import { asComments, createComment, withDrops } from './steps.ts';
 import { joinObstacles, type Obstacle } from './obstacles.ts';
 import { nameFully } from '../order.ts';
+import { changeOptions, withFixedOptions } from './tableOptions.ts';
 
 /** A table that both models have. */
 export interface ChangedTable {
@@ -73,8 +73,9 @@ export interface TableChanges {
   readonly otherColumns: Obstacle | undefined;
 }
 
-export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {
+export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {
   const { provider } = job;
+  const changed = { ...given, table: withFixedOptions(job, given) };
   const { standing, table, interimName } = changed;
   const plan = planColumns(job, changed, remadeTypes);
   const { pairs, away, lost, late, narrowed, filled } = plan;
@@ -91,7 +92,7 @@ export const changeTable = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const changes: TableChanges = {
     release: release(work, released),
     freeName: expecting(provider.alterTable({ old: standing, new: waiting }), table.id),
-    alter: alter(work),
+    alter: [...alter(work), ...changeOptions(job, given, late)],
     constrain: constrain(work, held.constrained),
     remadeColumns: held.remade,
     releasedKeys: held.releasedKeys,
@@ -185,7 +186,6 @@ const alter = (work: TableWork): readonly Change[] => {
         ? commentOnLostColumns(work, { changes, names: findNames(getExpression(pair.new)), needsDrop })
         : changes;
     }),
-    ...commentOnOptions(job, changed),
   ];
 };
 
@@ -241,27 +241,3 @@ const indexByName = memoize(
   (columns: readonly Column[]): ReadonlyMap<string, Column> =>
     new Map(columns.map((column) => [column.name.toLowerCase(), column])),
 );
-
-/** A comment on options of an existing table that no statement can change. */
-const commentOnOptions = ({ provider }: DdlJob, { renamed, table }: ChangedTable): readonly Change[] => {
-  const [old, wanted] = [renamed, table].map((each) =>
-    provider.createTable(
-      {
-        ...table,
-        columns: [],
-        indexes: [],
-        findKeys: each.findKeys,
-        findWay: each.findWay,
-        properties: {
-          ...omit(each.properties, ['isCaseSensitive']),
-          description: '',
-          ifNotExist: false,
-        },
-      },
-      [],
-    ),
-  );
-  return withoutSpelling(old ?? '') === withoutSpelling(wanted ?? '')
-    ? []
-    : createComment('SCRIPTS___UNALTERABLE_TABLE', wanted ?? '');
-};

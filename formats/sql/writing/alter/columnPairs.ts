@@ -65,7 +65,7 @@ export const needsValues = ({ old, new: column }: ColumnPair, { canNumberRows }:
   if (old && isActive(old)) return column.isRequired && !old.isRequired;
   const { identity, autoincrement, default: value } = column.properties as Readonly<Record<string, unknown>>;
   if (![identity, autoincrement].every(isBlank)) return !canNumberRows;
-  return column.isRequired && isBlank(value);
+  return column.isRequired && !column.isFilled && isBlank(value);
 };
 
 /**

@@ -30,6 +30,8 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
   const { provider } = job;
   const { standing, table } = changed;
   const history = provider.findHistory(standing);
+  const wanted = provider.findHistory(table);
+  if (Boolean(history) !== Boolean(wanted)) return beginOrEndHistory(pausing, wanted);
   const losesKey = released.some(
     ({ isPrimaryKey, obstacle }) => isPrimaryKey && (obstacle === 'change' || appliesDrops(job)),
   );
@@ -40,17 +42,35 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
       const isDemanded = old && column?.isRequired && !old.isRequired;
       return isDemanded && history && provider.fillHistory(column, history).length > 0;
     });
-  if (!history || !provider.findHistory(table) || !isRefused) return changes;
+  if (!history || !isRefused) return changes;
   if (!history.name) {
     const reason = getText('SCRIPTS___KEEPS_HISTORY', { table: nameFully(standing) });
     return { ...changes, release: [{ statement: reason, isActivated: false }, ...changes.release] };
   }
   return {
     ...changes,
-    release: [...provider.switchHistory(standing, undefined), ...changes.release],
+    release: [...provider.switchHistory(standing, undefined, 'for now'), ...changes.release],
     alter: [...changes.alter, ...alterHistory(pausing, history)],
-    constrain: [...changes.constrain, ...provider.switchHistory(table, history)],
+    constrain: [...changes.constrain, ...provider.switchHistory(table, history, 'for now')],
   };
+};
+
+/** A history needs a key and a period, so it begins last and ends first. */
+const beginOrEndHistory = (
+  { job: { provider }, changed: { standing, renamed, table }, changes }: Pausing,
+  history: HistoryTable | undefined,
+): TableChanges => {
+  const tables = { old: renamed, new: table };
+  if (provider.listAlterableOptions(tables).length === 0) return changes;
+  if (history) {
+    const begin = [...provider.addPeriod(tables), ...provider.switchHistory(table, history, 'for good')];
+    return { ...changes, constrain: [...changes.constrain, ...begin] };
+  }
+  const end = [
+    ...provider.switchHistory(standing, undefined, 'for good'),
+    ...provider.dropPeriod({ old: standing, new: table }),
+  ];
+  return { ...changes, release: [...end, ...changes.release] };
 };
 
 const comesComputed = ({ old, renamed, new: column }: ColumnPair): boolean =>

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import type { TreeItem } from '../../../../model/field.ts';
 import type { Model } from '../../../../model/model.ts';
 import { exampleTarget as target } from '../../../../testing/examplePlugin.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
@@ -113,6 +114,17 @@ test('Snowflake makes no date of a time, so that change is a comment', () => {
   const versions = { old: table.columns[0]!, new: table.columns[1]! };
   const changes = job.provider.alterColumn(job.provider.hydrateAlterColumn(versions, table), table);
   expect(changes.map(({ isActivated }) => isActivated)).toEqual([false]);
+});
+
+test('Snowflake keeps deleted rows for another time without a new table', () => {
+  const job = withProvider({ target, model, kind: { ddlType: 'snowflake' }, options: {} } as ScriptJob);
+  const [old, short, long] = [undefined, 1, 9].map((DATA_RETENTION_TIME_IN_DAYS) =>
+    describeTable(job, { ...entity, bucketId: 'old', DATA_RETENTION_TIME_IN_DAYS } as TreeItem),
+  );
+  const change = (from: typeof old, to: typeof old) =>
+    job.provider.alterOptions({ old: from!, new: to! }).map(({ statement }) => statement);
+  expect(change(short, long)).toEqual(['ALTER TABLE old.t SET DATA_RETENTION_TIME_IN_DAYS = 9;']);
+  expect(change(long, old)).toEqual(['ALTER TABLE old.t UNSET DATA_RETENTION_TIME_IN_DAYS;']);
 });
 
 describe.each(Object.entries(scripts))('changes in %s', (ddlType, script) => {

@@ -6,7 +6,7 @@ import type { Versions } from '../../../delta/delta.ts';
 import { commentLines } from '../../../writing/comments.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { areAlike, holdsLess } from '../alter/narrowing.ts';
-import { endComment, inBrackets } from '../expressions.ts';
+import { endComment, findNames, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
 import type {
   Change,
@@ -278,6 +278,34 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
   );
 };
 
+const alterOptions: DdlProvider['alterOptions'] = ({ old, new: table }) => {
+  const start = `ALTER TABLE ${standard.getFullName(table)}`;
+  const [standing, clustering] = [old, table].map(writeClustering) as [string, string];
+  const [before, retention] = [old, table].map(writeRetention) as [string, string];
+  // With one of its columns, the old key has gone already.
+  const kept = new Set(table.columns.map(({ name }) => name));
+  const isThere = !old.columns.some((column) => !kept.has(column.name) && isClustered(column, old));
+  return changesOf(
+    [table],
+    [
+      when(standing !== clustering && clustering, `${start}${clustering};`),
+      when(standing && !clustering && isThere, `${start} DROP CLUSTERING KEY;`),
+      when(before !== retention, `${start} ${retention ? `SET${retention}` : 'UNSET DATA_RETENTION_TIME_IN_DAYS'};`),
+    ].map((statement) => statement.replace('\n', ' ')),
+  );
+};
+
+const isClustered = ({ name }: Column, table: Table): boolean =>
+  findNames(writeClustering(table)).has(name.toLowerCase());
+
+/** The server keeps a column as long as the rows are clustered by it. */
+const dropColumn: DdlProvider['dropColumn'] = (column, table) => {
+  const release = `ALTER TABLE ${standard.getFullName(table)} DROP CLUSTERING KEY;`;
+  const [change, ...others] = operations.dropColumn(column, table);
+  if (!change || !isClustered(column, table)) return operations.dropColumn(column, table);
+  return [{ ...change, statement: `${release}\n${change.statement}` }, ...others];
+};
+
 const isGeneratedName: DdlProvider['isGeneratedName'] = ({ name }) => /^SYS_CONSTRAINT_[\da-f-]+$/i.test(name);
 
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
@@ -351,7 +379,10 @@ export const snowflakeProvider: DdlProvider = {
   addMissingColumn: (column, table) => addIfMissing(addColumn(column, table), column, table),
   hydrateAlterColumn,
   alterColumn,
+  dropColumn,
   alterTable,
+  alterOptions,
+  listAlterableOptions: () => ['clusteringKey', 'DATA_RETENTION_TIME_IN_DAYS'],
   // No list of the server tells the columns of a key.
   addMissingKey: (key, _columns, table) => operations.addConstraint(key, table),
   dropConstraint,

@@ -18,7 +18,18 @@ import { canConvertSilently } from '../../alter/narrowing.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ, hasCertainName, isSameWithoutCase } from '../common.ts';
 import { isInTheWay } from './cascades.ts';
-import { convertColumnDefinition, createType, getDefaultConstraintName, getDefaultValue, getType } from './columns.ts';
+import { isInMemory } from './indexes.ts';
+import {
+  convertColumnDefinition,
+  createType,
+  getDefaultConstraintName,
+  getDefaultValue,
+  getPeriodColumns,
+  getType,
+  writeMask,
+  writePersisted,
+  writeSparse,
+} from './columns.ts';
 import {
   changeDescription,
   findObject,
@@ -70,6 +81,7 @@ const transferObjects = (from: Schema, to: Schema): string => {
  * @param existing finds the column if the table may have it already
  */
 const addColumn = (column: Column, table: Table, existing = ''): readonly Change[] => {
+  if (column.isFilled) return addPeriodColumn(column, table);
   const name = getDefaultConstraintName(column);
   const value = getDefaultValue(column);
   const definition =
@@ -84,6 +96,22 @@ const addColumn = (column: Column, table: Table, existing = ''): readonly Change
       ...(existing ? [writeBatches(add, others, existing)] : inBatches([add, description])),
     ],
   );
+};
+
+/** A column that gets the time of each change, once the table has both. Until then, it needs a value that allows that. */
+const addPeriodColumn = (column: Column, table: Table): readonly Change[] => {
+  const tableName = standard.getFullName(table);
+  const type = getType(column, table.schema);
+  const [, digits = 7] = /\((\d)\)$/.exec(type) ?? [];
+  const end = `9999-12-31 23:59:59${when(Number(digits), `.${'9'.repeat(Number(digits))}`)}`;
+  const isStart = getPeriodColumns(table)[0]?.name === column.name;
+  const value = isStart ? 'DATEADD(SECOND, -1, SYSUTCDATETIME())' : `'${end}'`;
+  const statements = [
+    `ALTER TABLE ${tableName} ADD ${quote(column.name)} ${type} NOT NULL DEFAULT ${value}`,
+    dropDefault(column, tableName),
+    redescribe('', column, table),
+  ];
+  return changesOf([table, column], inBatches(statements));
 };
 
 const addMissingColumn = (column: Column, table: Table): readonly Change[] => {
@@ -115,10 +143,14 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const isMadeAnew = hasOwnType && (differ(types) || old.isRequired !== column.isRequired);
   // A column that numbers itself does so for good, and the server refuses a default for it.
   const takesDefault = getIdentity(old.properties.identity) === '';
+  const options = changeOptions(difference, table);
   const others = [
     when(isRenamed, `EXEC sp_rename ${renaming}`),
+    ...options.old,
     when(isMadeAnew && !differ(types), ensureType(column, table)),
-    when(isMadeAnew, changeType(difference, tableName)),
+    when(isMadeAnew, changeType(difference, table)),
+    ...options.new,
+    when(!isMadeAnew, changeMask(difference, table)),
     when(isDefaultMadeAnew && takesDefault && defaults.new, createDefaultConstraint(column, table)),
     redescribe(old.description, column, table),
   ];
@@ -133,9 +165,10 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
  * Keeps the collation of a text. It would get that of the database, in which different letters of its key might be the
  * same.
  */
-const changeType = ({ new: column, types }: ColumnDifference, tableName: string): string => {
+const changeType = ({ old, new: column, types }: ColumnDifference, table: Table): string => {
+  const tableName = standard.getFullName(table);
   const start = `ALTER TABLE ${tableName} ALTER COLUMN ${quote(column.name)} ${types.new}`;
-  const end = `${when(column.isRequired, ' NOT')} NULL`;
+  const end = `${when(writeMask(old), writeMask(column))}${when(column.isRequired, ' NOT')} NULL${when(writeSparse(old, table), writeSparse(column, table))}`;
   if (!isText.test(types.new)) return start + end;
 
   const collation = trimmedText(column.properties.collation);
@@ -147,6 +180,33 @@ const changeType = ({ new: column, types }: ColumnDifference, tableName: string)
     `DECLARE @collation NVARCHAR(200) = ISNULL((SELECT N' COLLATE ' + collation_name FROM sys.columns WHERE ${row}), N'');\n` +
     `EXEC(${quoteText(start)} + @collation + ${quoteText(end)})`
   );
+};
+
+/** Masks and storage that the column gains or loses. What it keeps stands in each statement with its type. */
+const changeOptions = ({ old, new: column }: ColumnDifference, table: Table): Versions<readonly string[]> => {
+  const alter = `ALTER TABLE ${standard.getFullName(table)} ALTER COLUMN ${quote(column.name)}`;
+  const options = [writeMask, writeSparse, writePersisted].map((write) => ({
+    before: write(old, table),
+    now: write(column, table),
+  }));
+  return {
+    old: options.map(({ before, now }) => when(before && !now, `${alter} DROP${/^ \w+/.exec(before)?.[0]}`)),
+    new: options.map(({ before, now }) => when(now && !before, `${alter} ADD${now}`)),
+  };
+};
+
+/** In one transaction, so that nobody sees the values in between. */
+const changeMask = ({ old, new: column }: ColumnDifference, table: Table): string => {
+  const [before, mask] = [old, column].map(writeMask);
+  const alter = `ALTER TABLE ${standard.getFullName(table)} ALTER COLUMN ${quote(column.name)}`;
+  const statements = [
+    'SET XACT_ABORT ON',
+    'BEGIN TRANSACTION',
+    `${alter} DROP MASKED`,
+    `${alter} ADD${mask}`,
+    'COMMIT',
+  ];
+  return when(before && mask && before !== mask, statements.join(';\n'));
 };
 
 const isText = /^N?(?:(?:VAR)?CHAR|TEXT)\b/;
@@ -298,10 +358,13 @@ const namelessOnes = {
   },
 } satisfies Record<StandingConstraint['kind'], object>;
 
-const dropIndex = (index: Index, owner: SchemaObject): readonly Change[] =>
-  changesOf([owner, index], inBatches([`DROP INDEX ${quote(index.name)} ON ${standard.getFullName(owner)}`]), {
-    isDrop: true,
-  });
+const dropIndex = (index: Index, owner: SchemaObject): readonly Change[] => {
+  const [name, ownerName] = [quote(index.name), standard.getFullName(owner)];
+  const statement = isInMemory(owner)
+    ? `ALTER TABLE ${ownerName} DROP INDEX ${name}`
+    : `DROP INDEX ${name} ON ${ownerName}`;
+  return changesOf([owner, index], inBatches([statement]), { isDrop: true });
+};
 
 const renameConstraint = (
   { old, new: name }: Versions<string>,

@@ -36,16 +36,14 @@ export const convertColumnDefinition = (column: Column, table: Table): string =>
     when(column.isUnique, ' UNIQUE');
   const expression = trimmedText(field.expression);
   if (expression) {
-    const isKept = field.persisted && !changing.test(expression);
-    const storage = when(isKept, ` PERSISTED${when(column.isRequired, ' NOT NULL')}`);
+    const storage = writePersisted(column) + when(writePersisted(column) && column.isRequired, ' NOT NULL');
     return `${quote(name)} AS ${writeExpression(column)}${storage}${keys}`;
   }
 
-  const mask = trimmedText(field.maskedWithFunction);
   return (
     `${quote(name)} ${getType(column, table.schema)}` +
-    when(field.sparse && canBeSparse(column, table), ' SPARSE') +
-    (mask && ` MASKED WITH (FUNCTION=${quoteText(mask).slice(1)})`) +
+    writeSparse(column, table) +
+    writeMask(column) +
     getIdentity(field.identity) +
     getTempTableTime(column, table) +
     getEncryptedWith(column) +
@@ -73,6 +71,19 @@ const asValue = (expression: string): string => {
 };
 
 const innermost = /\([^()]*\)|\bcase\b(?:(?!\bcase\b)[^])*?\bend\b/gi;
+
+export const writeMask = ({ properties }: Column): string => {
+  const mask = trimmedText(properties.maskedWithFunction);
+  return mask && ` MASKED WITH (FUNCTION=${quoteText(mask).slice(1)})`;
+};
+
+export const writePersisted = ({ properties }: Column): string => {
+  const expression = trimmedText(properties.expression);
+  return when(expression && properties.persisted && !changing.test(expression), ' PERSISTED');
+};
+
+export const writeSparse = (column: Column, table: Table): string =>
+  when(column.properties.sparse && canBeSparse(column, table), ' SPARSE');
 
 /** Whether the column can be SPARSE, which is for columns that are mostly empty. */
 const canBeSparse = (column: Column, { keys }: Table): boolean => {

@@ -17,10 +17,22 @@ export const hydrateIndex = (index: Index): Index | undefined => {
 
 /** Writes an index of a table or a view. If the owner is only created when it is missing, so is the index. */
 export const createIndex = (index: Index, owner: SchemaObject): string => {
-  const statement = (writers.get(wordOf(index.properties['indxType'])) ?? createRowIndex)(index, owner);
+  const write = isInMemory(owner)
+    ? addIndexInMemory
+    : (writers.get(wordOf(index.properties['indxType'])) ?? createRowIndex);
+  const statement = write(index, owner);
   const existing = `${findObject(standard.getFullName(owner), 'indexes')} AND name = ${quoteText(index.name)}`;
   return statement && writeBatches(statement, [], when(owner.properties.ifNotExist, existing));
 };
+
+/** Such a table has its indexes in its own statement, and gets others by changes of the table. */
+export const isInMemory = ({ properties }: Pick<SchemaObject, 'properties'>): boolean =>
+  Boolean(properties.memory_optimized);
+
+const addIndexInMemory = (index: Index, owner: SchemaObject): string =>
+  createMemoryOptimizedIndex(index)
+    .map(({ statement }) => `ALTER TABLE ${standard.getFullName(owner)} ADD ${statement}`)
+    .join('');
 
 /** Writes an index within the table's statement. */
 export const createMemoryOptimizedIndex = ({ name, keys, properties, isActivated }: Index): readonly Statement[] => {

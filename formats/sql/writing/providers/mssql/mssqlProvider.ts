@@ -33,7 +33,7 @@ import {
   writeTableType,
 } from './columns.ts';
 import { historyOperations } from './history.ts';
-import { createIndex, hydrateIndex, isRowIndex } from './indexes.ts';
+import { createIndex, hydrateIndex, isInMemory, isRowIndex } from './indexes.ts';
 import {
   describe,
   dialect,
@@ -262,13 +262,14 @@ export const mssqlProvider: DdlProvider = {
   createUdt,
   createTableType,
   createTable,
+  hasIndexesInside: isInMemory,
   convertColumnDefinition,
   createKeyConstraint,
   createCheckConstraint: standard.createCheckConstraint,
   createForeignKeyConstraint,
   addConstraint,
   createForeignKey,
-  createIndex: (index, table) => (table.properties.memory_optimized ? '' : createIndex(index, table)),
+  createIndex,
   createView,
   createViewIndex,
   createDualityView: createView,

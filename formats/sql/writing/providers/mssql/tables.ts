@@ -16,9 +16,19 @@ import { describe, findObject, quote, quotePath, standard, writeBatches } from '
 /** Without a period, a table has no history. */
 export const hydrateTable = (table: Table): Table => ({
   ...table,
+  columns: markPeriod(table),
   ...(isPeriodOff(table) && { properties: { ...table.properties, temporal: false, systemVersioning: false } }),
   checks: table.checks.map((check) => ({ ...check, expression: writeCondition(check.expression) })),
 });
+
+const markPeriod = (table: Table): readonly Column[] => {
+  const names = new Set(
+    table.properties.temporal && !isPeriodOff(table) ? getPeriodColumns(table).map(({ name }) => name) : [],
+  );
+  return names.size === 0
+    ? table.columns
+    : table.columns.map((column) => (names.has(column.name) ? { ...column, isFilled: true } : column));
+};
 
 export const createTable = (
   table: Table,

@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { writeAlter } from '../../testing/writeAlter.ts';
+
+/** The statements behind the checks, each in one line. */
+const listStatements = (script: string): readonly string[] =>
+  script
+    .replaceAll(/^(?:--.*|IF EXISTS[^]*?^GO|SET .*)$/gm, '')
+    .split(/^GO$|;$/m)
+    .map((statement) => statement.trim().replaceAll(/\s+/g, ' '))
+    .filter(Boolean);
+
+const plain = 'CREATE TABLE s.t (id int NOT NULL, n int, CONSTRAINT pk PRIMARY KEY (id))';
+const period = `from_ datetime2(0) GENERATED ALWAYS AS ROW START HIDDEN NOT NULL, to_ datetime2(0) GENERATED ALWAYS
+  AS ROW END NOT NULL, PERIOD FOR SYSTEM_TIME (from_, to_)`;
+const versioned = `${plain.replace('n int', `n int, ${period}`)} WITH (SYSTEM_VERSIONING = ON (HISTORY_TABLE = s.past))`;
+const inMemory = plain.replace(/\)$/, ', INDEX i NONCLUSTERED (n)) WITH (MEMORY_OPTIMIZED = ON)');
+
+test.each([
+  [
+    'begins to keep its history',
+    plain,
+    versioned,
+    [
+      'ALTER TABLE [s].[t] ADD [from_] DATETIME2(0) NOT NULL DEFAULT DATEADD(SECOND, -1, SYSUTCDATETIME())',
+      "ALTER TABLE [s].[t] ADD [to_] DATETIME2(0) NOT NULL DEFAULT '9999-12-31 23:59:59'",
+      'ALTER TABLE [s].[t] ADD PERIOD FOR SYSTEM_TIME ([from_], [to_])',
+      'ALTER TABLE [s].[t] ALTER COLUMN [from_] ADD HIDDEN',
+      'ALTER TABLE [s].[t] SET (SYSTEM_VERSIONING = ON (HISTORY_TABLE = [s].[past]))',
+    ],
+  ],
+  [
+    'ends its history',
+    versioned,
+    plain,
+    [
+      'ALTER TABLE [s].[t] SET (SYSTEM_VERSIONING = OFF)',
+      'ALTER TABLE [s].[t] DROP PERIOD FOR SYSTEM_TIME',
+      'ALTER TABLE [s].[t] DROP COLUMN [from_]',
+      'ALTER TABLE [s].[t] DROP COLUMN [to_]',
+    ],
+  ],
+  [
+    'shows its period',
+    versioned,
+    versioned.replace('HIDDEN', ''),
+    ['ALTER TABLE [s].[t] ALTER COLUMN [from_] DROP HIDDEN'],
+  ],
+  [
+    'gets another index in memory',
+    inMemory,
+    inMemory.replace('(n)', '(n, id)'),
+    ['ALTER TABLE [s].[t] DROP INDEX [i]', 'ALTER TABLE [s].[t] ADD INDEX [i] NONCLUSTERED ([n], [id])'],
+  ],
+  ['keeps its index where it can not move to memory', `${plain}; CREATE INDEX i ON s.t (n)`, inMemory, []],
+])('a table of SQL Server %s', async (_what, from, to, statements) => {
+  const [old, present] = await Promise.all([modelOfDdl(from), modelOfDdl(to)]);
+  const script = await writeAlter(old, present);
+  // The defaults that new columns need for a moment are gone behind them.
+  expect(listStatements(script).filter((line) => !/^(?:DECLARE|EXEC\()/.test(line))).toEqual(statements);
+});
+
+test('a history that pauses for a change keeps its rows as long as before', async () => {
+  const [old, present] = await Promise.all(
+    [versioned, versioned.replace('id int', 'id bigint')].map((each) => modelOfDdl(each)),
+  );
+  const script = listStatements(await writeAlter(old!, present!)).join('\n');
+  expect(script).toMatch(
+    /history_retention_period[^]*sp_set_session_context @key, @retention[^]*= OFF\)[^]*BIGINT[^]*SESSION_CONTEXT\(@key\)[^]*HISTORY_TABLE = \[s\]\.\[past\]' \+ @retention \+ N'\)\)'/,
+  );
+});
+
+const withOptions = async (format: string, options: object, ofColumn: object): Promise<Model> => {
+  const model = await modelOfDdl('CREATE TABLE s.t (id int, note varchar(9), n int)', format);
+  const [entity] = model.collections as [Entity];
+  const properties = entity.properties!.map((field) => (field.name === 'note' ? { ...field, ...ofColumn } : field));
+  return { ...model, collections: [{ ...entity, ...options, properties }] };
+};
+
+const mask = (maskedWithFunction: string) => ({ maskedWithFunction });
+const alter = 'ALTER TABLE [s].[t] ALTER COLUMN [note]';
+
+test.each([
+  [{}, mask('default()'), [`${alter} ADD MASKED WITH (FUNCTION='default()')`]],
+  [
+    mask('default()'),
+    mask('email()'),
+    ['BEGIN TRANSACTION', `${alter} DROP MASKED`, `${alter} ADD MASKED WITH (FUNCTION='email()')`, 'COMMIT'],
+  ],
+  [mask('default()'), {}, [`${alter} DROP MASKED`]],
+  [{}, { sparse: true }, [`${alter} ADD SPARSE`]],
+  [
+    { sparse: true, ...mask('email()') },
+    { sparse: true, ...mask('email()'), length: 20 },
+    [
+      expect.stringContaining('@collation'),
+      expect.stringContaining("VARCHAR(20)' + @collation + N' MASKED WITH (FUNCTION=''email()'') NULL SPARSE'"),
+    ],
+  ],
+])('a column of SQL Server changes in place from %j to %j', async (old, now, statements) => {
+  const script = await writeAlter(await withOptions('mssql', {}, old), await withOptions('mssql', {}, now));
+  expect(listStatements(script)).toEqual(statements);
+});
+
+const clustered = (name: string) => ({ clusteringKey: [{ expression: name }] });
+test.each([
+  [{}, clustered('n'), 'CLUSTER BY (n)'],
+  [clustered('n'), {}, 'DROP CLUSTERING KEY'],
+])('a table of Snowflake changes in place from %j to %j', async (old, now, change) => {
+  const [from, to] = await Promise.all([old, now].map((each) => withOptions('snowflake', each, {})));
+  expect(await writeAlter(from!, to!, { format: 'snowflake' })).toBe(`ALTER TABLE s.t ${change};\n`);
+});
+
+test('a table of Snowflake is no longer clustered by a column before that goes', async () => {
+  const old = await withOptions('snowflake', clustered('n'), {});
+  const [entity] = old.collections as [Entity];
+  const present = {
+    ...old,
+    collections: [{ ...entity, ...clustered('id'), properties: entity.properties!.slice(0, 2) }],
+  };
+  expect(listStatements(await writeAlter(old, present, { format: 'snowflake' })).slice(-5)).toEqual([
+    'ALTER TABLE s.t DROP CLUSTERING KEY',
+    'ALTER TABLE s.t DROP COLUMN n',
+    'ALTER TABLE s.t CLUSTER BY (id)',
+    'END',
+    '$$',
+  ]);
+});
