@@ -1,14 +1,19 @@
 import { isEqual } from '../../common/records.ts';
+import { followInEntity } from '../../formats/following/followNames.ts';
 import { updatePipelineAfterEdit } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { parseStages } from '../../formats/mongoDb/pipeline/shape.ts';
 import { updateQuery } from '../../formats/sql/views/updateMergedQueries.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
+import { getProperty, pick } from '../../model/objects.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { View } from '../../model/view.ts';
+import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
 
@@ -19,18 +24,27 @@ import { isAlike } from '../visual/isAlike.ts';
  */
 export const withoutConsequences = (comparison: Comparison): Comparison => {
   const visit = (row: ComparedRow): ComparedRow => {
-    const { category, children, properties, types } = row;
+    const { category, children } = row;
     if (holdsObjects.has(category)) return children ? { ...row, children: mapList(children, visit) } : row;
-    if (!namesFields.has(category) || properties.length === 0) return row;
+    if (category === 'collection') return withoutRenamedTexts(comparison, withoutLinks(row));
+    return namesFields.has(category) ? withoutLinks(row) : row;
+  };
+  const withoutLinks = (row: ComparedRow): ComparedRow => {
+    if (row.properties.length === 0) return row;
 
     const own = withoutLostFields(row).filter(
       (difference) =>
         !leadToSameFields(difference) && (!queryKeys.has(difference.key) || !isConsequence(comparison, row)),
     );
-    return { ...row, properties: own, types: types.filter((type) => type !== 'modified' || own.length > 0) };
+    return withProperties(row, own);
   };
   return { ...comparison, root: visit(comparison.root) };
 };
+
+const withProperties = (row: ComparedRow, properties: readonly PropertyDifference[]): ComparedRow =>
+  properties.length === row.properties.length && properties.every((each, place) => each === row.properties[place])
+    ? row
+    : { ...row, properties, types: row.types.filter((type) => type !== 'modified' || properties.length > 0) };
 
 const holdsObjects: ReadonlySet<ComparedRow['category']> = new Set(['model', 'bucket', 'heading']);
 const namesFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'relationship']);
@@ -55,6 +69,45 @@ const isConsequence = ({ target, left, right }: Comparison, { left: before, righ
   const view = { ...now, pipeline: before.pipeline } as View;
   const { pipeline } = updatePipelineAfterEdit({ target, ...edit }, before as View, view);
   return isEqual(parseStages(pipeline), parseStages((now as View).pipeline));
+};
+
+/** A text that only has other names in it now was written by nobody: checks, filters, computed columns. */
+const withoutRenamedTexts = ({ target, left, right }: Comparison, row: ComparedRow): ComparedRow => {
+  const before = indexById(left.model.collections).get(row.left?.id ?? '');
+  if (!before || !row.left || !row.right) return row;
+  const followed = followInEntity(before, right.model, [left.model]);
+  if (followed === before) return row;
+
+  const reduce = (each: ComparedRow, former: TreeItem | undefined): ComparedRow => {
+    if (!former || !each.right || each.category === 'heading' || each.properties.length === 0) return each;
+    const pair = { target, category: each.category, left: former, right: each.right };
+    const written = new Set(compareProperties(pair).flatMap(listKeys));
+    return withProperties(
+      each,
+      each.properties.flatMap((difference) => keepParts(difference, (key) => written.has(key))),
+    );
+  };
+  const named = {
+    ...row.left,
+    ...pick(
+      followed,
+      Object.keys(followed).filter((key) => getProperty(followed, key) !== getProperty(before, key)),
+    ),
+  };
+  const fields = indexById(named.properties);
+  const children =
+    row.children && mapList(row.children, (child) => reduce(child, child.left && fields.get(child.left.id)));
+  return { ...reduce(row, named), ...(children && { children }) };
+};
+
+const listKeys = ({ key, parts }: PropertyDifference): readonly string[] => [key, ...(parts ?? []).flatMap(listKeys)];
+
+/** The difference without those of its parts that aren't chosen. Nothing when none is left. */
+const keepParts = (difference: PropertyDifference, isKept: (key: string) => boolean): readonly PropertyDifference[] => {
+  const { key, parts } = difference;
+  if (!isKept(key)) return [];
+  const kept = parts?.flatMap((part) => keepParts(part, isKept));
+  return kept && kept.length < (parts?.length ?? 0) ? [{ ...difference, parts: kept }] : [difference];
 };
 
 const withoutLostFields = ({ left, right, properties }: ComparedRow): readonly PropertyDifference[] => {

@@ -1,6 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { updateMergedViews } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
-import { updateMergedQueries } from '../../formats/sql/views/updateMergedQueries.ts';
+import { followMergedNames } from '../../formats/following/followNames.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { restorePublishedIds } from '../../modelling/items/publishedItems.ts';
@@ -36,10 +35,10 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
   const consistent = yield* makeConsistent({ target, model, gone, hasOtherPlaces, sides });
   const marked = keepValidatorsOnServer(keepDenormalizedMarks(consistent, sides, comparison.base?.model), shown);
   yield;
-  // References and queries repeat names, and come from either side.
+  // References and texts repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
-  const named = updateMergedQueries({ target, model: renameInReferences(marked, changed) }, sides);
-  return yield* mergeLayouts(comparison, updateMergedViews({ target, model: named }, sides));
+  const named = renameInReferences(marked, changed);
+  return yield* mergeLayouts(comparison, followMergedNames({ target, model: named }, sides));
 }
 
 /** The objects that only one side has and the merged model doesn't take. */

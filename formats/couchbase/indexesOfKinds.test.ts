@@ -29,7 +29,7 @@ test.each([
   const { indexes } = await importInto(modelWith(names), `CREATE INDEX i ON shop(city) ${condition}`);
   const now = modelWith({ ...names, [renamed]: 'town' }, indexes);
 
-  const model = renameInBuckets(now, modelWith(names, indexes), [[renamed, `${renamed}'s`]]);
+  const model = renameInBuckets(now, modelWith(names, indexes), new Set([renamed]));
   expect(await write(model)).toContain(expected);
 });
 

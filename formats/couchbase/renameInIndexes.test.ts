@@ -5,12 +5,14 @@ import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { renameInBuckets } from './renameInIndexes.ts';
 import { renameInN1ql } from './renameInN1ql.ts';
 
-const renames: Readonly<Record<string, string>> = {
-  city: 'town',
-  'address.zip': 'postal code',
-  schedule: 'flights',
-  'schedule.day': 'weekday',
-  end: 'until',
+const renames: Readonly<Record<string, readonly string[]>> = {
+  city: ['town'],
+  'address.zip': ['address', 'postal code'],
+  schedule: ['flights'],
+  'schedule.day': ['flights', 'weekday'],
+  end: ['until'],
+  total: ['ship', 'total'],
+  'ship.date': ['date'],
 };
 
 test.each([
@@ -21,6 +23,8 @@ test.each([
   ['ANY d IN schedule[0].day SATISFIES d.city = city END', 'ANY d IN flights[0].weekday SATISFIES d.city = town END'],
   ['CASE WHEN `end` IN [city] THEN city(1) END', 'CASE WHEN `until` IN [town] THEN city(1) END'],
   ['META().city -- city', 'META().city -- city'],
+  // Fields that were moved into a document, and out of one.
+  ['total > 10 AND ship.date < 1', 'ship.total > 10 AND date < 1'],
 ])('%s', (expression, expected) => {
   expect(renameInN1ql(expression, (names) => renames[names.join('.')])).toBe(expected);
 });
@@ -34,7 +38,7 @@ test('an index follows a name once no kind of document in its bucket has the old
   const make = (hotel: string, airport: string): Model =>
     modelOf([kind('hotel', hotel), kind('airport', airport)], { buckets: [{ id: 'travel', name: 'travel', indexes }] });
   const rename = (before: Model, now: Model, of: string) =>
-    renameInBuckets(now, before, [[of, `city of ${of}`]]).buckets?.[0]?.indexes;
+    renameInBuckets(now, before, new Set([of])).buckets?.[0]?.indexes;
 
   expect(rename(make('city', 'city'), make('town', 'city'), 'hotel')).toEqual(indexes);
   expect(rename(make('town', 'city'), make('town', 'town'), 'airport')).toEqual([

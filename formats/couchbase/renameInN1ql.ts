@@ -1,11 +1,20 @@
 import { splitTokens, toName } from './splitTokens.ts';
 import { quoteName } from './writeIndexes.ts';
 
-/** @param names the old path to a field in its document. Nothing if its name hasn't changed */
-export type GetNewName = (names: readonly string[]) => string | undefined;
+/** @param names the old path to a field in its document. Nothing if it has the same path now */
+export type GetNewPath = (names: readonly string[]) => readonly string[] | undefined;
+
+/** The present path. Names below a field that isn't known stay as they are. */
+export const renameNames = (names: readonly string[], getNewPath: GetNewPath): readonly string[] => {
+  for (let length = names.length; length > 0; length -= 1) {
+    const renamed = getNewPath(names.slice(0, length));
+    if (renamed) return [...renamed, ...names.slice(length)];
+  }
+  return names;
+};
 
 /** Renames fields in an expression, also those that are reached by a variable for the items of an array. */
-export const renameInN1ql = (expression: string, getNewName: GetNewName): string => {
+export const renameInN1ql = (expression: string, getNewPath: GetNewPath): string => {
   const tokens = [...splitTokens(expression)];
   const chains = findChains(tokens);
   const sources = new Map(
@@ -24,13 +33,40 @@ export const renameInN1ql = (expression: string, getNewName: GetNewName): string
 
   for (const chain of chains) {
     const above = findSource(chain, new Set([chain]));
-    for (const [index, place] of chain.places.entries()) {
-      if (above && index === 0) continue;
-      const name = getNewName([...(above ?? []), ...chain.names.slice(above ? 1 : 0, index + 1)]);
-      if (name !== undefined) tokens[place] = writeName(name, tokens[place]);
+    const written = renameChain(chain, above, getNewPath);
+    for (const [index, names] of written.entries()) {
+      const place = chain.places[index] ?? 0;
+      const isSame = names.length === 1 && names[0] === chain.names[index];
+      if (!isSame) tokens[place] = names.map((name) => writeName(name, tokens[place])).join('.');
+      // The dot behind a name that is left out.
+      if (names.length === 0) tokens[tokens.indexOf('.', place)] = '';
     }
   }
   return tokens.join('');
+};
+
+/**
+ * What stands at the place of each name now: several names where the field has moved into a document, none where it has
+ * left one.
+ */
+const renameChain = (
+  { names, hasIndexes }: Chain,
+  above: readonly string[] | undefined,
+  getNewPath: GetNewPath,
+): readonly (readonly string[])[] => {
+  const unchanged = names.map((name) => [name]);
+  const written: (readonly string[])[] = above ? [[names[0] ?? '']] : [];
+  let last = above ? renameNames(above, getNewPath) : [];
+  for (let index = written.length; index < names.length; index += 1) {
+    const path = renameNames([...(above ?? []), ...names.slice(above ? 1 : 0, index + 1)], getNewPath);
+    const isBelow = last.every((name, place) => path[place] === name) && path.length > last.length;
+    // The field has left the array that the variable runs through, or one of which the path takes an item.
+    if (!isBelow && (above || hasIndexes)) return unchanged;
+    if (!isBelow) written.fill([]);
+    written.push(isBelow ? path.slice(last.length) : path);
+    last = path;
+  }
+  return written;
 };
 
 /** A path within a document: `address.city`, `schedule[0].day`. */
@@ -40,6 +76,8 @@ interface Chain {
   readonly places: readonly number[];
   /** Whether a variable is declared, as in `FOR flight IN schedule`. */
   readonly isVariable: boolean;
+  /** Whether there is an index among the names: `schedule[0].day`. */
+  readonly hasIndexes: boolean;
 }
 
 const findChains = (tokens: readonly string[]): readonly Chain[] => {
@@ -62,7 +100,8 @@ const findChains = (tokens: readonly string[]): readonly Chain[] => {
 
     const isVariable = isWord(end, new Set(['IN', 'WITHIN'])) && isWord(start - 1, declaring);
     const names = own.map((at) => toName(read(at)));
-    return [{ names, places: own.map((at) => places[at] ?? 0), isVariable }];
+    const hasIndexes = own.length > 0 && (own.at(-1) ?? 0) - start > 2 * (own.length - 1);
+    return [{ names, places: own.map((at) => places[at] ?? 0), isVariable, hasIndexes }];
   });
 };
 

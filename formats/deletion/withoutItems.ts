@@ -9,8 +9,7 @@ import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { withOrphans } from '../../modelling/entities/membership.ts';
 import { removeExternalDefinitionsWithoutReferences } from '../../modelling/external/unusedDefinitions.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
-import { renameInQueries } from '../sql/writing/renameInQueries.ts';
-import { updateViewsOfModel } from '../views/updateViewsOfModel.ts';
+import { followNames } from '../following/followNames.ts';
 import { withoutChecks } from './withoutChecks.ts';
 
 /**
@@ -22,7 +21,7 @@ export const withoutItems = ({ target, model }: ModelOfTarget, paths: readonly I
   const rest = fields.length > 0 ? withoutOnlyFields({ target, model }, fields) : model;
   const gone = listGoingAlong(rest, objects.flat());
   const left = gone.size > 0 ? withoutWholeObjects({ target, model: rest }, gone) : rest;
-  return updateViewsOfModel({ target, model: left, before: model });
+  return followNames({ target, model: left, before: model });
 };
 
 const withoutOnlyFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Model => {
@@ -43,6 +42,5 @@ export const listGoingAlong = (model: Model, ids: readonly Id[]): ReadonlySet<Id
 /** Removes objects of which `listGoingAlong` says that they go together. */
 export const withoutWholeObjects = ({ target, model }: ModelOfTarget, gone: ReadonlySet<Id>): Model => {
   const rest = keepContainerColors(withoutObjects(target, model, gone), model);
-  // The tables of a removed schema stay, and queries find them without it.
-  return renameInQueries(repairLinks({ target, model: rest }, model), model);
+  return repairLinks({ target, model: rest }, model);
 };

@@ -1,11 +1,8 @@
 import { createBreather } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
-import type { TreeItem } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
 import { applyConventionToModel, type NamingScope } from '../../modelling/names/conventions/applyToModel.ts';
 import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
-import { renameUsesOfFields } from '../editing/names/renameUsesOfFields.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { validateNamesOfRelationships } from '../editing/relationships/names.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -24,11 +21,7 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
       runLong({ title, message: getTargetText(target, 'NAMING___APPLYING') }, async ({ signal }) => {
         const convention = await dispatch(getWholeConvention);
         const breathe = createBreather(signal);
-        const model = renameUsesOfFields(
-          await applyConventionToModel({ target, model: before, convention, breathe, ...scope }),
-          before,
-          (before.collections ?? []).flatMap((entity) => listFieldPaths(entity, [entity.id])),
-        );
+        const model = await applyConventionToModel({ target, model: before, convention, breathe, ...scope });
         const ids = [model.collections, model.views, model.graphConnections].flatMap(
           (list) => list?.map(({ id }) => id) ?? [],
         );
@@ -46,6 +39,3 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
     const hasChanged = !isEqual(getState().mainModel, before);
     dispatch(showToast(getTargetText(target, hasChanged ? 'NAMING___APPLIED' : unchanged)));
   };
-
-const listFieldPaths = ({ properties = [] }: TreeItem, path: IdPath): readonly IdPath[] =>
-  properties.flatMap((field) => [[...path, field.id], ...listFieldPaths(field, [...path, field.id])]);

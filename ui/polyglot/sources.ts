@@ -24,7 +24,6 @@ import { prepareSource, type Source } from '../../modelling/polyglot/source.ts';
 import { replaceLayoutIds } from '../../modelling/polyglot/replaceLayoutIds.ts';
 import { putBoxesIntoContainers } from '../editing/containers/changeContainer.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
-import { renameUsesOfFields } from '../editing/names/renameUsesOfFields.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { isItemThere } from '../editing/selection/selectObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -213,9 +212,7 @@ const updateAndArrange = (
           { ...document, layout: withoutBoxes(document.layout, new Set(changes.removedIds)) },
           updated,
         );
-    const changedPaths = changes.changedIds.map((id) => [id]);
-    const named = renameUsesOfFields(updated, document.model, changedPaths);
-    const model = wish.isIndependent ? breakLink({ target, model: named }, wish.source.link) : named;
+    const model = wish.isIndependent ? breakLink({ target, model: updated }, wish.source.link) : updated;
     const entityIds = new Set(listEntitiesAndViews(model).map(({ id }) => id));
     const drawn = new Set(layout.erd.map(({ id }) => id));
     const changedIds = (isFirst ? changes.addedIds : changes.changedIds).filter(

@@ -1,4 +1,5 @@
 import { getTargetText } from '../../config/texts/getText.ts';
+import { followNames } from '../../formats/following/followNames.ts';
 import { applySchemaEdit } from '../../formats/jsonSchema/applySchemaEdit.ts';
 import { hasSchemaKeyword } from '../../formats/documents/isJsonSchema.ts';
 import { findStructureFaults, type StructureFault } from '../../formats/jsonSchema/checkStructure.ts';
@@ -12,6 +13,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord } from '../../model/objects.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { traceRename } from '../../modelling/lineage/traceEdits.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
@@ -19,7 +21,6 @@ import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
 import { asPreviewOfValidator, readTypedValidator } from './typedValidator.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { checkNamesOf } from '../editing/names/renameItem.ts';
-import { renameUsesOfFields } from '../editing/names/renameUsesOfFields.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { inLastStep, type Thunk } from '../store/store.ts';
 import { type PreviewMessage, previewSchemaEdited } from './jsonPreview.ts';
@@ -112,7 +113,7 @@ export const editEntityBySchema = (preview: Preview, typed: JsonSchema, warnings
         : restoreReferences({ shown: write(preview.definitionsRender), referenced: before, edited: typed, warn });
     const applied = applySchemaEdit({ target, model, collectionId: id, before, edited, warn });
     const { model: followed, paths } = followKeyTypes({ target, model: applied }, model);
-    const changed = renameUses(followed, { model, id, modelPath: openFile.path });
+    const changed = renameUses(followed, { target, model, id, modelPath: openFile.path });
 
     dispatch(previewSchemaEdited({ id, ...(messages.length > 0 && { edit: { messages } }) }));
     if (changed === getState().mainModel) return;
@@ -122,14 +123,13 @@ export const editEntityBySchema = (preview: Preview, typed: JsonSchema, warnings
     dispatch(selectWhatIsLeft);
   };
 
-interface Renaming {
-  readonly model: Model;
+interface Renaming extends ModelOfTarget {
   readonly id: Id;
   readonly modelPath: string | undefined;
 }
 
 /** Renames fields and tables wherever the model has them by name, as it is done when they are renamed elsewhere. */
-const renameUses = (edited: Model, { model, id, modelPath }: Renaming): Model => {
+const renameUses = (edited: Model, { target, model, id, modelPath }: Renaming): Model => {
   const [before, after] = [model, edited].map(({ collections }) => indexById(collections).get(id));
   if (!before || !after || before === after) return edited;
 
@@ -138,6 +138,7 @@ const renameUses = (edited: Model, { model, id, modelPath }: Renaming): Model =>
     const old = known.get(field.id)?.field;
     return old && (old.name !== field.name || old.code !== field.code) ? [path] : [];
   });
-  const named = renameUsesOfFields(edited, model, renamed);
+  // The model before this edit may have the names of the text before.
+  const named = followNames({ target, model: edited, before: model });
   return renamed.length > 0 ? traceRename(named, { category: 'field', paths: renamed }, modelPath) : named;
 };

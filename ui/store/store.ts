@@ -1,6 +1,6 @@
 import './centralPane.ts';
 import { getMoment, isSameDocument } from './document.ts';
-import { updateViewsAfterEdit } from './updateViewsAfterEdit.ts';
+import { followNamesAfterEdit } from './followNamesAfterEdit.ts';
 import { freezeDeep } from './freezeDeep.ts';
 import { stepExtended, stepTaken } from './history.ts';
 import type { WindowServices } from './services.ts';
@@ -106,7 +106,7 @@ interface Change {
 const recordStep = ({ before, after: edited, action }: Change): WindowState => {
   if (before.history !== edited.history) return edited;
   if (edited.toast.remedy && edited.toast !== before.toast) return { ...before, toast: edited.toast };
-  const after = updateViewsAfterEdit(before, edited);
+  const after = followNamesAfterEdit(before, edited);
   const momentBefore = getMoment(before);
   const momentAfter = getMoment(after);
   if (isSameDocument(momentBefore, momentAfter)) return after;

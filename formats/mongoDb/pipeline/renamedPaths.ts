@@ -17,23 +17,45 @@ export interface Renaming {
  * @param isMentioned whether a query has this name in it. Definitions are entered only then, since those that use each
  * other have endlessly many paths.
  */
-export const getRenamedPaths = (
+export const getRenamedPaths = (renaming: Renaming, entityId: Id, isMentioned: (name: string) => boolean): Paths =>
+  comparePaths(renaming, entityId, isMentioned).paths;
+
+interface ComparedPaths {
+  readonly paths: Paths;
+  /** The old paths under which the documents have nothing any more. */
+  readonly lost: readonly string[];
+}
+
+export const comparePaths = (
   { model, before }: Renaming,
   entityId: Id,
   isMentioned: (name: string) => boolean,
-): Paths => {
+): ComparedPaths => {
   const places = listPlaces(before, entityId, ({ path }) => isMentioned(path.slice(path.lastIndexOf('.') + 1)));
   const known = new Set(places.map(({ key }) => key));
-  const now = new Map(listPlaces(model, entityId, ({ key }) => known.has(key)).map(({ key, path }) => [key, path]));
+  const present = listPlaces(model, entityId, ({ key }) => known.has(key));
+  const now = new Map(present.map(({ key, path }) => [key, path]));
+  // A field that has become part of a definition, or was one, is reached on another way.
+  const byId = Map.groupBy(present, ({ key }) => getFieldId(key));
+  const find = (key: string): string | undefined => {
+    const [only, ...others] = byId.get(getFieldId(key)) ?? [];
+    return now.get(key) ?? (others.length === 0 ? only?.path : undefined);
+  };
 
   const paths = new Map<string, string | undefined>();
+  const taken = new Set(now.values());
+  const lost = new Set(places.flatMap(({ path }) => (taken.has(path) ? [] : path)));
   for (const { key, path } of places) {
-    const renamed = now.get(key) ?? path;
+    const found = find(key);
+    if (found !== undefined) lost.delete(path);
+    const renamed = found ?? path;
     // The alternatives of a choice may have fields of the same name, and only one of them may have been renamed.
     paths.set(path, !paths.has(path) || paths.get(path) === renamed ? renamed : undefined);
   }
-  return paths;
+  return { paths, lost: [...lost] };
 };
+
+const getFieldId = (key: string): Id => key.slice(key.lastIndexOf('/') + 1);
 
 interface Place {
   /** The field, and the references that lead to it: the same wherever the field stands in its entity. */

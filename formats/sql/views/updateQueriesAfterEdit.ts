@@ -16,7 +16,7 @@ import { isReference, isThere } from '../../../modelling/navigation.ts';
 import { isDualityView } from '../../../modelling/views/joins.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import { getDependentEntityNames } from '../writing/queries.ts';
-import { renameInQueries } from '../writing/renameInQueries.ts';
+import { renameInQueries, renameInView } from '../writing/renameInQueries.ts';
 import type { Obstacle } from './changeSelectList.ts';
 import { editColumns, readColumnsOfView } from './editColumns.ts';
 import { type ColumnSource, pairFields } from './queryColumns.ts';
@@ -30,14 +30,37 @@ interface Edit extends ModelOfTarget {
  * select list follows. If a table has got other columns, so have the views that show all of them.
  */
 export const updateQueriesAfterEdit = ({ target, model: given, before }: Edit): Model => {
-  if (given.views === before.views && given.collections === before.collections) return given;
+  const isSame = (['views', 'collections', 'buckets'] as const).every((list) => given[list] === before[list]);
+  if (isSame || !given.views?.some(hasQuery)) return given;
 
   const model = withoutMovedColumns(given, before);
   const edit = { target, model, before };
-  const edited = withChanges(model, {
-    ...(model.views && { views: mapList(model.views, (view) => editIfOwn(edit, view).view) }),
-  });
+  const isRenamed = hasOtherNames(model, before);
+  const follow = (view: View): View => {
+    const edited = editIfOwn(edit, view).view;
+    const isTyped = indexById(before.views).get(view.id)?.selectStatement !== view.selectStatement;
+    return isRenamed && !isTyped ? renameInView(edited, edit) : edited;
+  };
+  const edited = withChanges(model, { ...(model.views && { views: mapList(model.views, follow) }) });
   return completeStars({ target, model: edited, before });
+};
+
+/** Whether anything that a query may name has another name or place, or is new or gone. Most edits change none of that. */
+const hasOtherNames = (model: Model, before: Model): boolean => {
+  const isAlike = (old: TreeItem | undefined, now: TreeItem | undefined): boolean =>
+    old === now ||
+    (old !== undefined &&
+      old.id === now?.id &&
+      old.bucketId === now.bucketId &&
+      getNameInDatabase(old) === getNameInDatabase(now));
+  return (
+    model.buckets !== before.buckets ||
+    findChangedTrees(before, model).some(({ before: old, after: now, above }) => {
+      const [fields = [], others = []] = [old?.properties, now?.properties];
+      const areAlike = fields.length === others.length && fields.every((field, place) => isAlike(field, others[place]));
+      return above.length > 0 || !isAlike(old, now) || !areAlike || old?.referenceDiff !== now?.referenceDiff;
+    })
+  );
 };
 
 /** A column that has moved to another table is gone from where queries read it. Other views follow it. */

@@ -1,10 +1,11 @@
+import { memoize } from '../../../common/memoize.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { getProperty, listRows, withChanges } from '../../../model/objects.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
-import { replaceNames } from './expressions.ts';
+import { quoteLike, replaceNames } from './expressions.ts';
 
 interface Renaming {
   /** The table with its old names. */
@@ -27,10 +28,7 @@ export const renameInExpressions = (entity: Entity, { before, now, quote }: Rena
     const expression = (item as Readonly<Record<string, unknown>>)[keyword];
     if (typeof expression !== 'string') return item;
     names ??= listNewNames(before, now);
-    const written = replaceNames(expression, (name) => {
-      const newName = names?.get(name);
-      return newName === undefined ? undefined : quote(expression, newName);
-    });
+    const written = replaceColumns(expression, names, quote);
     return written === expression ? item : { ...item, [keyword]: written };
   };
   const rewriteRows = (list: string, keyword: string) =>
@@ -45,6 +43,31 @@ export const renameInExpressions = (entity: Entity, { before, now, quote }: Rena
     }),
   });
 };
+
+/** The expression of a table, as that has been, with the names that its columns have now. */
+export const renameInSql = (expression: string, columns: Readonly<Record<'old' | 'now', Entity>>) => ({
+  text: replaceColumns(expression, listAllNames(columns), quoteLike),
+});
+
+const replaceColumns = (expression: string, names: ReadonlyMap<string, string>, quote: Renaming['quote']): string =>
+  replaceNames(expression, (name) => {
+    const newName = names.get(name);
+    return newName === undefined ? undefined : quote(expression, newName);
+  });
+
+/** The same for an expression that surely has the old names: two columns may have changed theirs for each other's. */
+const listAllNames = memoize(({ old, now }: Readonly<Record<'old' | 'now', Entity>>): ReadonlyMap<string, string> => {
+  const known = indexById(now.properties);
+  return new Map(
+    (old.properties ?? []).flatMap((field) => {
+      const renamed = known.get(field.id);
+      const [before, after] = [field, renamed ?? field].map(getNameInDatabase) as [string, string];
+      return renamed && before !== after && hasOwnName(field, old.properties) && hasOwnName(renamed, now.properties)
+        ? [[before.toLowerCase(), after] as const]
+        : [];
+    }),
+  );
+});
 
 /** New names by the old ones in small letters, without old names that another column has now. */
 const listNewNames = (before?: Entity, { properties = [] }: Partial<Entity> = {}): ReadonlyMap<string, string> => {

@@ -20,7 +20,9 @@ import { renameInQuery } from './renameInQuery.ts';
  */
 export const renameInQueries = (model: Model, before: Model): Model => {
   const { views } = model;
-  return views ? withChanges(model, { views: mapList(views, (view) => renameInView(view, { model, before })) }) : model;
+  return views?.some((view) => view.selectStatement)
+    ? withChanges(model, { views: mapList(views, (view) => renameInView(view, { model, before })) })
+    : model;
 };
 
 /**

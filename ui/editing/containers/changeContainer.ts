@@ -1,5 +1,4 @@
 import { checkFeature } from '../../../config/features/features.ts';
-import { renameInQueries } from '../../../formats/sql/writing/renameInQueries.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
@@ -59,7 +58,7 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
       ...(relationships && { relationships: place(relationships, edges, bucketId) }),
       ...(graphConnections && { graphConnections: place(graphConnections, edges, bucketId) }),
     };
-    dispatch(modelReplaced({ model: renameInQueries(together, before.model) }));
+    dispatch(modelReplaced({ model: together }));
     dispatch(checkNamesOf('collection'));
     dispatch(checkNamesOf('view'));
     dispatch(updateGraphConnectionsInDiagramViews);

@@ -9,7 +9,6 @@ import { editFields } from './editFields.ts';
 import { getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
 import { changeFields } from '../../../modelling/edits/fieldTree.ts';
 import { withRenameInLineage } from '../items/sources.ts';
-import { renameUsesOfFields } from '../names/renameUsesOfFields.ts';
 import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
 
 interface NameChange {
@@ -67,10 +66,6 @@ const changeNames = (names: readonly NameChange[], change: (field: TreeItem, nam
     );
     if (renamed === model) return model;
 
-    const paths = names.map(({ path }) => path);
-    return renameInReferences(
-      renameUsesOfFields(renamed, model, paths),
-      new Set(paths.map((path) => path.at(-1) ?? '')),
-    );
+    return renameInReferences(renamed, new Set(names.map(({ path }) => path.at(-1) ?? '')));
   });
 };

@@ -1,4 +1,3 @@
-import { renameInQueries } from '../../../formats/sql/writing/renameInQueries.ts';
 import type { Container } from '../../../model/container.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -89,7 +88,7 @@ const changeNames = (
     if (renamed === siblings) return;
 
     const named = renameInReferences({ ...model, [name]: renamed }, new Set(ids));
-    dispatch(modelReplaced({ model: renameInQueries(named, model) }));
+    dispatch(modelReplaced({ model: named }));
     dispatch(checkNamesOf(category, ids));
     if (category !== 'bucket') dispatch(autoExpandEntities(ids));
   };

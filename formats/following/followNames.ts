@@ -1,0 +1,111 @@
+import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
+import { changeByIds, mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, isBlank, isRecord, listRows, withChanges } from '../../model/objects.ts';
+import { findAffectedOwners, findChangedTrees } from '../../modelling/edits/changedTrees.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { withLostNames, withoutLostNames } from '../../modelling/keys/lostParts.ts';
+import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { renameInBuckets } from '../couchbase/renameInIndexes.ts';
+import { updateMergedViews, updatePipelinesAfterEdit } from '../mongoDb/pipeline/updatePipelinesAfterEdit.ts';
+import { hasPipelines } from '../mongoDb/pipeline/updateView.ts';
+import { updateMergedQueries } from '../sql/views/updateMergedQueries.ts';
+import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
+import { renameInQueries } from '../sql/writing/renameInQueries.ts';
+import { type Origin, type TextKind, textKinds } from './textKinds.ts';
+
+/**
+ * Texts name fields, tables and collections: checks, filters, queries. This brings all of them up to date after an edit,
+ * whatever has changed the names.
+ * @param before the model before the edit
+ */
+export const followNames = (edit: ModelOfTarget & { readonly before: Model }): Model => {
+  const { target, before } = edit;
+  const model = followInTexts(edit, [before]);
+  return hasPipelines(target)
+    ? updatePipelinesAfterEdit({ target, model: renameInQueries(model, before), before })
+    : updateQueriesAfterEdit({ target, model, before });
+};
+
+/** The same for a merged model, in which each text comes from one of these versions, and the names from another. */
+export const followMergedNames = (merged: ModelOfTarget, versions: readonly Model[]): Model => {
+  const { target } = merged;
+  const model = updateMergedQueries({ target, model: followInTexts(merged, versions) }, versions);
+  return updateMergedViews({ target, model }, versions);
+};
+
+/** All texts but the queries of views. Only what differs from a version is looked at. */
+const followInTexts = ({ target, model }: ModelOfTarget, versions: readonly Model[]): Model => {
+  const ids = new Set(
+    versions.flatMap((before) => {
+      const trees = findChangedTrees(before, model);
+      return trees.length > 0 ? [...findAffectedOwners({ target, model }, trees)] : [];
+    }),
+  );
+  if (ids.size === 0) return model;
+
+  const { collections } = model;
+  const named = collections
+    ? withChanges(model, {
+        collections: changeByIds(collections, ids, (entity) => followInEntity(entity, model, versions)),
+      })
+    : model;
+  return versions.reduce((followed, before) => renameInBuckets(followed, before, ids), named);
+};
+
+/**
+ * The entity with the names of the model in its texts. Each comes from a version in which the entity has the same text.
+ */
+export const followInEntity = (entity: Entity, model: Model, versions: readonly Model[]): Entity => {
+  // The differences of a derived entity have texts, too.
+  const { referenceDiff } = entity;
+  if (![entity, referenceDiff].some(hasTexts)) return entity;
+
+  const present = indexById(model.collections).get(entity.id) ?? entity;
+  const now = asOwnItem(model, present);
+  const origins = versions.flatMap((before): readonly Origin[] => {
+    const old = indexById(before.collections).get(entity.id);
+    const isSame = old === present && before.definitions === model.definitions;
+    return old && !isSame ? [{ before, model, old: asOwnItem(before, old), now }] : [];
+  });
+  const follow = (item: TreeItem): TreeItem =>
+    textKinds.reduce((changed, kind) => {
+      const rows = getProperty(changed, kind.list);
+      const change = (row: Row): Row => followInRow(row, kind, origins);
+      if (Array.isArray(rows)) return withChanges(changed, { [kind.list]: mapList(rows as readonly Row[], change) });
+      return isRecord(rows) ? withChanges(changed, { [kind.list]: change(rows) }) : changed;
+    }, item);
+  return withChanges(follow(entity) as Entity, {
+    ...(referenceDiff && { referenceDiff: follow(referenceDiff as TreeItem) }),
+  });
+};
+
+const followInRow = (row: Row, { list, keyword, rename }: TextKind, origins: readonly Origin[]): Row => {
+  const text = row[keyword];
+  if (typeof text !== 'string' || text.trim() === '') return row;
+
+  const formers = origins.flatMap((origin) => {
+    const former = listRows(getProperty(origin.old, list)).find(({ id }) => id === row['id']);
+    return former ? [{ origin, former }] : [];
+  });
+  const followed = formers.flatMap(({ origin, former }) => (former[keyword] === text ? rename(text, origin) : []));
+  // Whoever has written the text anew has seen what was wrong with it.
+  if (followed.length === 0) return formers.length > 0 ? withoutLostNames(row, keyword) : row;
+
+  const [renamed = text, ...others] = new Set(followed.map((each) => each.text));
+  const named = others.length === 0 ? withChanges<Row>(row, { [keyword]: renamed }) : row;
+  return withLostNames(
+    named,
+    keyword,
+    followed.flatMap(({ lost = [] }) => lost),
+  );
+};
+
+type Row = Readonly<Record<string, unknown>>;
+
+const hasTexts = (item: unknown): boolean =>
+  textKinds.some(({ list, keyword }) =>
+    listRows(getProperty(item as object | undefined, list)).some((row) => !isBlank(row[keyword])),
+  );
