@@ -50,6 +50,8 @@ export interface SystemData {
   readonly sourceDigests?: Readonly<Record<Id, string>>;
   /** On a model: what workbooks have said, by workbook. */
   readonly importedWorkbooks?: Readonly<Record<string, unknown>>;
+  /** On a model: the ids that its objects had before a merge, by those that they have now. */
+  readonly formerIds?: Readonly<Record<Id, string>>;
   readonly [key: string]: unknown;
 }
 

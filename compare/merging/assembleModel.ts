@@ -3,6 +3,7 @@ import { memoize } from '../../common/memoize.ts';
 import { pickBy } from '../../common/records.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
+import { getFormerIds, withFormerIds } from '../../model/formerIds.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -71,10 +72,14 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   });
 
   return withDefined({
-    ...withWorkbookNotes(withSourceDigests(model, joinSourceDigests(left, right)), {
-      ...getWorkbookNotes(left),
-      ...getWorkbookNotes(right),
-    }),
+    ...withFormerIds(
+      withWorkbookNotes(withSourceDigests(model, joinSourceDigests(left, right)), {
+        ...getWorkbookNotes(left),
+        ...getWorkbookNotes(right),
+      }),
+      // Both know the same by now.
+      getFormerIds(right),
+    ),
     graphConnections: mergeEdges(merging, { left, right, model }, rows),
     diagramViews: mergeMembers(merging, { left, right, model }, rows),
   });

@@ -18,6 +18,7 @@ export function* compareVersions(request: ComparisonRequest): Sliced<Comparison>
   if (!areVersions || !isIn('added') || !isIn('deleted')) return comparison;
 
   const nothing = { model: getEmptyModel(target), layout: emptyLayout };
-  const paired = yield* findSameObjects(request, nothing);
-  return paired.right === right ? comparison : yield* compareModelObjects({ ...request, right: paired.right });
+  const same = yield* findSameObjects(request, nothing);
+  const isKnown = same.left === left && same.right === right;
+  return isKnown ? comparison : yield* compareModelObjects({ ...request, left: same.left, right: same.right });
 }

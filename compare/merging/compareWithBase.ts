@@ -47,8 +47,8 @@ export interface CommonVersion extends Document {
 
 /** Compares two versions that come from a common one, which tells who has changed what. */
 export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVersion): Sliced<ComparisonWithBase> {
-  const { target, left, options } = request;
-  const { right, base, baseIds } = yield* findSameObjects(request, ancestor);
+  const { target, options } = request;
+  const { left, right, base, baseIds } = yield* findSameObjects(request, ancestor);
   const own = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: base, right: left })));
   const other = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: base, right })));
   const losses = { left: listLosses(target, own, other), right: listLosses(target, other, own) };
@@ -58,7 +58,8 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
     ...(base.disputed ?? []),
   ];
   const comparison = yield* compareModelObjects({
-    ...request,
+    target,
+    left,
     right,
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });

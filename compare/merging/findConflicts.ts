@@ -14,7 +14,7 @@ import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { areNamesWithoutCase } from './findSameObjects.ts';
-import { hasChanged, hasOtherHolder, identify, isModified, type BothChanges } from './sideChanges.ts';
+import { hasChanged, hasOtherHolder, identify, isModified, type BothChanges, type SideChanges } from './sideChanges.ts';
 
 /** The ids of what a person must decide: there, changes of both sides meet. */
 export const findConflicts = (
@@ -68,19 +68,21 @@ const listShared = ({ right: own }: ComparedRow, { right: other }: ComparedRow):
   return [...collectIds(own)].filter((id) => others.has(id));
 };
 
-/** The entities that the left side has put into one that lies in them on the right side. */
+/** The entities that would lie in themselves, since each side has put one of them into the other. */
 const findCircles = (changes: BothChanges, left: Model, right: Model): readonly Id[] => {
-  const isNestedByLeft = (id: Id): boolean =>
-    changes.left.rows.get(id)?.properties.some(({ key }) => key.startsWith('parentCollection')) ?? false;
+  const isNestedBy = ({ rows }: SideChanges, id: Id): boolean =>
+    rows.get(id)?.properties.some(({ key }) => key.startsWith('parentCollection')) ?? false;
   const findParents = (id: Id): readonly Id[] => {
-    const entity = indexById((isNestedByLeft(id) ? left : right).collections).get(id);
+    const entity = indexById((isNestedBy(changes.left, id) ? left : right).collections).get(id);
     return entity ? getParentIds(entity) : [];
   };
-  return [...changes.left.rows.keys()].filter((id) => {
-    const above = new Set(isNestedByLeft(id) ? findParents(id) : []);
-    for (const parentId of above) for (const each of findParents(parentId)) above.add(each);
-    return above.has(id);
-  });
+  return [changes.left, changes.right].flatMap((side) =>
+    [...side.rows.keys()].filter((id) => {
+      const above = new Set(isNestedBy(side, id) ? findParents(id) : []);
+      for (const parentId of above) for (const each of findParents(parentId)) above.add(each);
+      return above.has(id);
+    }),
+  );
 };
 
 /**

@@ -10,6 +10,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
+import { compareVersions } from './compareVersions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -42,6 +43,43 @@ test.each([
 
     expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
     expect(collections.map(({ properties = [] }) => properties.map(({ name }) => name))).toEqual(expected);
+  }
+});
+
+test('a table that two people have added is one for whoever merges, and stays it under another name', () => {
+  const merge = (left: Document, right: Document, base: Document): Document => {
+    const { comparison, decisions } = atOnce(compareWithBase({ target: exampleTarget, left, right }, base));
+    expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+    return atOnce(mergeModels(comparison, decisions));
+  };
+  const merged = merge(ours, theirs, shopOf(customers));
+  expect(merge(theirs, ours, shopOf(customers))).toEqual(merged);
+
+  const renamed = {
+    ...merged,
+    model: {
+      ...merged.model,
+      collections: merged.model.collections!.map((each) =>
+        each === merged.model.collections!.at(-1) ? { ...each, collectionName: 'bills' } : each,
+      ),
+    },
+  };
+  for (const before of [ours, theirs]) {
+    const entity = before.model.collections![1]!;
+    const total = { id: 'total', name: 'total', type: 'string' };
+    const extended = shopOf(customers, { ...entity, properties: [...entity.properties!, total] });
+    const both = merge(renamed, extended, before);
+    expect(merge(extended, renamed, before)).toEqual(both);
+    expect(both.model.collections!.map((each) => [each.collectionName, each.properties?.length])).toEqual([
+      ['customers', undefined],
+      ['bills', 2],
+    ]);
+    // So an update script renames it, and keeps its rows.
+    const { differences } = atOnce(compareVersions({ target: exampleTarget, left: before, right: both }));
+    expect(differences.map(({ item, types }) => [item.collectionName ?? item.name, types])).toEqual([
+      ['bills', ['modified']],
+      ['total', ['added']],
+    ]);
   }
 });
 

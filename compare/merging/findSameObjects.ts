@@ -8,6 +8,7 @@ import {
   pairAddedInReference,
   pairIds,
   pairRowIds,
+  pairSources,
   type Pairing,
 } from '../../formats/importing/pairIds.ts';
 import { findDialectOf } from '../../formats/sql/dialectNames.ts';
@@ -17,17 +18,19 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { definitionBlocks } from '../../model/modelParts.ts';
-import { ownValue, textOrEmpty } from '../../model/objects.ts';
+import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
+import { omit, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { alignIds, determineMatching, type KeyOf } from '../visual/alignIds.ts';
+import { determineMatching, pairObjects, type KeyOf } from '../visual/alignIds.ts';
+import { withCommonIds } from '../visual/commonIds.ts';
 import type { ComparisonRequest } from '../visual/comparison.ts';
 
 interface SameObjects<Base> {
+  readonly left: Document;
   readonly right: Document;
   readonly base: Base;
   /** All ids in the base, but for those in entities that are the same in all versions. */
@@ -35,15 +38,18 @@ interface SameObjects<Base> {
 }
 
 /**
- * The right version, and the one that both come from, under the ids of the left one where they mean the same object. Two
- * people may have read one database, or added the same table or column, each under ids of its own: the merged model
- * would have all that twice, and nobody would be asked about what differs in it.
+ * All versions with one id for each object. Two people may have read one database, or added the same table or column,
+ * each under ids of its own: the merged model would have all that twice, and nobody would be asked about what differs in
+ * it. Which id stays doesn't depend on who merges.
  */
 export function* findSameObjects<Base extends Document>(
-  { target, left, right: separate, options: { matching = 'id' } = {} }: ComparisonRequest,
-  base: Base,
+  { target, left: ours, right: theirs, options: { matching = 'id' } = {} }: ComparisonRequest,
+  ancestor: Base,
 ): Sliced<SameObjects<Base>> {
-  const right = replaceIds(pairTakenOver({ left: left.model, right: separate.model, base: base.model }), separate);
+  const [left, separate, base] = withCommonIds([ours, theirs, ancestor] as const);
+  yield;
+  const takenOver = pairTakenOver({ left: left.model, right: separate.model, base: base.model });
+  const right = replaceIds(takenOver, separate);
   // Versions share most entities of a large model. What is the same in all of them needn't be looked into.
   const isShared = (entity: Entity): boolean =>
     [base, left, right].every(({ model }) => indexById(model.collections).get(entity.id) === entity);
@@ -56,32 +62,38 @@ export function* findSameObjects<Base extends Document>(
   const ofRight = listIds(right);
   const ofBase = listIds(base);
   yield;
-  // After such a merge, one side has the object under the id of the other side.
+  // What was deleted and created anew under its name has another id on that side.
   const replacedByLeft = yield* pairModels({
     target,
     own: { model: left.model, taken: [ofBase, ofRight] },
     other: { model: base.model, taken: [ofLeft] },
   });
   const known = replaceIds(replacedByLeft, base);
-  const other = replaceIds(replacedByLeft, right);
+  const renamed = replaceIds(replacedByLeft, right);
   const ofKnown = listIds(known);
   const replacedByRight = yield* pairModels({
     target,
-    own: { model: known.model, taken: [listIds(other)] },
-    other: { model: other.model, taken: [ofKnown, ofLeft] },
+    own: { model: known.model, taken: [listIds(renamed)] },
+    other: { model: renamed.model, taken: [ofKnown, ofLeft] },
   });
-  const followed = replaceIds(replacedByRight, other);
+  const followed = replaceIds(replacedByRight, renamed);
 
-  const areApart = determineMatching(left.model, followed.model) !== 'id';
-  if (areApart && matching !== 'id') {
-    return { base: known, baseIds: ofKnown, right: yield* alignIds({ target, left, right: followed, matching }) };
-  }
-  const addedByBoth = yield* pairModels({
-    target,
-    own: { model: left.model, taken: [ofKnown, listIds(followed)] },
-    other: { model: followed.model, taken: [ofKnown, ofLeft] },
-  });
-  return { base: known, baseIds: ofKnown, right: replaceIds(addedByBoth, followed) };
+  const areApart = matching !== 'id' && determineMatching(left.model, followed.model) !== 'id';
+  const addedByBoth = areApart
+    ? yield* pairObjects({ target, left, right: followed, matching })
+    : yield* pairModels({
+        target,
+        own: { model: left.model, taken: [ofKnown, listIds(followed)] },
+        other: { model: followed.model, taken: [ofKnown, ofLeft] },
+      });
+  const paired = replaceIds(addedByBoth, followed);
+  const found = [takenOver, replacedByLeft, replacedByRight, addedByBoth].flatMap((idMap) =>
+    Object.entries(idMap).filter(([id, ownId]) => id !== ownId && (!areApart || ofLeft.has(ownId))),
+  );
+  if (found.length === 0) return { left, right, base, baseIds: ofBase };
+
+  const [one, other, common] = withCommonIds([left, paired, known] as const, found);
+  return { left: one, right: other, base: common, baseIds: listIds(common) };
 }
 
 /** Databases of tables take `Orders` and `orders` for the same, unless somebody insists. */
@@ -154,8 +166,12 @@ function* pairModels({ target, own, other }: Versions): Sliced<IdMap> {
     ignoresCase: areNamesWithoutCase(target),
   };
   const search = { own, other, pairing };
+  const parts = [own, other].map(({ model }) => omit(model, [...itemLists, ...definitionBlocks])) as [Model, Model];
+  pairSources(...parts, pairing);
+  pairRowIds(...parts, pairing);
   for (const block of definitionBlocks) {
     const [owns, others] = [own, other].map(({ model }) => usedFirst(model[block]?.properties));
+    pairBlock(pairing, own.model[block], other.model[block]);
     yield* pairAdded(search, owns, others, { nameOf: nameDefinition, areSame: haveSameOrigin });
   }
   for (const [list, nameOf] of lists) yield* pairAdded(search, own.model[list], other.model[list], { nameOf });
@@ -213,14 +229,21 @@ function* pairAdded(
     if (twin) pairIds(twin, item, pairing);
     if (!own || own === item) continue;
 
+    pairBlock(pairing, own.definitions, item.definitions);
     yield* pairAdded(search, own.properties, item.properties);
     yield* pairAdded(search, own.definitions?.properties, item.definitions?.properties);
-    yield* pairAdded(search, getAlternatives(own), getAlternatives(item));
+    yield* pairAdded(search, getAlternatives(own), getAlternatives(item), { nameOf: nameType });
     pairAddedInReference(own.referenceDiff, item.referenceDiff, pairing);
+    pairSources(own, item, pairing);
     pairRowIds(own, item, pairing);
     yield;
   }
 }
+
+/** Each model or entity has one block of a kind, whatever its id is. */
+const pairBlock = ({ idMap }: Pairing, own: TreeItem | undefined, other: TreeItem | undefined): void => {
+  if (own && other && own.id !== other.id) idMap[other.id] = own.id;
+};
 
 /** An item of an array has no name, but two people who give it the same type mean the same. */
 const nameField: KeyOf = (item) => {
@@ -228,6 +251,9 @@ const nameField: KeyOf = (item) => {
   if (field.arrayItem || field.subschema) return `item ${typeOf(field)}`;
   return field.choice || field.conditional || getObjectName(item) ? getFieldKey(field, 'business') : '';
 };
+
+/** A field has each of its types once. */
+const nameType: KeyOf = (item) => typeOf(item as Field);
 
 const nameDefinition: KeyOf = (item, idOf) =>
   `${textOrEmpty(item.link)} ${textOrEmpty(item.definitionEntityType)} ${nameField(item, idOf)}`;

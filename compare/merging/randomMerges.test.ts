@@ -15,7 +15,7 @@ import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
-import { listRows, pick, textOf } from '../../model/objects.ts';
+import { listRows, omit, pick, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { changeItem } from '../../modelling/edits/itemAccess.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
@@ -305,6 +305,48 @@ test.each(everyTarget)(
     const back = follow('merged back', { left: later, right: merged }, right);
     expectSame('merged back', back, later);
     expect(there.model.collections).toHaveLength(back.model.collections?.length ?? 0);
+  },
+);
+
+test.each(everyTarget)(
+  'whoever merges a $link model, both have the same, also after what they do next (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const names = Object.keys(randomEdits).filter((name) => !Object.hasOwn(polyglotEdits, name));
+    const { merge, compare } = createTrial(target);
+    // The pane writes a list of subclasses into the model that nothing reads.
+    const listIds = ({ model }: Document): readonly Id[] =>
+      [...collectIds(omit(model, ['subclassRelationships']))].toSorted();
+    /** Both merge, and decide alike. */
+    const mergeBoth = (name: string, [ours, theirs]: readonly [Document, Document], from: Document): Document => {
+      const [one, other] = (['left', 'right'] as const).map((side) => {
+        const sides = side === 'left' ? { left: ours, right: theirs } : { left: theirs, right: ours };
+        const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, from));
+        const decided = comparison.differences
+          .filter(({ isConflict }) => isConflict)
+          .reduce((before, row) => decideDependents(comparison, decideFor(before, row, side), row), decisions);
+        const merged = merge(name, comparison, decided);
+        expect(findMissing({ comparison, decisions: decided, merged: merged.model }), name).toEqual([]);
+        return merged;
+      }) as [Document, Document];
+      expect(listIds(one), `${name}: ids`).toEqual(listIds(other));
+      const isOrder = ({ types }: ComparedRow): boolean => isEqual(types, ['moved']);
+      const differences = compare(one, other).differences.filter((row) => !isOrder(row));
+      expect(listDifferences({ differences }), name).toEqual([]);
+      return one;
+    };
+    const empty = { model: getEmptyModel(target), layout: emptyLayout };
+    const base = edit(target, empty, { pick, steps: 30, beginning, names });
+    const added = edit(target, base, { pick, steps: 8, beginning: beginning.slice(2, 5), names });
+    const left = edit(target, added, { pick, steps: 2, names });
+    const right = edit(target, withOtherIds(added, collectIds(base.model)), { pick, steps: 2, names });
+    const merged = mergeBoth('the first merge', [left, right], base);
+
+    // One goes on from the merged model, the other one still from before.
+    for (const before of [left, right]) {
+      const [later, there] = [merged, before].map((each) => edit(target, each, { pick, steps: 3, names }));
+      mergeBoth('the second merge', [later!, there!], before);
+    }
   },
 );
 

@@ -50,10 +50,9 @@ const separateBy = <Item extends TreeItem>(
     haveOwnNames.has(row.category) && (isOnBothSides(row) || getDifferenceResolution(decisions, row));
   const owners = new Map<string, ComparedRow>();
   const late: MergedRow<Item>[] = [];
-  // Those that both sides have come first.
-  const { shared = [], single = [] } = Object.groupBy(merged.filter(hasName), ({ row }) =>
-    isOnBothSides(row) ? 'shared' : 'single',
-  );
+  // Those that both sides have come first. Among others, it mustn't matter on which side they are.
+  const named = merged.filter(hasName).toSorted((one, other) => (one.item.id < other.item.id ? -1 : 1));
+  const { shared = [], single = [] } = Object.groupBy(named, ({ row }) => (isOnBothSides(row) ? 'shared' : 'single'));
   for (const each of [...shared, ...single]) {
     const name = nameOf(each.item);
     const owner = owners.get(name);

@@ -6,7 +6,7 @@ import { createMatcher, getFieldKey } from '../../formats/importing/findPartners
 import { pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
 import type { Document } from '../../model/document.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
@@ -30,7 +30,15 @@ interface Sides {
  * The right document under the ids of the left one, wherever an object of it is found there. From then on, the same id
  * means the same object, also where one names another.
  */
-export function* alignIds({ target, left, right, matching = 'id' }: Sides): Sliced<Document> {
+export function* alignIds(sides: Sides): Sliced<Document> {
+  const idMap = yield* pairObjects(sides);
+  const isSame = Object.keys(idMap).every((id) => idMap[id] === id);
+
+  return isSame ? sides.right : replaceIdsByMap(idMap, sides.right);
+}
+
+/** From ids of the right document to those of the left one. */
+export function* pairObjects({ target, left, right, matching = 'id' }: Sides): Sliced<IdMap> {
   const idMap: Record<Id, Id> = {};
   const displayName = matching === 'technicalName' ? 'technical' : 'business';
   if (matching === 'id') pairBlocks(left.model, right.model, idMap);
@@ -45,10 +53,7 @@ export function* alignIds({ target, left, right, matching = 'id' }: Sides): Slic
     });
   yield;
   if (matching !== 'id') leaveTakenIds(left.model, right.model, idMap);
-  yield;
-  const isSame = Object.keys(idMap).every((id) => idMap[id] === id);
-
-  return isSame ? right : replaceIdsByMap(idMap, right);
+  return idMap;
 }
 
 /** Pairs the models and all blocks of definitions, whatever their ids are: each model or entity has one of a kind. */

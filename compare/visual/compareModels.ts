@@ -8,6 +8,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { alignIds } from './alignIds.ts';
+import { withCommonIds } from './commonIds.ts';
 import { alignSiblings, type Aligned } from './alignSiblings.ts';
 import { compareFields, compareItem, type Comparing } from './compareItems.ts';
 import type { ComparedRow, Comparison, ComparisonRequest } from './comparison.ts';
@@ -17,7 +18,7 @@ import { createHeading, createRow, gatherMarks, listRowsOfFields } from './rows.
 /** Compares two models of one target. The layout of their diagrams doesn't count. */
 export function* compareModelObjects({ target, left, right, options = {} }: ComparisonRequest): Sliced<Comparison> {
   // The pipelines of views are worked out from their fields.
-  const [old, current] = [left, right].map((document) => ({
+  const [old, current] = withCommonIds([left, right]).map((document) => ({
     ...document,
     model: updateViews({ target, model: document.model }),
   })) as [typeof left, typeof right];

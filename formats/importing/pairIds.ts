@@ -30,18 +30,28 @@ export const pairIds = (existing: TreeItem, incoming: TreeItem, pairing: Pairing
   // Normalization has made both items of the same field, which gets a new id each time the file is read.
   const [own, brought] = [existing, incoming].map((item) => textOf(item.normalizationSourceFieldId));
   if (own && brought) pairing.idMap[brought] = own;
-  const below = [
-    ...pairFields(existing.properties, incoming.properties, pairing),
-    ...pair(getAlternatives(existing), getAlternatives(incoming), typeOf, pairing.ignoresIds),
-  ];
-  for (const [own, field] of below) pairIds(own, field, pairing);
-  const sources = pair(getFieldSources(existing), getFieldSources(incoming), printOrigin, pairing.ignoresIds);
-  for (const [own, source] of sources) pairing.idMap[source.id] = own.id;
+  for (const [own, field] of pairFields(existing.properties, incoming.properties, pairing))
+    pairIds(own, field, pairing);
+  pairAlternatives(existing, incoming, pairing);
+  pairSources(existing, incoming, pairing);
   if (existing.definitions && incoming.definitions) pairIds(existing.definitions, incoming.definitions, pairing);
   pairAddedInReference(existing.referenceDiff, incoming.referenceDiff, pairing);
   if (existing.referenceDiff ?? incoming.referenceDiff) pairing.references?.push([existing, incoming]);
   // The parts of a key are recognized by their fields, so fields come first.
   pairRowIds(existing, incoming, pairing);
+};
+
+const pairAlternatives = (existing: TreeItem, incoming: TreeItem, pairing: Pairing): void => {
+  const alternatives = pair(getAlternatives(existing), getAlternatives(incoming), typeOf, pairing.ignoresIds);
+  for (const [own, alternative] of alternatives) pairIds(own, alternative, pairing);
+};
+
+type Sourced = Pick<TreeItem, 'sources'>;
+
+/** Where the data of an item come from. */
+export const pairSources = (existing: Sourced, incoming: Sourced, { idMap, ignoresIds }: Pairing): void => {
+  const sources = pair(getFieldSources(existing), getFieldSources(incoming), printOrigin, ignoresIds);
+  for (const [own, source] of sources) idMap[source.id] = own.id;
 };
 
 const printOrigin = (source: FieldSource): string =>
@@ -72,6 +82,8 @@ export const pairAddedInReference = (
     );
   }
   pairAddedInReference(existing.definitions, incoming.definitions, pairing);
+  pairAlternatives(existing as TreeItem, incoming as TreeItem, pairing);
+  pairRowIds(existing, incoming, pairing);
 };
 
 /** Pairs only the item's blocks and the rows of its lists, at any depth. */

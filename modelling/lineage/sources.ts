@@ -37,7 +37,7 @@ export interface FieldSource {
 
 export const getModelSources = (model: Model): readonly ModelSource[] => (model.sources ?? []) as ModelSource[];
 
-export const getFieldSources = (field: TreeItem): readonly FieldSource[] =>
+export const getFieldSources = (field: Pick<TreeItem, 'sources'>): readonly FieldSource[] =>
   // An imported schema may use this keyword for something else.
   Array.isArray(field.sources) ? (field.sources.filter(isRecord) as never) : [];
 

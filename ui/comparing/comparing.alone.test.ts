@@ -106,9 +106,9 @@ test('the merged file has what was decided, and opens as it is; no save that fai
 });
 
 test('an entity that was deleted and created anew is there once, beside one that was renamed', async () => {
-  const again = changeEntity('orders', { id: 'again', properties: [...orders!.properties!, note] }).model;
+  const again = changeEntity('orders', { id: 'renewed', properties: [...orders!.properties!, note] }).model;
   const collections = again.collections?.map((each) =>
-    each.id === 'again' ? each : { ...each, collectionName: 'us' },
+    each.id === 'renewed' ? each : { ...each, collectionName: 'us' },
   );
   const model = { ...shop.model, collections, relationships: [] };
   const right = write('again.json', { ...shop, model });
