@@ -17,7 +17,6 @@ const config: KnipConfig = {
     'main/handlers/*.ts!',
     'main/cli/commands/*.ts!',
     'ui/*/screens.tsx!',
-    'ui/diagram/page/layeredEngine.tsx!',
     'main/git/askpass/askpass.js!',
     'scripts/bench/{bench,mergeAlone,*.bench}.ts',
     'testing/{openAndSave,runCommands,writeSettings}.ts',

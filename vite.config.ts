@@ -5,10 +5,6 @@ import { defineConfig } from 'vite';
 export default defineConfig({
   root: join(import.meta.dirname, 'ui'),
   plugins: [react()],
-  resolve: {
-    // In a page the layout engine runs in a worker.
-    alias: { './layeredEngine.ts': join(import.meta.dirname, 'ui/diagram/page/layeredEngine.tsx') },
-  },
   build: {
     emptyOutDir: true,
     target: 'chrome123',

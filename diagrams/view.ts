@@ -60,17 +60,24 @@ const margin = 24;
 /** The height of the bars above and below a diagram, which cover the pane. */
 const marginOfBars = 56;
 
-/** Returns the view that shows a whole area in the middle, at most at 100 %. */
-export const fitView = (area: Rectangle | undefined, pane: Size): View => {
-  if (!area) return { x: 0, y: 0, zoom: 1 };
-  const zoom = clamp(
-    Math.min((pane.width - 2 * margin) / area.width, (pane.height - 2 * marginOfBars) / area.height, 1),
-    smallestZoom,
-    largestZoom,
-  );
+/** The pane between both side panes in a window of 1440 × 900. Nobody knows a better one where there is no window. */
+export const usualPane: Size = { width: 782, height: 786 };
 
-  return centreOn(area, pane, zoom);
+/** Returns the part of a pane in which a whole diagram is shown. */
+export const getRoom = ({ width, height }: Size): Size => ({
+  width: Math.max(1, width - 2 * margin),
+  height: Math.max(1, height - 2 * marginOfBars),
+});
+
+/** Returns the zoom that shows a whole area, at most 100 %. */
+export const getFittingZoom = (area: Size, pane: Size): number => {
+  const room = getRoom(pane);
+  return clamp(Math.min(room.width / area.width, room.height / area.height, 1), smallestZoom, largestZoom);
 };
+
+/** Returns the view that shows a whole area in the middle, at most at 100 %. */
+export const fitView = (area: Rectangle | undefined, pane: Size): View =>
+  area ? centreOn(area, pane, getFittingZoom(area, pane)) : { x: 0, y: 0, zoom: 1 };
 
 export const centreOn = ({ x, y, width, height }: Rectangle, pane: Size, zoom: number): View => ({
   x: Math.round((x + width / 2) * zoom - pane.width / 2),

@@ -4,7 +4,6 @@ import { countOverlaps } from './countOverlaps.ts';
 import { indexById } from '../model/indexById.ts';
 import type { ErdBox, Point } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
-import { layOut } from '../diagrams/arrange/layeredEngine.ts';
 
 interface Schema {
   readonly model: Model;
@@ -65,15 +64,10 @@ export const createSchemaLikeRealOnes = ({
   return { model: { id: 'model', appTarget: 'JSON', modelName: '', buckets, relationships }, boxes, links };
 };
 
-/** Arranges the boxes with the layered engine alone, for comparison. */
-export const arrangeInPlainLayers = async ({ boxes, links }: Schema): Promise<readonly ErdBox[]> => {
-  const { children } = await layOut({
-    id: 'diagram',
-    layoutOptions: { 'elk.algorithm': 'layered' },
-    children: boxes.map((box) => ({ ...box })),
-    edges: links.map(([parent, child], index) => ({ id: `line ${index}`, sources: [parent], targets: [child] })),
-  });
-  return children as readonly ErdBox[];
+/** Places the boxes in rows, in their order and without regard to their lines, for comparison. */
+export const placeInRows = ({ boxes }: Schema): readonly ErdBox[] => {
+  const perRow = Math.ceil(Math.sqrt(boxes.length));
+  return boxes.map((box, index) => ({ ...box, x: (index % perRow) * 450, y: Math.floor(index / perRow) * 1100 }));
 };
 
 /**

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import { jsonTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { emptyLayout, type ErdBox } from '../../model/layout.ts';
+import { emptyLayout, type ErdBox, type Size } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
-import { arrangeInPlainLayers, createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
+import { createSchemaLikeRealOnes, judgePicture, placeInRows } from '../../testing/arrangements.ts';
 import { countOverlaps } from '../../testing/countOverlaps.ts';
-import { arrangeBoxes, needsGrid } from './arrange.ts';
+import { getBoundaries } from '../geometry/rectangles.ts';
+import { fitView, usualPane } from '../view.ts';
+import { arrangeBoxes, showsOrder } from './arrange.ts';
 
 const arrange = ({
   model,
@@ -26,16 +28,16 @@ const arrange = ({
 
 const box = (id: string, width = 240, height = 100): ErdBox => ({ id, x: 0, y: 0, width, height });
 
-test('a large schema is compact, the same each time, and its lines cross far less than in layers', async () => {
+test('a large schema is compact, the same each time, and its lines cross far less than in rows', async () => {
   const schema = createSchemaLikeRealOnes({ tables: 120 });
   const { boxes } = await arrange(schema);
   const picture = judgePicture(boxes, schema.links);
-  const inLayers = judgePicture(await arrangeInPlainLayers(schema), schema.links);
+  const inRows = judgePicture(placeInRows(schema), schema.links);
 
   expect(picture.overlaps).toBe(0);
-  expect(picture.shape).toBeCloseTo(1.5, 0);
+  expect(picture.shape).toBeCloseTo(1.1, 0);
   expect(picture.filled).toBeGreaterThan(0.25);
-  expect(picture.crossings).toBeLessThan(inLayers.crossings / 2);
+  expect(picture.crossings).toBeLessThan(inRows.crossings / 4);
   expect((await arrange(schema)).boxes).toEqual(boxes);
 });
 
@@ -78,8 +80,47 @@ test('two containers together have the shape of a screen, and boxes that are joi
   const [left, right] = arranged.containers;
   const [parent, child] = arranged.boxes.filter(({ id }) => id === 'table 30' || id === 'table 80');
 
-  expect(judgePicture(arranged.boxes, []).shape).toBeCloseTo(1.5, 0);
+  expect(judgePicture(arranged.boxes, []).shape).toBeCloseTo(1.1, 0);
   expect(Math.abs(child!.x - parent!.x)).toBeLessThan((left!.width + right!.width) / 4);
+});
+
+/** A shop as people draw it: two containers, one line between them. */
+const shop = {
+  catalog: ['supplier', 'category', 'product'],
+  sales: ['customer', 'order', 'line', 'payment', 'refund', 'voucher'],
+};
+const shopLines = ['supplier product', 'category product', 'customer order', 'order line', 'order payment']
+  .concat('payment refund', 'customer voucher', 'product line')
+  .map((ends) => {
+    const [parentCollection = '', childCollection = ''] = ends.split(' ');
+    return { id: ends, name: '', parentCollection, childCollection };
+  });
+const arrangeShop = (pane?: Size) =>
+  arrangeBoxes({
+    target: jsonTarget,
+    model: {
+      id: 'model',
+      appTarget: 'JSON',
+      modelName: '',
+      buckets: Object.entries(shop).map(([id, collectionIds]) => ({ id, name: id, collectionIds })),
+      relationships: shopLines,
+    },
+    layout: emptyLayout,
+    boxes: Object.values(shop).flatMap((ids) => ids.map((id) => box(id, 190, 130))),
+    pane,
+  });
+
+test.each([
+  ['usual', usualPane, 0.7],
+  ['wide', { width: 1600, height: 700 }, 0.65],
+  ['narrow', { width: 366, height: 586 }, 0.35],
+])('ten tables can be read in a %s pane, and no parent stands right of its children', async (_, pane, zoom) => {
+  const { boxes, containers } = await arrangeShop(pane);
+  const getPlace = (id: string) => boxes.find((each) => each.id === id)!.x;
+  const turned = shopLines.filter((line) => getPlace(line.parentCollection) > getPlace(line.childCollection) + 100);
+
+  expect(fitView(getBoundaries(containers), pane).zoom).toBeGreaterThan(zoom);
+  expect([countOverlaps(boxes), turned]).toEqual([0, []]);
 });
 
 const getOffsets = (boxes: readonly ErdBox[], fromId: string) => {
@@ -134,20 +175,23 @@ test('the forty children of one parent stand around it, not in one long layer', 
   }));
   const { boxes } = await arrange({ model: { relationships }, boxes: ['parent', ...children].map((id) => box(id)) });
 
-  expect(judgePicture(boxes, []).shape).toBeCloseTo(1.5, 0);
+  expect(judgePicture(boxes, []).shape).toBeCloseTo(1.1, 0);
 });
 
-const engines: readonly [number, number, boolean][] = [
-  [51, 20, true],
-  [50, 20, false],
-  [9, 2, true],
-  [8, 2, false],
-  [3, 0, true],
+const orders: readonly [number, number, boolean][] = [
+  [51, 20, false],
+  [50, 20, true],
+  [9, 2, false],
+  [8, 2, true],
+  [3, 0, false],
 ];
-test.each(engines)('%i boxes with %i relationships need a grid: %s', (boxes, relationships, expected) => {
-  expect(needsGrid({ graphDB: false, hasTrees: false, boxes, relationships })).toBe(expected);
-  expect(needsGrid({ graphDB: true, hasTrees: false, boxes, relationships })).toBe(true);
-});
+test.each(orders)(
+  '%i boxes with %i relationships have parents left of children: %s',
+  (boxes, relationships, expected) => {
+    expect(showsOrder({ graphDB: false, hasTrees: false, boxes, relationships })).toBe(expected);
+    expect(showsOrder({ graphDB: true, hasTrees: false, boxes, relationships })).toBe(false);
+  },
+);
 
 test.each([
   ['vertical', 'x'],

@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import type { ErdBox, Point, Rectangle } from '../../model/layout.ts';
+import type { ErdBox, Point, Rectangle, Size } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { BoxMove } from '../actions.ts';
 import { contains, getBoundaries, getCentre, intersects, moveBy } from '../geometry/rectangles.ts';
@@ -15,8 +15,8 @@ import { getTreeLook } from '../layout/nesting.ts';
 import { bundleBoxes, createBundle, unbundle, type Bundle } from './bundles.ts';
 import { findEmptyEntities, lineUp, type Alignment } from './emptyEntities.ts';
 import { arrangeInGrid, guessArea, type GridRequest, type Link } from './grid.ts';
-import { arrangeInLayers } from './layers.ts';
-import { getScreenWidth, pack, widthToHeight } from '../geometry/pack.ts';
+import { getShownWidth, pack } from '../geometry/pack.ts';
+import { getFittingZoom, getRoom, usualPane } from '../view.ts';
 import { createFloorPlan, placeByFloorPlan, getRooms, type FloorPlan } from './floorPlan.ts';
 import { getTriesPerBox } from './shortenLines.ts';
 
@@ -27,6 +27,8 @@ export interface ArrangeRequest extends Document {
   /** Containers that get a place even if they contain none of the boxes. */
   readonly containerIds?: readonly Id[];
   readonly alignEmpty?: Alignment | undefined;
+  /** The pane that shows the diagram. */
+  readonly pane?: Size | undefined;
   readonly breathe?: Breathe;
 }
 
@@ -35,9 +37,12 @@ export interface Arrangement extends Pick<BoxMove, 'boxes' | 'containers'> {
   readonly containers: readonly ErdBox[];
 }
 
-/** Arranges the boxes of each container separately, and then the containers without overlaps. */
+/**
+ * Arranges the boxes of each container separately, and then the containers without overlaps, so that the pane can show
+ * all of them as large as possible.
+ */
 export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement> => {
-  const { boxes, model, containerIds = [] } = request;
+  const { boxes, model, containerIds = [], pane = usualPane } = request;
   const members = groupBoxesByContainer(boxes, model);
   const groupOf = new Map([...members].flatMap(([groupId, list]) => list.map(({ id }) => [id, groupId] as const)));
   const toGroups = ([one, other]: Link): Link => [groupOf.get(one) ?? '', groupOf.get(other) ?? ''];
@@ -52,16 +57,32 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
   if (ids.length === 0) return { boxes: [], containers: [] };
   const margin = ids.some((id) => id !== noContainer) ? getContainerInset(erdConfig) : 0;
   const needs = ids.map((id) => ({ id, area: (Math.sqrt(guessArea(members.get(id) ?? [])) + 2 * margin) ** 2 + 1 }));
-  const plan = createFloorPlan(needs, outer.map(toGroups));
-  const frames = await fillRooms({ ...request, rooms: getRooms(plan), members, linksOf, margin });
+  const room = getRoom(pane);
+  let frames: readonly Bundle[] = [];
+  let zoom = 0;
+  for (const stretch of boxes.length > mostInOrder ? [1] : stretches) {
+    const shape = (stretch * room.width) / room.height;
+    const plan = createFloorPlan(needs, outer.map(toGroups), shape);
+    const filled = await fillRooms({ ...request, rooms: getRooms(plan), members, linksOf, margin });
+    const tried = placeFrames({ plan, frames: filled, shape });
+    const shown = getFittingZoom(getBoundaries(tried) ?? room, pane);
+    if (shown > zoom) [frames, zoom] = [tried, shown];
+    if (zoom === 1) break;
+  }
   const origin = { x: erdConfig.padding, y: erdConfig.padding };
-  const placed = placeFrames(plan, frames).map((frame) => moveBy(frame, origin));
+  const placed = frames.map((frame) => moveBy(frame, origin));
 
   return {
     boxes: placed.flatMap(unbundle).map((box) => ({ ...box, x: Math.round(box.x), y: Math.round(box.y) })),
     containers: placed.filter(({ id }) => id !== noContainer).map(({ members: _members, ...frame }) => frame),
   };
 };
+
+/**
+ * The shapes that are tried for a few boxes, relative to the pane's. Only whole columns can be added, so another shape
+ * may fill the pane better than its own.
+ */
+const stretches = [1, 0.8, 1.25, 0.65, 1.6, 0.5, 2];
 
 interface Arranging {
   /** The boxes before the arrangement. */
@@ -127,7 +148,7 @@ const fillRooms = async (request: Rooms): Promise<ReadonlyMap<Id, Bundle>> => {
   // As long as a box has no place, lines to it end in the middle of its container. So the containers that were arranged
   // first are improved by a second round.
   const middles = new Map(rooms.flatMap((room) => members.get(room.id)?.map(({ id }) => [id, getCentre(room)]) ?? []));
-  const turns = outer.length > 0 && boxes.length > mostInLayers ? [0.5, 1] : [1];
+  const turns = outer.length > 0 && boxes.length > mostInOrder ? [0.5, 1] : [1];
   const frames = new Map<Id, Bundle>();
   for (const care of turns) {
     const triesPerBox = care * getTriesPerBox(boxes.length);
@@ -162,14 +183,20 @@ const findAnchors = ({ boxes, room, farEnds, middles }: Surroundings): ReadonlyM
   return new Map(boxes.filter(({ id }) => farEnds.has(id)).map(({ id }) => [id, getEnds(id)]));
 };
 
+interface Placing {
+  readonly plan: FloorPlan;
+  readonly frames: ReadonlyMap<Id, Bundle>;
+  readonly shape: number;
+}
+
 /**
  * Places the containers. Those with few boxes can't have every shape: if the plan would waste much room because of
  * that, they are packed without it.
  */
-const placeFrames = (plan: FloorPlan, frames: ReadonlyMap<Id, Bundle>): readonly Bundle[] => {
+const placeFrames = ({ plan, frames, shape }: Placing): readonly Bundle[] => {
   const planned = placeByFloorPlan(plan, frames, frameGap);
-  const packed = pack([...frames.values()], frameGap);
-  return getScreenWidth(packed) < 0.85 * getScreenWidth(planned) ? packed : planned;
+  const packed = pack([...frames.values()], { gap: frameGap, shape });
+  return getShownWidth(packed, shape) < 0.95 * getShownWidth(planned, shape) ? packed : planned;
 };
 
 const arrangeGroup = async (request: ArrangeRequest, group: GridRequest<ErdBox>): Promise<readonly ErdBox[]> => {
@@ -185,19 +212,6 @@ const arrangeGroup = async (request: ArrangeRequest, group: GridRequest<ErdBox>)
 const arrangeByLines = async (request: ArrangeRequest, group: GridRequest<ErdBox>): Promise<readonly ErdBox[]> => {
   const { target, model, layout } = request;
   const { boxes, links } = group;
-  const isInGrid =
-    // If only some containers had layers, they would look different from the grids of the others. Besides, each one
-    // needs a run of the engine.
-    request.boxes.length > mostInLayers ||
-    needsGrid({
-      graphDB: checkFeature(target, 'graphDB'),
-      hasTrees: boxes.some(({ id }) => indexById(model.collections).get(id)?.childCollection?.length),
-      boxes: boxes.filter(({ id }) => !indexById(model.decorativeSymbols).has(id)).length,
-      relationships: links.length,
-    });
-  const layers = !isInGrid && links.length > 0 ? await arrangeInLayers(boxes, links) : [];
-  if (layers.length > 0 && !isStrip(layers)) return layers;
-
   const { collections: entities = [], relationships = [] } = model;
   const bundles = bundleBoxes({ boxes, entities, relationships, ...getTreeLook(target, layout) });
   const bundleOf = new Map(bundles.flatMap(({ id, members }) => members.map((box) => [box.id, id] as const)));
@@ -205,41 +219,37 @@ const arrangeByLines = async (request: ArrangeRequest, group: GridRequest<ErdBox
     ...group,
     boxes: bundles,
     links: links.map(([one, other]) => [bundleOf.get(one) ?? one, bundleOf.get(other) ?? other]),
+    hasParentsLeft:
+      // If only some containers had an order, they would look different from the others.
+      request.boxes.length <= mostInOrder &&
+      showsOrder({
+        graphDB: checkFeature(target, 'graphDB'),
+        hasTrees: boxes.some(({ id }) => indexById(entities).get(id)?.childCollection?.length),
+        boxes: boxes.filter(({ id }) => !indexById(model.decorativeSymbols).has(id)).length,
+        relationships: links.length,
+      }),
   });
 
   return placed.flatMap(unbundle);
 };
 
-interface EngineQuestion {
+interface OrderQuestion {
   readonly graphDB: boolean;
-  /** Whether there are nested entities, which layers would separate from their parents. */
+  /** Whether there are nested entities, which stand below their parents. */
   readonly hasTrees: boolean;
   readonly boxes: number;
   readonly relationships: number;
 }
 
-const mostInLayers = 50;
+const mostInOrder = 50;
 const fewestRelationships = 1 / 4;
 
 /**
- * Whether the boxes are arranged in a grid. Layers show the connections between a few boxes. With many boxes or few
- * lines, the result would be too long.
+ * Whether parents stand to the left of their children, as far as possible. That shows how a few boxes are connected.
+ * Between many boxes, it would only make the lines longer.
  */
-export const needsGrid = ({ graphDB, hasTrees, boxes, relationships }: EngineQuestion): boolean =>
-  graphDB || hasTrees || boxes > mostInLayers || relationships < boxes * fewestRelationships;
-
-/**
- * Whether the layers are too long. If one parent has many children, they are all in the same layer, and names can't be
- * read when the whole diagram is shown.
- */
-const isStrip = (boxes: readonly ErdBox[]): boolean =>
-  getScreenWidth(boxes) > longestStrip * Math.sqrt(guessArea(boxes) * widthToHeight);
-
-/**
- * The longest accepted arrangement, as a multiple of the width that the boxes need in columns. Normal layers have up to
- * 2.3.
- */
-const longestStrip = 3;
+export const showsOrder = ({ graphDB, hasTrees, boxes, relationships }: OrderQuestion): boolean =>
+  !graphDB && !hasTrees && boxes <= mostInOrder && relationships >= boxes * fewestRelationships;
 
 const addMargin = (bundle: Bundle, margin: number): Bundle => ({
   ...bundle,

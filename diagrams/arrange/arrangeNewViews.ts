@@ -4,7 +4,7 @@ import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
-import type { ErdLayout } from '../../model/layout.ts';
+import type { ErdLayout, Size } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
 import { fitContainerBoxes, getAllBoxesFromDbLevel } from '../layout/containers.ts';
@@ -21,6 +21,7 @@ interface NewViews {
   readonly movedIds?: readonly Id[] | undefined;
   readonly target: TargetConfigs;
   readonly alignEmpty?: Alignment | undefined;
+  readonly pane?: Size | undefined;
   readonly breathe: Breathe;
 }
 
@@ -29,7 +30,7 @@ interface NewViews {
  * others. All objects must have a box on the model's diagram.
  */
 export const arrangeNewViews = async (request: NewViews): Promise<Document> => {
-  const { document, before, movedIds = [], target, alignEmpty, breathe } = request;
+  const { document, before, movedIds = [], target, alignEmpty, pane, breathe } = request;
   const { diagramViews } = document.model;
   const moved = new Set(movedIds);
   const known = new Set(before.diagramViews?.filter(({ entities }) => !entities?.some((id) => moved.has(id))));
@@ -57,6 +58,7 @@ export const arrangeNewViews = async (request: NewViews): Promise<Document> => {
         boxes,
         containerIds: buckets ?? [],
         alignEmpty,
+        pane,
         breathe,
       });
       const view = { id, entities: arranged.boxes, buckets: arranged.containers };

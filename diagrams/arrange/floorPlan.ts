@@ -1,7 +1,6 @@
 import type { Id } from '../../model/ids.ts';
 import type { ErdBox, Rectangle } from '../../model/layout.ts';
 import { getPointsDistance } from '../geometry/line.ts';
-import { widthToHeight } from '../geometry/pack.ts';
 import { getBoundaries, getCentre, moveBy } from '../geometry/rectangles.ts';
 import type { Link } from './grid.ts';
 import { createFixedRandom } from './shortenLines.ts';
@@ -20,10 +19,11 @@ interface Need {
 /**
  * Creates the plan.
  * @param links one for each line between two containers
+ * @param shape the ratio of width to height of all rooms together
  */
-export const createFloorPlan = (needs: readonly Need[], links: readonly Link[]): FloorPlan => {
-  const height = Math.sqrt(sumAreas(needs) / widthToHeight);
-  const screen = { x: 0, y: 0, width: height * widthToHeight, height };
+export const createFloorPlan = (needs: readonly Need[], links: readonly Link[], shape: number): FloorPlan => {
+  const height = Math.sqrt(sumAreas(needs) / shape);
+  const screen = { x: 0, y: 0, width: height * shape, height };
   const ties = [...Map.groupBy(links, (link) => link.toSorted().join('\n')).values()];
   const judge = (order: readonly Need[]) => {
     const plan = divide(order, screen);

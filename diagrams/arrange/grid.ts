@@ -16,11 +16,14 @@ export type Link = readonly [Id, Id];
 
 export interface GridRequest<Box> {
   readonly boxes: readonly Box[];
+  /** Parents come first. */
   readonly links: readonly Link[];
   /** For each box, the places where its lines to other containers end, relative to the centre. */
   readonly anchors: ReadonlyMap<Id, readonly Point[]>;
   /** The wanted ratio of width to height. */
   readonly shape: number;
+  /** Whether parents stand to the left of their children, as far as possible. */
+  readonly hasParentsLeft?: boolean;
   readonly triesPerBox: number;
   readonly breathe: Breathe;
 }
@@ -53,12 +56,13 @@ const arrangeInHeight = async <Box extends ErdBox>(
   request: GridRequest<Box>,
   height: number,
 ): Promise<readonly Box[]> => {
-  const { boxes, links, anchors, triesPerBox, breathe } = request;
+  const { boxes, links, anchors, hasParentsLeft, triesPerBox, breathe } = request;
   const neighbours = findNeighbours(links);
   const hasLines = ({ id }: ErdBox): boolean => neighbours.has(id) || anchors.has(id);
   const connected = boxes.filter(hasLines);
   const spacing = getSpacing(boxes);
   const places = new Map(connected.map(({ id }, place) => [id, place]));
+  const parentsOf = Map.groupBy(hasParentsLeft ? links : [], ([, child]) => child);
   // If only a few of many boxes are connected, they stay together instead of forming one long column.
   const connectedHeight =
     height * Math.min(1, 1.45 * Math.sqrt(getStackHeight(connected, spacing) / getStackHeight(boxes, spacing)));
@@ -68,6 +72,9 @@ const arrangeInHeight = async <Box extends ErdBox>(
       : await shortenLines({
           heights: connected.map((box) => box.height + spacing.gap),
           neighbours: connected.map(({ id }) => [...(neighbours.get(id) ?? [])].map((end) => places.get(end) ?? 0)),
+          parents: connected.map(({ id }) =>
+            (parentsOf.get(id) ?? []).flatMap(([parent]) => (parent === id ? [] : (places.get(parent) ?? []))),
+          ),
           columnCount: Math.max(
             1,
             Math.min(connected.length, Math.ceil(getStackHeight(connected, spacing) / connectedHeight - 0.3)),

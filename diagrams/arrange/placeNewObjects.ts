@@ -29,6 +29,8 @@ export interface PlaceRequest {
   readonly limit?: 'none' | undefined;
   /** With false, relationships don't affect the places of new boxes. */
   readonly distribution?: boolean | undefined;
+  /** The pane that shows the diagram. */
+  readonly pane?: Size | undefined;
   readonly signal?: AbortSignal | undefined;
 }
 
@@ -67,6 +69,7 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
     boxes,
     containerIds,
     alignEmpty,
+    pane: request.pane,
     breathe,
   });
   const rest = getBoundaries([

@@ -6,6 +6,8 @@ interface ColumnsRequest {
   /** The heights of the boxes, each with the gap below it. */
   readonly heights: readonly number[];
   readonly neighbours: readonly (readonly number[])[];
+  /** For each box, those of its neighbours that should stand further left. */
+  readonly parents: readonly (readonly number[])[];
   /** For each box, the places where its lines to other containers end, relative to the centre of the columns. */
   readonly anchors: readonly (readonly Point[])[];
   readonly columnCount: number;
@@ -60,6 +62,8 @@ interface Cells extends Pick<ColumnsRequest, 'columnCount' | 'columnWidth'> {
   /** The heights by box. */
   readonly heights: Float64Array;
   readonly neighbours: readonly Int32Array[];
+  readonly parents: ColumnsRequest['parents'];
+  readonly children: ColumnsRequest['parents'];
   readonly cellOf: Int32Array;
   /** The coordinates of the boxes, followed by those of the anchors, which are neighbours that never move. */
   readonly x: Float64Array;
@@ -69,7 +73,10 @@ interface Cells extends Pick<ColumnsRequest, 'columnCount' | 'columnWidth'> {
   readonly columnHeights: Float64Array;
 }
 
-const createCells = ({ heights, neighbours, anchors, columnCount, columnWidth }: ColumnsRequest): Cells => {
+const createCells = (request: ColumnsRequest): Cells => {
+  const { heights, neighbours, parents, anchors, columnCount, columnWidth } = request;
+  const children: number[][] = heights.map(() => []);
+  for (const [child, each] of parents.entries()) for (const parent of each) children[parent]?.push(child);
   const count = heights.length;
   const rowCount = Math.ceil(count / columnCount);
   const all = { length: rowCount * columnCount };
@@ -89,6 +96,8 @@ const createCells = ({ heights, neighbours, anchors, columnCount, columnWidth }:
     meanHeight: heights.reduce((sum, height) => sum + height, 0) / count,
     heights: Float64Array.from(all, (_, box) => heights[box] ?? 0),
     neighbours: ends,
+    parents,
+    children,
     cellOf,
     x: Float64Array.from(places, ({ x }) => x),
     y: Float64Array.from(places, ({ y }) => y),
@@ -144,7 +153,8 @@ const trySwaps = (cells: Cells, { heat, reach, friction, random }: Weather): voi
     const growth = (heights[box] ?? 0) - (heights[other] ?? 0);
     const unevenness = from === to ? 0 : growth * (growth + (columnHeights[to] ?? 0) - (columnHeights[from] ?? 0));
     const lengthening = getLengthening(cells, box, other) + getLengthening(cells, other, box);
-    const cost = lengthening + friction * Math.abs(growth) + unevenness / meanHeight;
+    const turning = from === to ? 0 : getTurning(cells, box, other);
+    const cost = lengthening + turning + friction * Math.abs(growth) + unevenness / meanHeight;
     if (cost > 0 && random() > Math.exp(-cost / heat)) continue;
 
     swap(cells, box, other);
@@ -170,6 +180,25 @@ const getLengthening = ({ neighbours, x, y }: Cells, box: number, other: number)
     sum += getLength(toX - endX, toY - endY) - getLength(fromX - endX, fromY - endY);
   }
   return sum;
+};
+
+/** Returns the cost of lines that would no longer run to the right if the boxes were swapped. */
+const getTurning = (cells: Cells, box: number, other: number): number => {
+  const { x, columnWidth } = cells;
+  const before = countTurned(cells, box) + countTurned(cells, other);
+  swapValues(x, box, other);
+  const after = countTurned(cells, box) + countTurned(cells, other);
+  swapValues(x, box, other);
+  return columnWidth * (after - before);
+};
+
+/** Lines within a column count once, those to the left twice. */
+const countTurned = ({ x, parents, children }: Cells, box: number): number => {
+  const place = x[box] ?? 0;
+  let count = 0;
+  for (const parent of parents[box] ?? []) count += 1 + Math.sign((x[parent] ?? 0) - place);
+  for (const child of children[box] ?? []) count += 1 + Math.sign(place - (x[child] ?? 0));
+  return count;
 };
 
 /** `Math.hypot` is several times slower. */

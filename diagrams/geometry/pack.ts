@@ -1,32 +1,32 @@
 import type { Rectangle } from '../../model/layout.ts';
 import { getBoundaries } from './rectangles.ts';
 
-/**
- * The wanted ratio of width to height, between a square and a screen, so that the result is neither too high nor too
- * wide.
- */
-export const widthToHeight = 1.45;
-
 /** The widths to try, relative to the width that the areas would need without any gaps. */
 const widthsToTry = [0.8, 0.9, 1, 1.1, 1.2, 1.3, 1.45, 1.6, 1.8];
 
+interface Packing {
+  readonly gap: number;
+  /** The ratio of width to height of the place where all areas are shown together. */
+  readonly shape: number;
+}
+
 /**
- * Places areas beside and below each other, the highest first, so that all of them fill a screen as well as possible.
+ * Places areas beside and below each other, the highest first, so that all of them are shown as large as possible.
  */
-export const pack = <Area extends Rectangle>(areas: readonly Area[], gap: number): readonly Area[] => {
+export const pack = <Area extends Rectangle>(areas: readonly Area[], { gap, shape }: Packing): readonly Area[] => {
   const sorted = areas.toSorted((one, other) => other.height - one.height);
   const total = areas.reduce((sum, { width, height }) => sum + (width + gap) * (height + gap), 0);
   const widest = areas.reduce((most, { width }) => Math.max(most, width), 0);
 
   return widthsToTry
-    .map((share) => packInWidth(sorted, Math.max(widest, share * Math.sqrt(total * widthToHeight)), gap))
-    .reduce((best, packed) => (getScreenWidth(packed) < getScreenWidth(best) ? packed : best));
+    .map((share) => packInWidth(sorted, Math.max(widest, share * Math.sqrt(total * shape)), gap))
+    .reduce((best, packed) => (getShownWidth(packed, shape) < getShownWidth(best, shape) ? packed : best));
 };
 
-/** Returns the width of the smallest screen that shows all areas. */
-export const getScreenWidth = (areas: readonly Rectangle[]): number => {
+/** Returns the width of the smallest place of a shape that shows all areas. */
+export const getShownWidth = (areas: readonly Rectangle[], shape: number): number => {
   const { width = 0, height = 0 } = getBoundaries(areas) ?? {};
-  return Math.max(width, height * widthToHeight);
+  return Math.max(width, height * shape);
 };
 
 /** The lower end of the used room, from this coordinate to the next step. */

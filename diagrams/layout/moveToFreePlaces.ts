@@ -50,7 +50,7 @@ export const moveToFreePlaces = (request: FreePlaceRequest): ErdLayout => {
 const packScattered = (boxes: readonly ErdBox[]): readonly ErdBox[] => {
   const { width = 0, height = 0 } = getBoundaries(boxes) ?? {};
   const needed = boxes.reduce((sum, box) => sum + (box.width + boxGap) * (box.height + boxGap), 0);
-  return width * height > 4 * needed ? pack(boxes, boxGap) : boxes;
+  return width * height > 4 * needed ? pack(boxes, { gap: boxGap, shape: 1 }) : boxes;
 };
 
 interface Joining {

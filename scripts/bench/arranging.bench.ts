@@ -3,7 +3,7 @@ import { placeNewObjects } from '../../diagrams/arrange/placeNewObjects.ts';
 import { moveToFreePlaces } from '../../diagrams/layout/moveToFreePlaces.ts';
 import { drawSvg } from '../../diagrams/paint/drawSvg.ts';
 import { emptyLayout } from '../../model/layout.ts';
-import { arrangeInPlainLayers, createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
+import { placeInRows, createSchemaLikeRealOnes, judgePicture } from '../../testing/arrangements.ts';
 import { createShopSource } from '../../testing/exampleShop.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import { formatTime, medianTime, type Measure } from './measure.ts';
@@ -15,9 +15,9 @@ const judgeArrangement = async (tables: number, containers: number): Promise<str
   const arrange = () => arrangeBoxes({ target, model, layout: emptyLayout, boxes });
   const time = await medianTime(arrange, 3);
   const { overlaps, shape, filled, crossings } = judgePicture((await arrange()).boxes, links);
-  const share = crossings / judgePicture(await arrangeInPlainLayers({ model, boxes, links }), links).crossings;
+  const share = crossings / judgePicture(placeInRows({ model, boxes, links }), links).crossings;
 
-  return `${time}; ${toPercent(share)} of the crossings in layers, ${shape.toFixed(2)}:1, ${toPercent(filled)} filled, ${overlaps} overlaps`;
+  return `${time}; ${toPercent(share)} of the crossings in rows, ${shape.toFixed(2)}:1, ${toPercent(filled)} filled, ${overlaps} overlaps`;
 };
 
 const toPercent = (share: number): string => `${Math.round(100 * share)} %`;

@@ -128,7 +128,7 @@ test('what is selected while a large diagram is being drawn comes into sight', a
     store.dispatch({ type: 'selectionChanged', payload: selection });
   }, model);
 
-  await page.waitForFunction(() => globalThis.measuring!.store.getState().sight['']?.x);
+  await page.waitForFunction(() => Object(globalThis.measuring!.store.getState().sight['']).x);
 });
 
 test('the focus goes on to what was pasted, also where that takes a while to draw', async () => {
@@ -403,7 +403,7 @@ test('whoever closes the window while a diagram is being zoomed finds it as it w
   await dispatch({ type: 'layoutChanged', payload: { layout: shopLayout } });
   const box = await createPerson(page).findBox('customers');
   const [before = 0, kept] = await page.evaluate(({ x, y }) => {
-    const getZoom = () => globalThis.measuring!.store.getState().sight['']?.zoom;
+    const getZoom = () => Object(globalThis.measuring!.store.getState().sight['']).zoom;
     const shown = getZoom();
     const wheel = { deltaY: -200, ctrlKey: true, bubbles: true, cancelable: true, clientX: x, clientY: y };
     document.elementFromPoint(x, y)?.dispatchEvent(new WheelEvent('wheel', wheel));

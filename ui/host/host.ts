@@ -1,5 +1,6 @@
 import type { StartRecord } from '../../common/channels/windows.ts';
 import type { Peer } from '../../common/messages/peer.ts';
+import type { Size } from '../../model/layout.ts';
 
 /** What a window needs from where it runs: a page of a browser, or Node.js for a command that draws nothing. */
 export interface Host {
@@ -17,6 +18,8 @@ export interface Host {
   readonly readTypedTexts?: () => readonly TypedText[];
   /** Begins anew, with the settings as they are now. Whatever wasn't saved is gone. */
   readonly reload?: () => void;
+  /** The size of the page between the side panes, also before a model is open. The window has these columns then. */
+  readonly measurePage?: (columns: string) => Size;
   /** What the person has copied last, in whatever program. */
   readonly systemClipboard?: SystemClipboard;
   setTitle(title: string): void;

@@ -5,6 +5,7 @@ import { createPeer } from '../../common/messages/peer.ts';
 import { createSocketPort, type Socket } from '../../common/messages/socketPort.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Host, SystemClipboard } from './host.ts';
+import { measurePage } from './measurePage.tsx';
 import { readTypedTexts, watchTyping } from './typedTexts.tsx';
 import { endTyping } from './typing.tsx';
 
@@ -34,6 +35,7 @@ export const connectPage = async (): Promise<Host> => {
       holdClosing(false);
       location.reload();
     },
+    measurePage,
     systemClipboard: createSystemClipboard(),
     setTitle: (title) => {
       document.title = title;

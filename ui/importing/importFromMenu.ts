@@ -6,7 +6,7 @@ import { describeFailures, type ImportWarning } from '../../formats/importing/de
 import { findDialectOf } from '../../formats/sql/dialectNames.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import { errorFromPlain } from '../../common/messages/plainError.ts';
-import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { showDiagramAnew } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { isModelOpen, showActivity } from '../frame/activity.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import { getFailureButtons } from '../frame/errors/failureButtons.ts';
@@ -114,7 +114,7 @@ const tryToImport = (request: ImportRequest): Thunk<Promise<ImportReport | undef
 
 const showDiagram: Thunk = function showDiagramAction(dispatch) {
   dispatch(showActivity('modelView'));
-  dispatch(showWholeDiagram);
+  dispatch(showDiagramAnew);
 };
 
 const showFailures = (failures: readonly FailedFile[], fileCount: number): Thunk<Promise<unknown>> => {

@@ -9,7 +9,7 @@ import { canNormalize } from '../../modelling/polyglot/converting/convertModel.t
 import { canDerive, createLink } from '../../modelling/polyglot/links.ts';
 import { findNotSelectedRelationships } from '../../modelling/polyglot/source.ts';
 import { openTemplate } from '../api/generateApi.ts';
-import { showWholeDiagram } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { showDiagramAnew } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { isModelOpen, showActivity } from '../frame/activity.ts';
 import { chooseFilesToOpen, chooseFileToOpen } from '../frame/dialogs/files/chooseFiles.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
@@ -49,7 +49,7 @@ export const deriveFromPolyglot: Thunk<Promise<void>> = async function deriveFro
 
   if (hasDerived) {
     dispatch(showActivity('modelView'));
-    dispatch(showWholeDiagram);
+    dispatch(showDiagramAnew);
   } else if (isNew) await dispatch(closeProject());
 };
 

@@ -7,6 +7,7 @@ import { findSizes, hasFixedWidth } from '../../../diagrams/scene/findSizes.ts';
 import { fontRuler as ruler } from '../../../diagrams/scene/fonts.ts';
 import { joinChanges, type Change } from '../../../diagrams/scene/grid.ts';
 import { noSelection, type DiagramSelection } from '../../../diagrams/scene/highlights.ts';
+import { findCentre } from '../../../diagrams/scene/findCentre.ts';
 import { hitTest, readableZoom, type Hit } from '../../../diagrams/scene/hitTest.ts';
 import { getItemBoundaries, type DiagramContent, type Scene } from '../../../diagrams/scene/scene.ts';
 import type { SceneItem } from '../../../diagrams/scene/sceneItems.ts';
@@ -258,6 +259,7 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
       return line ? getItemBoundaries(line) : scene.getArea(id);
     },
     onReveal: reveal,
+    findCentre: (room) => findCentre(scene.get(), room),
     getSelectedArea: () => scene.getArea(props?.selection.itemIds[0] ?? ''),
     showsSelected: () => {
       const { itemIds, relationshipIds, fieldPaths = [] } = props?.selection ?? noSelection;

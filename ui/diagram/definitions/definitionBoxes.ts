@@ -6,7 +6,8 @@ import { getDiagramSource } from '../../editing/diagramViews/diagramSource.ts';
 import { resetLineShapes } from '../../editing/diagramViews/lineShapes.ts';
 import { moveBoxes } from '../../editing/diagramViews/moveBoxes.ts';
 import { onDefinitionsDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
-import { viewForgotten } from '../../editing/diagramViews/sight.ts';
+import { viewForgotten, wholeShown } from '../../editing/diagramViews/sight.ts';
+import { measureDiagramPane } from '../../frame/panes/panes.ts';
 import { keepingSaved } from '../../store/keepingSaved.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
@@ -39,6 +40,7 @@ export const arrangeDefinitions: Thunk<Promise<void>> = async function arrangeDe
     target,
     boxes: layout.erd,
     containerIds: [],
+    pane: dispatch(measureDiagramPane),
   });
   if (getState().mainModel.id !== model.id) return;
 
@@ -46,7 +48,7 @@ export const arrangeDefinitions: Thunk<Promise<void>> = async function arrangeDe
     onDefinitionsDiagram(function moveArrangedAction(dispatch) {
       dispatch(moveBoxes(arranged));
       dispatch(resetLineShapes(layout));
-      dispatch(viewForgotten({ kind: 'definitions' }));
+      dispatch(wholeShown({ kind: 'definitions' }));
     }),
   );
 };

@@ -14,7 +14,7 @@ import { viewRested } from '../../editing/diagramViews/sight.ts';
 test('an arrangement that is ready too late leaves the next model alone', async () => {
   const { dispatch, getState } = createShopStore();
   dispatch(viewRested({ view: { x: 0, y: 0, zoom: 1 } }));
-  const isFitted = () => !getState().sight[''];
+  const isFitted = () => getState().sight[''] === 'whole';
   const { layout } = getState();
   const arranging = dispatch(diagramCommands.arrange!.run);
   dispatch(modelReplaced({ model: { ...getState().mainModel, id: 'next' } }));

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import { getDiagramKey, type DiagramName } from '../../../diagrams/diagramName.ts';
 import type { View } from '../../../diagrams/view.ts';
-import { viewRested } from '../../editing/diagramViews/sight.ts';
+import { findView, viewRested } from '../../editing/diagramViews/sight.ts';
 import { addSelectionPlace } from '../../frame/commands/selectionInSight.ts';
 import { useWindowState, useWindowStore } from '../../frame/hooks.tsx';
 import { useNameOffer } from '../../frame/panes/useNameOffer.tsx';
@@ -22,22 +22,28 @@ interface Sight<Handle> {
  */
 export const useSight = <Handle extends StageHandle>({ kind, diagramId }: DiagramName): Sight<Handle> => {
   const { dispatch, getState } = useWindowStore();
-  const key = getDiagramKey({ kind, diagramId });
-  const storedView = useWindowState(({ sight }) => sight[key]);
+  const storedView = useWindowState(({ sight }) => findView(sight, { kind, diagramId }));
   const [handle, setHandle] = useState<Handle>();
   const onView = useCallback(
     (view: View) => dispatch(viewRested({ kind, diagramId, view })),
     [dispatch, kind, diagramId],
   );
+  const showWanted = useCallback(
+    (shown: Handle) => {
+      const { sight } = getState();
+      const lastView = findView(sight, { kind, diagramId });
+      if (lastView) shown.showAgain(lastView);
+      else if (sight[getDiagramKey({ kind, diagramId })] === 'whole') shown.fit();
+      else shown.open();
+    },
+    [getState, kind, diagramId],
+  );
   const onReady = useCallback(
     (ready: Handle) => {
-      const lastView = getState().sight[key];
-      // Seen for the first time, a diagram shows all that it has.
-      if (lastView) ready.showAgain(lastView);
-      else ready.fit();
+      showWanted(ready);
       setHandle(ready);
     },
-    [getState, key],
+    [showWanted],
   );
   useNameOffer(() => handle?.editNameAt(getState().selection.selectedObject.path) ?? false);
   useEffect(() => handle && bringToFront(handle), [handle]);
@@ -51,10 +57,10 @@ export const useSight = <Handle extends StageHandle>({ kind, diagramId }: Diagra
   }, [handle, getState, diagramId]);
   useEffect(() => {
     if (!handle || storedView) return;
-    handle.fit();
+    showWanted(handle);
     // The diagram doesn't report a view that it had already.
     onView(handle.getView());
-  }, [handle, storedView, onView]);
+  }, [handle, storedView, showWanted, onView]);
 
   return { handle, zoom: storedView?.zoom ?? 1, onReady, onView };
 };

@@ -2,7 +2,18 @@ import { rememberLast } from '../../../common/memoize.ts';
 import { getCentre, intersects } from '../../../diagrams/geometry/rectangles.ts';
 import { themes, withGround, type Theme } from '../../../diagrams/paint/theme.ts';
 import { fonts } from '../../../diagrams/scene/fonts.ts';
-import { fitView, getSight, reveal, revealBetweenBars, toScreen, zoomAt, type View } from '../../../diagrams/view.ts';
+import {
+  centreOn,
+  fitView,
+  getRoom,
+  getSight,
+  reveal,
+  revealBetweenBars,
+  toScreen,
+  zoomAt,
+  type View,
+} from '../../../diagrams/view.ts';
+import { readableZoom } from '../../../diagrams/scene/hitTest.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import type { Size } from '../../../model/layout.ts';
 import { waitingForRest } from '../../host/arrivals.ts';
@@ -19,6 +30,8 @@ export interface StageHandle {
   readonly setView: (view: View) => void;
   /** Shows the whole diagram. */
   readonly fit: () => void;
+  /** Shows what a person sees first: all of it if that can be read. */
+  readonly open: () => void;
   /** Shows a part of the diagram; all of it where there is nothing in that part. */
   readonly showAgain: (view: View) => void;
   /** Brings an item into sight. */
@@ -60,6 +73,8 @@ interface StageSettings {
 }
 
 const viewRestTime = 150;
+/** Names can be read well at this size, and a pane still shows some twenty tables. */
+const openingZoom = 0.5;
 const modifiers: ReadonlySet<string> = new Set(['Control', 'Meta', 'Alt', 'Shift']);
 
 export const createStage = <Props, Item, Extras>(
@@ -140,6 +155,10 @@ export const createStage = <Props, Item, Extras>(
     if (painting) tools.setPainting(painting, 'everything');
   });
 
+  const getRoomAt = (zoom: number): Size => {
+    const { width, height } = getRoom(getSize());
+    return { width: width / zoom, height: height / zoom };
+  };
   const fit = (): void => {
     setView(fitView(painting?.boundaries, getSize()));
     diagram.onFit?.();
@@ -159,6 +178,12 @@ export const createStage = <Props, Item, Extras>(
       getSize,
       isSharp,
       fit,
+      open: () => {
+        const whole = fitView(painting?.boundaries, getSize());
+        const centre = whole.zoom < readableZoom ? diagram.findCentre?.(getRoomAt(openingZoom)) : undefined;
+        if (centre) setView(centreOn(centre, getSize(), openingZoom));
+        else fit();
+      },
       showAgain: (view) => {
         const area = painting?.boundaries;
         if (area && !intersects(area, getSight(view, getSize()))) fit();

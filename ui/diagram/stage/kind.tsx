@@ -1,6 +1,6 @@
 import type { Change } from '../../../diagrams/scene/grid.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
-import type { Point, Rectangle } from '../../../model/layout.ts';
+import type { Point, Rectangle, Size } from '../../../model/layout.ts';
 import type { Gesture, Pointer } from './gesture.ts';
 import type { Painting } from './layer.tsx';
 import type { Layers } from './layers.tsx';
@@ -41,6 +41,8 @@ interface StagedDiagram<Props, Extras> {
   readonly showsSelected: () => boolean;
   /** Answers whether the diagram shows that name. */
   readonly editNameAt: (path: IdPath) => boolean;
+  /** Finds the part that a person should see first if a pane can't show everything in a size that can be read. */
+  readonly findCentre?: (room: Size) => Rectangle | undefined;
   /** The view has been set to show everything. */
   readonly onFit?: () => void;
   readonly onReveal?: (itemId: Id) => void;

@@ -5,10 +5,9 @@ import { getColorText } from '../../../diagrams/scene/sceneBoxes.ts';
 import { getFirstView } from '../../../diagrams/tree/treeViews.ts';
 import type { Tree } from '../../../diagrams/tree/tree.ts';
 import { getTreeColor } from '../../../diagrams/tree/treeSource.ts';
-import { getDiagramKey } from '../../../diagrams/diagramName.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { addFieldOrImport } from '../../browser/menus/importFields.ts';
-import { isGrabbed } from '../../editing/diagramViews/sight.ts';
+import { findView, isGrabbed } from '../../editing/diagramViews/sight.ts';
 import { findTreeInFront } from '../../editing/diagramViews/treeInFront.ts';
 import { useWindowDispatch, useWindowState, useWindowStore, useWording } from '../../frame/hooks.tsx';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
@@ -68,7 +67,7 @@ const TreeDiagram = ({ tree }: { readonly tree: Tree }) => {
     (handle: StageHandle) => {
       const state = store.getState();
       const shown = getShownTree(state);
-      const storedView = state.sight[getDiagramKey({ kind: 'tree', diagramId })];
+      const storedView = findView(state.sight, { kind: 'tree', diagramId });
       const selected = shown && getNodeSelection(shown, state.selection).anchor;
       if (shown) onView(getFirstView(shown, { stored: storedView, selected, pane: handle.getSize() }));
       onReady(handle);

@@ -23,7 +23,7 @@ export const createArrangedDiagramView: Thunk<Promise<void>> = async function cr
     getMembersOfSelection(source.model, getSelectedItems(getState().selection)),
   );
   const boxes = findBoxesAnywhere(source.layout, members.entities);
-  const arranged = boxes.length > 1 ? await findArrangement(getState(), boxes, members.buckets) : undefined;
+  const arranged = boxes.length > 1 ? await dispatch(findArrangement(boxes, members.buckets)) : undefined;
 
   // By now the person may have opened another model.
   if (getState().mainModel.id === source.model.id) dispatch(createNewDiagramView(members, arranged));

@@ -13,6 +13,7 @@ import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
 import { getAllBoxesFromDbLevel, getContainerBoxes } from '../../../diagrams/layout/containers.ts';
 import type { ErdBox, ErdLayout } from '../../../model/layout.ts';
 import { alignBoxes, distributeBoxes, type AlignSide } from '../../../diagrams/layout/selectedBoxes.ts';
+import { measureDiagramPane } from '../../frame/panes/panes.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -25,7 +26,7 @@ import { keepApart } from './keepApart.ts';
 import { moveBoxes } from './moveBoxes.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { getDiagramSource } from './diagramSource.ts';
-import { viewForgotten } from './sight.ts';
+import { viewForgotten, wholeShown } from './sight.ts';
 import { isGround } from '../../../diagrams/layout/units.ts';
 
 /** Puts the selected boxes in line with the one that the properties pane shows. */
@@ -63,28 +64,28 @@ export const arrangeDiagram: Thunk<Promise<void>> = async function arrangeDiagra
   const source = getDiagramSource(getState());
   const { diagramId } = getShownDiagram(getState());
   const containerIds = getContainerBoxes(source.layout, diagramId).map(({ id }) => id);
-  const arranged = await findArrangement(getState(), getAllBoxesFromDbLevel(source.layout, diagramId), containerIds);
+  const arranged = await dispatch(findArrangement(getAllBoxesFromDbLevel(source.layout, diagramId), containerIds));
 
   // By now the person may have opened another model.
-  if (getState().mainModel.id === source.model.id) dispatch(moveArranged(arranged, diagramId));
+  if (getState().mainModel.id !== source.model.id) return;
+  dispatch(moveArranged(arranged, diagramId));
+  dispatch(wholeShown({ diagramId }));
 };
 
 export interface ArrangedDiagram extends Arrangement {
   readonly rectangles: readonly ErdBox[];
 }
 
-export const findArrangement = async (
-  state: WindowState,
-  all: readonly ErdBox[],
-  containerIds: readonly Id[],
-): Promise<ArrangedDiagram> => {
-  const { model, layout, target } = getDiagramSource(state);
-  const alignEmpty = state.options.general.alignEmptyEntities;
-  const boxes = all.filter((box) => !isGround(model, box));
-  const rectangles = all.filter((box) => isGround(model, box));
-  const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds, alignEmpty });
-  return { ...arranged, rectangles: placeRectangles({ boxes, rectangles, arranged }) };
-};
+export const findArrangement = (all: readonly ErdBox[], containerIds: readonly Id[]): Thunk<Promise<ArrangedDiagram>> =>
+  async function findArrangementAction(dispatch, getState) {
+    const { model, layout, target } = getDiagramSource(getState());
+    const alignEmpty = getState().options.general.alignEmptyEntities;
+    const pane = dispatch(measureDiagramPane);
+    const boxes = all.filter((box) => !isGround(model, box));
+    const rectangles = all.filter((box) => isGround(model, box));
+    const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds, alignEmpty, pane });
+    return { ...arranged, rectangles: placeRectangles({ boxes, rectangles, arranged }) };
+  };
 
 export const moveArranged = ({ rectangles, ...arranged }: ArrangedDiagram, diagramId: Id | undefined): Thunk =>
   function moveArrangedAction(dispatch, getState) {

@@ -3,6 +3,7 @@ import { createBreather } from '../../../common/breathe.ts';
 import { arrangeNewViews } from '../../../diagrams/arrange/arrangeNewViews.ts';
 import type { Document } from '../../../model/document.ts';
 import type { Model } from '../../../model/model.ts';
+import { measureDiagramPane } from '../../frame/panes/panes.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { viewForgotten } from './sight.ts';
@@ -11,10 +12,10 @@ type NewObjects = Omit<PlaceRequest, 'document' | 'target' | 'options'>;
 
 /** The document with a box for each object that has none, as this window would draw it. The open model stays as it is. */
 export const arrangeNewObjects = (document: Document, given: NewObjects = {}): Thunk<Promise<Document>> =>
-  function arrangeNewObjectsAction(_dispatch, getState) {
+  function arrangeNewObjectsAction(dispatch, getState) {
     const state = getState();
     const target = getTarget({ ...state, mainModel: document.model });
-    return placeNewObjects({ document, target, options: state.options, ...given });
+    return placeNewObjects({ document, target, options: state.options, pane: dispatch(measureDiagramPane), ...given });
   };
 
 interface ImportedViews extends Pick<PlaceRequest, 'movedIds'> {
@@ -27,7 +28,7 @@ export const arrangeImportedViews = (
   document: Document,
   { before, movedIds, signal }: ImportedViews,
 ): Thunk<Promise<Document>> =>
-  function arrangeImportedViewsAction(_dispatch, getState) {
+  function arrangeImportedViewsAction(dispatch, getState) {
     const { alignEmptyEntities: alignEmpty } = getState().options.general;
     return arrangeNewViews({
       document,
@@ -35,11 +36,12 @@ export const arrangeImportedViews = (
       movedIds,
       target: getTarget(getState()),
       alignEmpty,
+      pane: dispatch(measureDiagramPane),
       breathe: createBreather(signal),
     });
   };
 
-/** Lets the model's diagram show all that it has: at once if it is in front, otherwise when it gets there. */
-export const showWholeDiagram: Thunk = function showWholeDiagramAction(dispatch) {
+/** Lets the model's diagram be seen as if it was just opened: at once if it is in front, otherwise when it gets there. */
+export const showDiagramAnew: Thunk = function showDiagramAnewAction(dispatch) {
   dispatch(viewForgotten({}));
 };

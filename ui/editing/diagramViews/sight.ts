@@ -3,8 +3,11 @@ import { getDiagramKey, type DiagramName } from '../../../diagrams/diagramName.t
 import type { View } from '../../../diagrams/view.ts';
 import { createSlice } from '../../store/slice.ts';
 
-/** How far each diagram is scrolled and how large it is shown, as it last came to rest. By `getDiagramKey`. */
-export type SightState = Readonly<Record<Id, View>>;
+/**
+ * How far each diagram is scrolled and how large it is shown, as it last came to rest; or that it is to show all that it
+ * has. By `getDiagramKey`.
+ */
+export type SightState = Readonly<Record<Id, View | 'whole'>>;
 
 declare module '../../store/state.ts' {
   interface WindowState {
@@ -20,7 +23,8 @@ const sight = createSlice(
       ...state,
       [getDiagramKey(diagram)]: view,
     }),
-    /** Without a stored view, a diagram is shown whole. */
+    wholeShown: (state, diagram: DiagramName): SightState => ({ ...state, [getDiagramKey(diagram)]: 'whole' }),
+    /** Without a stored view, a diagram is seen for the first time: whole if that can be read. */
     viewForgotten: (state, diagram: DiagramName): SightState =>
       Object.fromEntries(Object.entries(state).filter(([id]) => id !== getDiagramKey(diagram))),
     sightReset: (): SightState => ({}),
@@ -42,10 +46,16 @@ const grabbedDiagrams = createSlice('grabbedDiagrams', [], {
 });
 
 export const { grabberToggled } = grabbedDiagrams.actions;
-export const { sightReset, viewForgotten, viewRested } = sight.actions;
+export const { sightReset, viewForgotten, viewRested, wholeShown } = sight.actions;
+
+/** Undefined until the diagram has come to rest somewhere. */
+export const findView = (state: SightState, diagram: DiagramName): View | undefined => {
+  const view = state[getDiagramKey(diagram)];
+  return view === 'whole' ? undefined : view;
+};
 
 export const getView = (state: SightState, diagram: DiagramName): View =>
-  state[getDiagramKey(diagram)] ?? { x: 0, y: 0, zoom: 1 };
+  findView(state, diagram) ?? { x: 0, y: 0, zoom: 1 };
 
 export const isGrabbed = (
   { grabbedDiagrams: ids }: { readonly grabbedDiagrams: readonly Id[] },

@@ -30,7 +30,7 @@ export const updateDiagramViewData = (diagramId: Id, data: DiagramViewData): Thu
     const known = indexById(getAllBoxesFromDbLevel(layout, diagramId));
     const boxes = findBoxesAnywhere(layout, members.entities).map((box) => known.get(box.id) ?? box);
     const isArranged = data.performBoxesDistribution && boxes.length > 0;
-    const arranged = isArranged ? await findArrangement(getState(), boxes, members.buckets) : undefined;
+    const arranged = isArranged ? await dispatch(findArrangement(boxes, members.buckets)) : undefined;
 
     dispatch(changeDiagramView(diagramId, { name: data.name, members, arranged }));
   };

@@ -1,6 +1,5 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import { hasGraphDiagram } from '../../../config/features/features.ts';
-import { getDiagramKey } from '../../../diagrams/diagramName.ts';
 import { findFreePlace } from '../../../diagrams/graph/freePlace.ts';
 import { describeGraph } from '../../../diagrams/graph/graph.ts';
 import { changeGraph, moveGraphItems } from '../../../diagrams/graph/graphLayout.ts';
@@ -19,6 +18,7 @@ import { getShownDiagram } from '../../store/openTabs.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { getDiagramSource } from '../diagramViews/diagramSource.ts';
+import { findView } from '../diagramViews/sight.ts';
 
 /** Changes the graph of a diagram view, or the model's own. */
 export const editGraph = (diagramId: Id | undefined, change: (graph: GraphViewLayout) => GraphViewLayout): Thunk =>
@@ -73,7 +73,7 @@ export const placeInGraph = (id: Id, position?: Point): Thunk =>
     const { diagramId, isGraph } = getShownDiagram(getState());
     if (!isGraph) return;
 
-    const view = getState().sight[getDiagramKey({ kind: 'graph', diagramId })];
+    const view = findView(getState().sight, { kind: 'graph', diagramId });
     const corner = view ? toCanvas(view, inSight) : inSight;
     const start = { x: Math.max(erdConfig.padding, corner.x), y: Math.max(erdConfig.padding, corner.y) };
     const source = getDiagramSource(getState());

@@ -14,6 +14,7 @@ import type { ErdLayout, Rectangle } from '../../../model/layout.ts';
 import { mergeById } from '../../../model/layoutLists.ts';
 import { withChanges } from '../../../model/objects.ts';
 import { getDocument } from '../../store/document.ts';
+import { measureDiagramPane } from '../../frame/panes/panes.ts';
 import { keepingSaved } from '../../store/keepingSaved.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -21,7 +22,7 @@ import { inLastStep, type Thunk } from '../../store/store.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { getDiagramSource } from '../diagramViews/diagramSource.ts';
 import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
-import { viewForgotten } from '../diagramViews/sight.ts';
+import { wholeShown } from '../diagramViews/sight.ts';
 import { editGraph } from './editGraph.ts';
 
 export interface NodeMove {
@@ -107,10 +108,12 @@ export const arrangeGraphViewNodes: Thunk<Promise<void>> = async function arrang
     width: 2 * getNodeArea(node).width,
     height: 2 * getNodeArea(node).width,
   }));
-  const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds: buckets.map(({ id }) => id) });
+  const containerIds = buckets.map(({ id }) => id);
+  const pane = dispatch(measureDiagramPane);
+  const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds, pane });
 
   // By now the person may have opened another model.
   if (getState().mainModel.id !== model.id) return;
   dispatch(moveGraphViewNodes({ places: [...arranged.boxes, ...arranged.containers] }, diagramId));
-  dispatch(viewForgotten({ kind: 'graph', diagramId }));
+  dispatch(wholeShown({ kind: 'graph', diagramId }));
 };

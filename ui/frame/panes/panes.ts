@@ -1,4 +1,5 @@
 import type { TextKey } from '../../../config/texts/getText.ts';
+import type { Size } from '../../../model/layout.ts';
 import { saveSetting } from '../../store/savedSettings.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -112,5 +113,14 @@ export const getPaneColumns = ({ objectBrowser, propertiesPane }: PanesState): s
     'minmax(0, 1fr)',
     ...(propertiesPane.isVisible ? [toLength(propertiesPane.width, 'var(--properties-width)')] : []),
   ].join(' ');
+
+/** Undefined in a command, which has no window. */
+export const measureDiagramPane: Thunk<Size | undefined> = function measureDiagramPaneAction(
+  _dispatch,
+  getState,
+  { host },
+) {
+  return host?.measurePage?.(getPaneColumns(getState().panes));
+};
 
 const toLength = (width: number | undefined, usual: string): string => (width === undefined ? usual : `${width}px`);

@@ -1,6 +1,7 @@
 import { checkFeature } from '../../../config/features/features.ts';
+import type { View } from '../../../diagrams/view.ts';
 import { isTextList, recordOrEmpty } from '../../../model/objects.ts';
-import { viewRested, type SightState } from '../../editing/diagramViews/sight.ts';
+import { viewRested } from '../../editing/diagramViews/sight.ts';
 import { isItemThere } from '../../editing/selection/selectObjects.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { listEntries } from '../../frame/hook.ts';
@@ -17,7 +18,7 @@ interface ModelUiSettings {
   readonly tabs: ReturnType<typeof toStoredTabs>;
   readonly selectedObject: SelectedItem;
   /** What is in sight of each diagram. */
-  readonly sight: SightState;
+  readonly sight: WindowState['sight'];
 }
 
 export const prepareSettingsContentForSave = (state: WindowState): string => {
@@ -67,7 +68,7 @@ const getFirstPage = (state: Pick<WindowState, 'targets' | 'mainModel'>): string
   return checkFeature(target, 'graphDB') ? 'graphdiagram' : 'diagram';
 };
 
-const isView = (value: unknown): value is SightState[string] => {
+const isView = (value: unknown): value is View => {
   const { x, y, zoom } = recordOrEmpty(value);
   return [x, y, zoom].every(Number.isFinite);
 };
