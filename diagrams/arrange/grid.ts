@@ -127,7 +127,7 @@ const getSpacing = (boxes: readonly ErdBox[]): Spacing => {
   return {
     columnWidth: getUsualWidth(boxes) + aisle,
     aisle,
-    gap: Math.round(Math.min(rowGap, Math.max(meanHeight / 5, Math.min(28, 0.6 * meanHeight)))),
+    gap: Math.round(Math.min(rowGap, Math.max(meanHeight / 5, Math.min(36, 0.6 * meanHeight)))),
   };
 };
 
