@@ -7,6 +7,9 @@ import { homedir } from 'node:os';
 import { dirname, isAbsolute, join } from 'node:path';
 import { findOwnNode, isNewEnough } from './ownNode.js';
 
+// Whatever waits for a disk takes a thread, for ever if that is a server which is gone. With the usual four, a few such
+// files would keep the application from writing its backups.
+process.env.UV_THREADPOOL_SIZE ??= '64';
 endWithNpm();
 if (isNewEnough) {
   // Without it, everything would be compiled again at each start.

@@ -8,6 +8,7 @@ import { measureTime } from './log/performanceLog.ts';
 import { restoreModels } from './git/restoreModels.ts';
 import { logClosed, logOpened, writeLog } from './log/writeLog.ts';
 import { getApplicationFacts } from './applicationFacts.ts';
+import { endProcess } from './processes/endProcess.ts';
 import { closeWithBackup, mainWindowId, openApplication } from './window/openApplication.ts';
 
 /** Runs the application with a window, until the person closes it. */
@@ -70,7 +71,7 @@ export const openMainWindow = async (startOptions: StartOptions = {}): Promise<v
       return;
     }
     if (!isClosed) await application.close().catch(() => {});
-    process.exit(0);
+    endProcess(0);
   };
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void end());
 };

@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { StartOptions } from '../../common/channels/windows.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { hasDisplay } from '../environment.ts';
+import { endProcess } from '../processes/endProcess.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { createMainProcess, type MainProcess, type MainProcessOptions } from '../mainProcess.ts';
 import { startBrowser, type BrowserPage, type BrowserProcess } from './browser.ts';
@@ -129,5 +130,3 @@ interface Ending {
 
 /** The environment may name a display that no longer exists, which only the browser finds out. */
 const isDisplayGone = (error: unknown): boolean => error instanceof Error && error.message.includes('Missing X server');
-
-const endProcess = (status: number) => process.exit(status);

@@ -228,7 +228,7 @@ const createAbsent = ({ model }: Document, targets: TargetRegistry): Document | 
 };
 
 /** Where both sides have added a model, they come from none: all that both have in it is theirs. */
-const createEmpty = ({ model: { id, appTarget } }: Document, targets: TargetRegistry): Document | undefined => {
+export const createEmpty = ({ model: { id, appTarget } }: Document, targets: TargetRegistry): Document | undefined => {
   const target = getConfigsByTarget(targets, appTarget);
   return target && { model: { ...getEmptyModel(target), id }, layout: emptyLayout };
 };

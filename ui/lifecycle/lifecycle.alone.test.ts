@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { createHandlers as createFileHandlers } from '../../main/handlers/files.ts';
@@ -518,6 +518,23 @@ describe('somebody else changes the open file', () => {
     await store.dispatch(offerToReload);
     expect(getWindowTitle(store.getState())).toBe('shop.json');
   });
+
+  test.each([
+    ['saving asks', false],
+    ['auto-save tells, and leaves it so', true],
+  ])(
+    'a file that vanishes where no disk reports changes isn’t written anew without a word: %s',
+    async (_, isAutoSave) => {
+      const path = pathOf('models/shop.json');
+      rename('Mine');
+      rmSync(path);
+      if (isAutoSave) store.dispatch(toggleAutoSave);
+      const saved = isAutoSave ? store.dispatch(autoSaveModel()) : store.dispatch(saveProject());
+      expect(await answer(isAutoSave ? 'ok' : 'cancel')).toContain('The file of this model is gone');
+      expect([(await saved) ?? false, existsSync(path), countBackups()]).toEqual([false, false, Number(isAutoSave)]);
+      if (isAutoSave) expect([await store.dispatch(saveProject()), nameIn(path)]).toEqual([true, 'Mine']);
+    },
+  );
 
   test('nobody is asked about it while another model opens', async () => {
     changeOutside('Theirs');

@@ -1,15 +1,26 @@
 import type {} from '../../common/channels/files.ts';
+import { withTimeLimit } from '../../common/withTimeLimit.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
-import { fileLost, fileTouched } from '../store/openFile.ts';
+import { showMessageBox } from '../frame/dialogs/messageBox.ts';
+import { fileLost, fileTouched, lossTold } from '../store/openFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { areSavedAlike } from './saving/printToSave.ts';
 
 /**
- * Finds out when somebody else changed the open model's file since it was read or written here: a colleague, an editor,
- * a tool that merges versions. Undefined when nobody did. A file that is gone is noted, too, since closing the window
- * would lose the model.
+ * What has become of the open model's file since it was read or written here. Whoever is about to write it says so
+ * first.
  */
-export const findOutsideChange: Thunk<Promise<number | undefined>> = async function findOutsideChangeAction(
+export type OutsideChange =
+  /** A colleague, an editor or a tool that merges versions wrote it. */
+  | { readonly kind: 'changed'; readonly changedAt: number }
+  /** Somebody removed it, or its disk is gone. Closing the window would lose the model. */
+  | { readonly kind: 'gone' }
+  /** Its disk doesn't answer, so nobody knows. */
+  | { readonly kind: 'silent' };
+
+/** Undefined when nothing has happened to the file. */
+export const findOutsideChange: Thunk<Promise<OutsideChange | undefined>> = async function findOutsideChangeAction(
   dispatch,
   getState,
   { host },
@@ -17,21 +28,36 @@ export const findOutsideChange: Thunk<Promise<number | undefined>> = async funct
   const { path, changedAt: known, ignoredChange, session } = getState().openFile;
   if (path === undefined) return undefined;
 
-  // If the disk doesn't answer, the write that follows reports that.
-  const answer = await host.main.request('files:describe', { path }).then(
-    (description) => ({ file: description }),
+  if (unanswered.has(path)) return { kind: 'silent' };
+  const description = host.main.request('files:describe', { path });
+  const answer = await withTimeLimit(description, patience, path).then(
+    (found) => ({ file: found }),
     () => undefined,
   );
-  if (!answer) return undefined;
+  if (!answer) {
+    // Each question that waits takes a thread of the main process.
+    unanswered.add(path);
+    const end = () => void unanswered.delete(path);
+    description.then(end, end);
+    return { kind: 'silent' };
+  }
   const { file } = answer;
   const { openFile } = getState();
   const isOpenStill = openFile.session === session && openFile.path === path;
   if (isOpenStill && Boolean(openFile.isFileLost) !== !file) dispatch(fileLost(!file));
-  if (!file || file.writer === 'thisWindow' || file.changedAt === known) return undefined;
-  if (file.changedAt === ignoredChange || !(await dispatch(hasSavedContent(path)))) return file.changedAt;
-  if (getState().openFile.session === session) dispatch(fileTouched(file.changedAt));
+  // A command names the file of a new model before it writes it.
+  if (!file) return known === undefined ? undefined : { kind: 'gone' };
+  const { changedAt } = file;
+  if (file.writer === 'thisWindow' || changedAt === known) return undefined;
+  if (changedAt === ignoredChange || !(await dispatch(hasSavedContent(path)))) return { kind: 'changed', changedAt };
+  if (getState().openFile.session === session) dispatch(fileTouched(changedAt));
   return undefined;
 };
+
+const unanswered = new Set<string>();
+
+/** In milliseconds. */
+const patience = 5000;
 
 /** A file that git has taken to another branch and back is newer, and still the same model. */
 const hasSavedContent = (path: string): Thunk<Promise<boolean>> =>
@@ -43,3 +69,16 @@ const hasSavedContent = (path: string): Thunk<Promise<boolean>> =>
     const reading = readModelFile(text, targets);
     return reading.kind === 'document' && dispatch(areSavedAlike({ document, fileId }, reading));
   };
+
+/** Tells of it once, whoever notices first. */
+export const tellFileIsGone: Thunk<Promise<void>> = async function tellFileIsGoneAction(dispatch, getState) {
+  if (getState().openFile.isLossTold) return;
+  dispatch(lossTold());
+  await dispatch(showFileIsGone);
+};
+
+const showFileIsGone = showMessageBox({
+  type: 'warning',
+  title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
+  message: getText('MODAL_WINDOW___FILE_IS_GONE'),
+});

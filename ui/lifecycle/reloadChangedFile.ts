@@ -5,21 +5,22 @@ import type { Thunk } from '../store/store.ts';
 import { outsideChangeIgnored } from '../store/openFile.ts';
 import { isFileInConflict, showConflicts } from './conflictsInFile.ts';
 import { openProject } from './opening/openModel.ts';
-import { findOutsideChange } from './outsideChanges.ts';
+import { findOutsideChange, tellFileIsGone } from './outsideChanges.ts';
 
 const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Promise<void>> =>
   async function offerToReloadAction(dispatch, getState) {
-    const { isFileLost: wasLost, session } = getState().openFile;
-    const changedAt = await dispatch(findOutsideChange);
-    const { path, ignoredChange, isFileLost } = getState().openFile;
+    const { session } = getState().openFile;
+    const change = await dispatch(findOutsideChange);
+    const { path, ignoredChange } = getState().openFile;
     // The change was found for the model that was open before.
     if (getState().openFile.session !== session) return;
     // The message stays until the person is back: somebody who changes the branch in another window isn't looking at
     // this one.
-    if (isFileLost && !wasLost) await dispatch(showFileIsGone);
+    if (change?.kind === 'gone') await dispatch(tellFileIsGone);
     // Nobody is asked two questions at once. The open one may also be about closing this model.
-    if (isDialogOpen(getState())) return;
-    if (changedAt === undefined || changedAt === ignoredChange || path === undefined) return;
+    if (change?.kind !== 'changed' || path === undefined || isDialogOpen(getState())) return;
+    const { changedAt } = change;
+    if (changedAt === ignoredChange) return;
 
     const isStopped = await dispatch(isFileInConflict(path));
     if (getState().openFile.session !== session || isDialogOpen(getState())) return;
@@ -56,9 +57,3 @@ export const offerToReload = offerChange({ isJustMade: false });
  * window that merges the model leaves some in its file for seconds, and then solves them itself.
  */
 export const offerToReloadAtOnce = offerChange({ isJustMade: true });
-
-const showFileIsGone = showMessageBox({
-  type: 'warning',
-  title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
-  message: getText('MODAL_WINDOW___FILE_IS_GONE'),
-});

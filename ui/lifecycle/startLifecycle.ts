@@ -1,4 +1,5 @@
 import type {} from '../../common/channels/windows.ts';
+import { withTimeLimit } from '../../common/withTimeLimit.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showProblem } from '../frame/dialogs/messageBox.ts';
 import { listEntries } from '../frame/hook.ts';
@@ -54,13 +55,15 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
     'window:closeAttempted',
     onceAtATime(() => dispatch(closeWindow())),
   );
-  host.main.answer('window:writeBackup', async () => {
+  const writeBackup = async (): Promise<boolean> => {
     await host.endTyping?.();
     await dispatch(keepWork).catch(() => {});
     const isBackedUp = await dispatch(saveBackupToTempDirectory({ isSilent: true }));
     // What isn't in the model yet could only be shown again, not continued: the person is asked about it.
     return isBackedUp && !hasUnsavedWork(getState());
-  });
+  };
+  // The main process waits for eight seconds, and then takes a window that says nothing for a dead one.
+  host.main.answer('window:writeBackup', () => withTimeLimit(writeBackup(), 7000, '').catch(() => false));
   host.main.onClose(() => void dispatch(showApplicationEnded));
 
   const offerChangedFile = onceAtATime(() => dispatch(offerToReload));

@@ -90,7 +90,7 @@ export const saveModelFile: Thunk<Promise<boolean>> = async function saveModelFi
     await dispatch(saveUiSettings());
     return false;
   }
-  if (await dispatch(findOutsideChange)) {
+  if ((await dispatch(findOutsideChange))?.kind === 'changed') {
     throw new Error(`${getText('TERMINAL__ERROR_MODEL_CHANGED_OUTSIDE')}\n${path}`);
   }
   await dispatch(writeModel({ path })).catch((error: unknown) => {

@@ -26,6 +26,8 @@ export interface OpenFileState {
   readonly saved?: Document | undefined;
   /** Another program has removed the file, or its disk is gone: only this window has the model. */
   readonly isFileLost?: boolean;
+  /** The person knows that, and that saving writes the file anew. */
+  readonly isLossTold?: boolean;
   /** Tells whether a save came between. `saved` can't: it is also rewritten, as when marks arrive. */
   readonly saveCount?: number;
   /** The last backup, for the case that the application is killed, and its file. */
@@ -50,14 +52,15 @@ const openFile = createSlice(
   {
     fileOpened: (_, file: Omit<OpenFileState, 'session'>): OpenFileState => ({ session: getNewGuid(), ...file }),
     documentSaved: (state, file: SavedFile): OpenFileState => ({
-      ...omit(state, ['isAutoSaveSuspended', 'isFileLost', 'source', 'changedAt']),
+      ...omit(state, ['isAutoSaveSuspended', 'isFileLost', 'isLossTold', 'source', 'changedAt']),
       ...file,
       saveCount: (state.saveCount ?? 0) + 1,
     }),
     outsideChangeIgnored: (state, ignoredChange: number): OpenFileState => ({ ...state, ignoredChange }),
     /** The file was written anew with the content that it had, as when git switches to another branch and back. */
     fileTouched: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
-    fileLost: (state, isFileLost: boolean): OpenFileState => ({ ...state, isFileLost }),
+    fileLost: (state, isFileLost: boolean): OpenFileState => ({ ...state, isFileLost, isLossTold: false }),
+    lossTold: (state): OpenFileState => ({ ...state, isLossTold: true }),
     /** The saved document was rewritten in memory, and still stands for the same file. */
     savedDocumentRewritten: (state, saved: Document): OpenFileState => ({ ...state, saved }),
     autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
@@ -77,6 +80,7 @@ export const {
   fileLost,
   fileOpened,
   fileTouched,
+  lossTold,
   outsideChangeIgnored,
   savedDocumentRewritten,
 } = openFile.actions;

@@ -9,6 +9,7 @@ export const modelsTexts = {
   MODAL_WINDOW___ERROR_ACCESS_DENIED: 'You do not have permission to save in this directory. Please, try to choose another one.',
   MODAL_WINDOW___ERROR_CHANGES_COULD_NOT_BE_SAVED: 'Your changes could not be saved.',
   MODAL_WINDOW___ERROR_DISK_FULL: 'The disk is full. Free some space on it, or save the model elsewhere.',
+  MODAL_WINDOW___ERROR_DISK_SILENT: 'The disk does not answer.',
   MODAL_WINDOW___ERROR_FILE_IS_READ_ONLY: 'This file is read-only. Allow changes to it, or save under another name.',
   MODAL_WINDOW___ERROR_NAME_TOO_LONG: 'The name of the file is too long. Choose a shorter one.',
   MODAL_WINDOW___DIFFERENT_VERSION_APPLICATION: 'The model was created in a newer version of Quorvelan. You have to update the application in order to open the model.',

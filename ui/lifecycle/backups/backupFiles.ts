@@ -2,9 +2,9 @@ import type { FileDescription } from '../../../common/channels/files.ts';
 import type { ModelSourceMeta } from '../../../common/git/modelSource.ts';
 import type {} from '../../../common/channels/instances.ts';
 import type {} from '../../../common/channels/log.ts';
-import { succeeds } from '../../../common/succeeds.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { explainSystemErrors } from '../../../common/systemErrors.ts';
+import { withTimeLimit } from '../../../common/withTimeLimit.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { joinPath } from '../../frame/dialogs/files/paths.ts';
@@ -14,6 +14,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { printModelInChunks, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { backupChanged, backupMissed, isModelChanged, type OpenFileState } from '../../store/openFile.ts';
+import { printToSave } from '../saving/printToSave.ts';
 
 /**
  * Writes the open model to where the next start looks for it, unless it is there already or has no changes. Where that
@@ -28,12 +29,14 @@ export const saveBackupToTempDirectory = ({ isSilent = false } = {}): Thunk<Prom
       writing.catch(() => {}),
     );
     try {
-      await writing;
+      await withTimeLimit(writing, patience, getText('MODAL_WINDOW___ERROR_DISK_SILENT'));
       return true;
     } catch (error) {
       const plain = toPlainError(error);
       host.main.push('log:write', { kind: 'warn', title: 'Writing a backup', data: plain });
-      if (!isSilent && !getState().openFile.isBackupMissed) {
+      // After a minute without a backup, nobody's next one can be waited for.
+      const mustTell = !isSilent || plain.code === 'ETIMEDOUT';
+      if (mustTell && !getState().openFile.isBackupMissed) {
         dispatch(backupMissed());
         void dispatch(showMissedBackup(explainSystemErrors(plain.message)));
       }
@@ -43,6 +46,9 @@ export const saveBackupToTempDirectory = ({ isSilent = false } = {}): Thunk<Prom
 
 const lastWrites = new WeakMap<Host, Promise<void>>();
 
+/** In milliseconds. */
+const patience = 60_000;
+
 const showMissedBackup = (reason: string) =>
   showMessageBox({
     type: 'warning',
@@ -51,6 +57,7 @@ const showMissedBackup = (reason: string) =>
     buttons: closeButton,
   });
 
+/** Never asks the disk of the model itself: that may be a server which doesn't answer, and the next backup would wait, too. */
 const writeBackup = (): Thunk<Promise<void>> =>
   async function writeBackupAction(dispatch, getState, { host }) {
     // All may be undone since the last backup.
@@ -76,8 +83,9 @@ const writeBackup = (): Thunk<Promise<void>> =>
       text: JSON.stringify(origin),
       isPrivate: true,
     });
-    await host.main.request('files:writeText', { path, text, isPrivate: true });
+    // Before the backup: without it, a merge can't tell what somebody else has changed in the file since.
     if (filePath !== undefined && backup?.path !== path) await dispatch(keepBase(path, openFile));
+    await host.main.request('files:writeText', { path, text, isPrivate: true });
 
     // The model was saved or given up while the backup was written: nobody must be asked about it at the next start.
     const isStillNeeded = getState().openFile.session === session && isModelChanged(getState());
@@ -88,21 +96,13 @@ const writeBackup = (): Thunk<Promise<void>> =>
 
 /**
  * Puts what the open model was made of beside its backup: should others change the file, that tells who has changed
- * what. As long as the file still has it, copying is faster than printing.
+ * what.
  */
-const keepBase = (backupPath: string, { path = '', changedAt, saved, fileId }: OpenFileState): Thunk<Promise<void>> =>
-  async function keepBaseAction(_dispatch, getState, { host }) {
-    const base = getBasePath(backupPath);
-    const isUnchanged = async () =>
-      (await host.main.request('files:describe', { path }).catch(() => undefined))?.changedAt === changedAt;
-    const copy = () => succeeds(host.main.request('files:join', { path: base, pieces: [path], isPrivate: true }));
-    if ((await isUnchanged()) && (await copy()) && (await isUnchanged())) return;
-
-    await host.main.request('files:remove', { path: base });
+const keepBase = (backupPath: string, { saved, fileId }: OpenFileState): Thunk<Promise<void>> =>
+  async function keepBaseAction(dispatch, _getState, { host }) {
     if (!saved) return;
-    const target = getTarget(getState());
-    const text = printModelInChunks({ document: saved, target, applicationVersion: host.start.version, fileId });
-    await succeeds(host.main.request('files:writeText', { path: base, text, isPrivate: true }));
+    const text = dispatch(printToSave({ document: saved, fileId }));
+    await host.main.request('files:writeText', { path: getBasePath(backupPath), text, isPrivate: true });
   };
 
 /** Removes the backup of a model that is saved, unchanged, or given up by the person. */

@@ -1,5 +1,5 @@
-import { copyFileSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { copyFileSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createHandlers as createFileHandlers } from '../../../main/handlers/files.ts';
 import {
   answer,
@@ -67,6 +67,57 @@ test('an edit that is made during a save keeps a backup', async () => {
 
   const { backup } = store.getState().openFile;
   expect([nameIn(pathOf('models/shop.json')), nameIn(backup?.path ?? '')]).toEqual(['Before', 'Edited meanwhile']);
+});
+
+test('each edit is in a backup, although the disk of the model doesn’t answer; where no disk does, the person is told', async () => {
+  const files = createFileHandlers();
+  let silentFolder: string | undefined;
+  const whileAnswering = async (path: string) => {
+    if (silentFolder && path.startsWith(pathOf(silentFolder))) await new Promise<never>(() => {});
+  };
+  await startWindow({
+    'files:describe': (...given) => whileAnswering(given[0].path).then(() => files['files:describe'](...given)),
+    'files:writeText': (...given) => whileAnswering(given[0].path).then(() => files['files:writeText'](...given)),
+  });
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  silentFolder = 'models';
+  rename('First');
+  await store.dispatch(autoSaveModel());
+  const readBackup = () => nameIn(store.getState().openFile.backup?.path ?? '');
+  expect(readBackup()).toBe('First');
+
+  // With auto-save, the model's own file comes first. Nobody waits for it as long as a person would have to.
+  const wait = setTimeout;
+  vi.stubGlobal('setTimeout', (run: () => void, milliseconds = 0) => wait(run, milliseconds / 50));
+  store.dispatch(toggleAutoSave);
+  rename('Second');
+  await store.dispatch(autoSaveModel());
+  expect(readBackup()).toBe('Second');
+
+  silentFolder = 'own';
+  rename('Third');
+  const failing = store.dispatch(saveBackupToTempDirectory({ isSilent: true }));
+  await expect.poll(() => store.getState().dialogs, { timeout: 5000 }).toHaveLength(1);
+  vi.unstubAllGlobals();
+  expect([await answer(), await failing]).toEqual([expect.stringContaining('would lose your unsaved changes'), false]);
+});
+
+test('a backup is never there without what it was made of, which tells what others have changed', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  const files = createFileHandlers();
+  const written: string[] = [];
+  await startWindow({
+    'files:writeText': (...given) => {
+      written.push(given[0].path.replace(/.*\./, ''));
+      return files['files:writeText'](...given);
+    },
+  });
+  await store.dispatch(openProject({ path: pathOf('models/shop.json') }));
+  rename('Not saved');
+  await store.dispatch(saveBackupToTempDirectory());
+  expect(written).toEqual(['source', 'base', 'json']);
 });
 
 /** After another crash: the name is from the backup, and the author from the file. */
@@ -239,6 +290,27 @@ test('a change that came before the first backup can be merged, too', async () =
   await restoreAndMerge();
   // A diagram that fits boxes after the save would leave the model with unsaved changes.
   expect(store.getState().layout.expandCollections).toEqual([]);
+});
+
+test('without a common version, a colleague’s value is never taken unasked', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  rename('Not saved');
+  await store.dispatch(saveBackupToTempDirectory());
+  rmSync(store.getState().openFile.backup!.path.replace(/json$/, 'base'));
+  writeFileSync(pathOf('models/shop.json'), printShop('Theirs'));
+  await startWindow();
+  const checked = store.dispatch(handleBackupModelOnStartup());
+  await answer('yes');
+  await checked;
+  void store.dispatch(saveProject());
+  await answer('merge');
+  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
+  const decided = store.dispatch(saveDecisions);
+  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('messageBox');
+  expect(store.getState().dialogs.at(-1)?.request).toMatchObject({ message: expect.stringContaining('Theirs') });
+  store.getState().dialogs.at(-1)?.answer('cancel');
+  expect(await decided).toBe(false);
 });
 
 test('a copy is another file than the one that it was made of, also after a crash', async () => {

@@ -7,6 +7,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { readModel, tryToRead } from '../opening/readModel.ts';
+import { areSavedAlike } from '../saving/printToSave.ts';
 import { showDocument } from '../opening/showDocument.ts';
 import {
   getBasePath,
@@ -92,10 +93,11 @@ const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Pro
 
 /** Git, too, writes a file anew when it switches to another branch and back. */
 const isStillBase = (path: string, backupPath: string): Thunk<Promise<boolean>> =>
-  async function isStillBaseAction(_dispatch, _getState, { host }) {
-    const read = (each: string) => host.main.request('files:readText', { path: each }).catch(() => undefined);
-    const base = await read(getBasePath(backupPath));
-    return base !== undefined && base === (await read(path));
+  async function isStillBaseAction(dispatch, _getState, { host }) {
+    const base = await dispatch(readBase(backupPath));
+    const text = base && (await host.main.request('files:readText', { path }).catch(() => undefined));
+    const file = text === undefined ? undefined : await dispatch(tryToRead({ name: path, text }));
+    return base !== undefined && file?.kind === 'document' && dispatch(areSavedAlike({ document: base }, file));
   };
 
 const readBase = (backupPath: string): Thunk<Promise<Document | undefined>> =>

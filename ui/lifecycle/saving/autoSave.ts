@@ -1,11 +1,12 @@
 import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
+import { withTimeLimit } from '../../../common/withTimeLimit.ts';
 import { changeGeneralOptions } from '../../store/options.ts';
 import { isDialogOpen } from '../../frame/dialogs/dialogs.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeBackup, saveBackupToTempDirectory } from '../backups/backupFiles.ts';
 import { autoSaveSuspended, isEdited, isModelChanged, isSameFile } from '../../store/openFile.ts';
-import { findOutsideChange } from '../outsideChanges.ts';
+import { findOutsideChange, tellFileIsGone } from '../outsideChanges.ts';
 import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
 
 /** Keeps unsaved work safe: in the model's own file where the person wants that, otherwise in a backup. */
@@ -15,26 +16,44 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     const { path, fileId, isAutoSaveSuspended } = openFile;
     if (!isModelChanged(getState())) return dispatch(removeBackup());
     await printModelAhead(getState().mainModel, getTarget(getState()));
-    // Behind a question such as "Close without saving?" the file stays as it is, and one that was removed isn't brought back.
-    const mayWrite = options.general.autoSave && !isAutoSaveSuspended && isEdited(getState());
-    const isOwnFile = mayWrite && !(await dispatch(findOutsideChange)) && !isDialogOpen(getState());
+    // Behind a question such as "Close without saving?" the file stays as it is.
+    const mayWrite =
+      options.general.autoSave && !isAutoSaveSuspended && !unfinished.has(openFile.session) && isEdited(getState());
+    const change = mayWrite ? await dispatch(findOutsideChange) : undefined;
+    const isOwnFile = mayWrite && !change && !isDialogOpen(getState());
     // Meanwhile the file may have become another one. Its turn comes next time.
     if (!isSameFile(getState().openFile, openFile)) return;
+    // One that was removed isn't brought back: whoever removed it meant to.
+    if (change?.kind === 'gone') void dispatch(tellFileIsGone);
     if (path === undefined || !isOwnFile) {
       await dispatch(saveBackupToTempDirectory());
       return;
     }
 
+    const writing = dispatch(writeModel({ path, fileId }));
+    unfinished.add(openFile.session);
+    const end = () => void unfinished.delete(openFile.session);
+    writing.then(end, end);
     try {
-      await dispatch(writeModel({ path, fileId }));
+      await withTimeLimit(writing, patience, path);
     } catch (error) {
       // The person decided about the changes when the model was closed.
       if (getState().openFile.session !== openFile.session) return;
+      if (unfinished.has(openFile.session)) {
+        await dispatch(saveBackupToTempDirectory());
+        return;
+      }
       dispatch(autoSaveSuspended());
       await dispatch(saveBackupToTempDirectory({ isSilent: true }));
       if (await dispatch(showSavingFailure(error, path))) await dispatch(saveProjectAs());
     }
   };
+
+/** The sessions whose own file is still being written. Its disk may not answer, and until then there are only backups. */
+const unfinished = new Set<string>();
+
+/** In milliseconds. */
+const patience = 10_000;
 
 export const toggleAutoSave: Thunk = function toggleAutoSaveAction(dispatch, getState) {
   dispatch(changeGeneralOptions({ autoSave: !getState().options.general.autoSave }));

@@ -3,6 +3,7 @@ import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { getTargetText, getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { explainSavingFailure } from '../../frame/dialogs/files/explainSavingFailure.ts';
+import { getParentFolder } from '../../frame/dialogs/files/paths.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { listEntries } from '../../frame/hook.ts';
 import { renameModel } from '../../editing/names/renameModel.ts';
@@ -123,9 +124,26 @@ const askToOverwrite = (
   path: string,
   { isSameFile }: { readonly isSameFile: boolean },
 ): Thunk<Promise<string | undefined>> =>
-  async function askToOverwriteAction(dispatch) {
-    if (isSameFile && !(await dispatch(findOutsideChange))) return 'overwrite';
+  async function askToOverwriteAction(dispatch, getState, { host }) {
+    const change = isSameFile ? await dispatch(findOutsideChange) : undefined;
+    // If the disk doesn't answer, the write that follows reports that.
+    if (isSameFile && (!change || change.kind === 'silent')) return 'overwrite';
     const saveAs = { saveAs: getText('MAIN_MENU___SAVE_AS') };
+    const cancel = { cancel: getText('MODAL_WINDOW___CANCEL') };
+    if (change?.kind === 'gone') {
+      const folder = getParentFolder(path, host.start.pathSeparator);
+      // Without its folder, the write fails, and reports that.
+      const isFolderThere = folder && (await host.main.request('files:describe', { path: folder }));
+      if (getState().openFile.isLossTold || !isFolderThere) return 'overwrite';
+      return dispatch(
+        showMessageBox({
+          type: 'warning',
+          title: getText('MODAL_WINDOW___SAVE_MODEL'),
+          message: getText('MODAL_WINDOW___FILE_IS_GONE'),
+          buttons: { overwrite: getText('MODAL_WINDOW___SAVE'), ...saveAs, ...cancel },
+        }),
+      );
+    }
     // Git would then take the conflicts for solved.
     if (await dispatch(isFileInConflict(path))) {
       return dispatch(showConflicts('MODAL_WINDOW___SAVE_FILE_IN_CONFLICT', saveAs));
@@ -140,7 +158,7 @@ const askToOverwrite = (
           merge: getText('WELCOME_PAGE___COMPARE_AND_MERGE_MODELS'),
           ...saveAs,
           overwrite: getText('MODAL_WINDOW___OVERWRITE'),
-          cancel: getText('MODAL_WINDOW___CANCEL'),
+          ...cancel,
         },
       }),
     );
