@@ -1,6 +1,18 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
+import ace from 'ace-builds';
 import { readTypedTexts, watchTyping } from './typedTexts.tsx';
+
+test('what is typed into an editor for code is kept as a whole', () => {
+  watchTyping();
+  document.body.innerHTML = '<dialog open><h2>Edit as select</h2><div></div></dialog>';
+  const editor = ace.edit(document.querySelector('div')!, { value: 'select id ' });
+  const input = editor.textInput.getElement();
+  editor.insert('from orders');
+  input.dispatchEvent(new Event('input', { bubbles: true }));
+  expect(readTypedTexts()).toEqual([{ place: 'Edit as select', text: 'from ordersselect id ' }]);
+  document.body.innerHTML = '';
+});
 
 test('what is typed is kept until it is applied, with the name of its place; secrets never are', () => {
   watchTyping();

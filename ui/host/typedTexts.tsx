@@ -13,8 +13,12 @@ type CodePlace = Element & { readonly env?: { readonly editor: { getValue(): str
 const passing =
   '[type=password], [type=search], [type=checkbox], [type=radio], [autocomplete=off], [autocomplete^=new]';
 
+const codeInput = '.ace_text-input';
+
 const isTextInput = (target: unknown): target is TextInput =>
-  (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) && !target.matches(passing);
+  (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) &&
+  // The hidden element of an editor for code turns off what browsers would offer there. That isn't a secret.
+  (target.matches(codeInput) || !target.matches(passing));
 
 /** From then on, `readTypedTexts` knows what is being typed. */
 export const watchTyping = (): void => {
@@ -54,6 +58,7 @@ const holdsSecret = (line: string): boolean => hidePassword(line) !== line || /:
 /** As a person sees it: "orders, Technical name". */
 const describePlace = (input: TextInput): string => {
   const heading = input.closest('dialog, aside')?.querySelector('h2')?.textContent;
-  const label = input.ariaLabel ?? input.labels?.[0]?.textContent;
+  // That of an editor for code tells where its cursor is.
+  const label = input.matches(codeInput) ? undefined : (input.ariaLabel ?? input.labels?.[0]?.textContent);
   return [...new Set([heading, label])].filter(Boolean).join(', ');
 };

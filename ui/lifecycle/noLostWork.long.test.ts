@@ -163,6 +163,12 @@ const roads: Readonly<Record<string, (word: string) => Promise<void>>> = {
     await person.click('Edit description');
     await person.type(word);
   },
+  code: async (word) => {
+    await selectRow('recent');
+    await person.click('Edit as select');
+    await (await page.waitForSelector('dialog .ace_text-input'))!.focus();
+    await person.type(word);
+  },
   'a schema that isn’t one yet': async (word) => {
     await selectRow('customers', 2);
     await person.click('JSON/YAML Preview');
