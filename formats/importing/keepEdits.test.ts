@@ -17,6 +17,7 @@ import { startDatabase } from '../../testing/standInDatabase.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
+import { followNames } from '../following/followNames.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import type { Conflict } from './conflicts.ts';
 import { getFileParts } from './fileParts.ts';
@@ -213,6 +214,23 @@ test('only those values of an index and a check change that the script has chang
   expect((await read(script('n > 1', 'UNIQUE'), edited)).model.collections).toMatchObject([
     { Indxs: [{ ...edit, uniqueIndx: true }], chkConstr: [{ ...edit, constrExpression: 'n > 1' }] },
   ]);
+});
+
+test('a check that a script has gained names the columns as the model does', async () => {
+  const script = (...checks: readonly string[]): string =>
+    `CREATE TABLE a (n int${checks.map((check, place) => `, CONSTRAINT c${place} CHECK (${check})`).join('')});`;
+  const rename = (model: Model): Model =>
+    mapFields(model, (field) => (field.name === 'n' ? { ...field, name: 'amount' } : field));
+  const before = (await read(script('n > 0'))).model;
+  const renamed = followNames({ target: exampleTarget, model: rename(before), before });
+  const { model } = await read(script('n > 0', 'n < 9'), renamed);
+  expect(model.collections).toMatchObject([
+    {
+      properties: [{ name: 'amount' }],
+      chkConstr: [{ constrExpression: 'amount > 0' }, { constrExpression: 'amount < 9' }],
+    },
+  ]);
+  expect((await read(script('n > 0', 'n < 9'), model)).model).toEqual(model);
 });
 
 test('an index and a foreign key that a person has removed stay away, and come back with their table', async () => {

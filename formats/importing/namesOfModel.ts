@@ -1,3 +1,4 @@
+import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Id } from '../../model/ids.ts';
@@ -13,6 +14,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { note, placeOf } from './objectNotes.ts';
+import { followInEntity } from '../following/followNames.ts';
 import { describeName, listPlaces } from './statements.ts';
 
 // People give objects and fields better names than files have, and leave them their technical ones. What is read is
@@ -76,12 +78,16 @@ export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, it
 export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item =>
   withNamesOf(item.code && own && item.code === getName(own) ? own : undefined, item);
 
-/** The read item with the model's names on all of its fields. */
+/** The read item with the model's names on all of its fields, and in its checks and filters. */
 export const withFieldNamesOf = <Item extends TreeItem>(model: Model, own: TreeItem, read: Item): Item => {
   const digest = readDigest(getSourceDigest(model, own.id));
   const places = listPlaces(read);
   const isOrigin: IsOrigin = ({ id }, field) => digest.hasSaid(note(`id ${id}`, places.get(field.id)));
-  return renameBelow({ model, isOrigin }, own, read);
+  const named = renameBelow({ model, isOrigin }, own, read);
+  if (named === read || !('collectionName' in named)) return named;
+
+  const [before, now] = [read, named].map((item) => ({ ...model, collections: [item as unknown as Entity] }));
+  return before && now ? (followInEntity(named as unknown as Entity, now, [before]) as unknown as Item) : named;
 };
 
 /** Whether the model's field was made of the read one, whatever it is called by now. */

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import type { Model } from '../../../model/model.ts';
+import { entity, field, modelOf } from '../../../testing/documentModels.ts';
+import { shopLayout } from '../../../testing/exampleShop.ts';
+import type { WindowServices } from '../../store/services.ts';
+import { createWindowStore, type Thunk } from '../../store/store.ts';
+import { convertToDefinition } from './convertToDefinition.ts';
+import { changeFieldBusinessName } from './fieldNames.ts';
+import { cutPasteDroppedFields } from './moveFields.ts';
+import { removeFields } from './removeFields.ts';
+
+const run = (model: Model, ...edits: readonly Thunk<unknown>[]): Model => {
+  const { dispatch, getState } = createWindowStore({
+    services: {} as WindowServices,
+    isChecked: true,
+    preloadedState: { mainModel: model, layout: shopLayout },
+  });
+  for (const edit of edits) dispatch(edit);
+  return getState().mainModel;
+};
+
+const profile = field('profile', 'document', { properties: [field('kind', 'string')] });
+const partialFilterExpression = '{"status":"active","profile.kind":{"$exists":true}}';
+const users = entity('users', [field('email', 'string'), field('status', 'string'), profile], {
+  indexes: [
+    {
+      id: 'i',
+      unique: true,
+      key: [{ keyId: 'email', type: 'ascending' }],
+      partialFilterExpression,
+      weights: '{"status":5,"email":1}',
+    },
+  ],
+});
+const mongoDb = modelOf([users], { definitions: { id: 'definitions', type: 'definitions', properties: [] } });
+
+const email = { keyId: 'email', type: 'ascending' };
+const lost = (name: string) => [email, { name, isLost: true, namedIn: 'partialFilterExpression' }];
+
+test.each([
+  [
+    'dragged into a document',
+    [cutPasteDroppedFields({ paths: [['users', 'status']], targetPath: ['users', 'profile'] })],
+    {
+      key: [email],
+      partialFilterExpression: '{"profile.status":"active","profile.kind":{"$exists":true}}',
+      weights: '{"profile.status":5,"email":1}',
+    },
+  ],
+  [
+    'deleted',
+    [removeFields({ paths: [['users', 'status']] })],
+    { key: lost('status'), partialFilterExpression: partialFilterExpression, weights: '{"email":1}' },
+  ],
+  ['deleted with its document', [removeFields({ paths: [['users', 'profile']] })], { key: lost('profile.kind') }],
+  [
+    'renamed in a definition',
+    [
+      convertToDefinition({ path: ['users', 'profile'] }),
+      (dispatch, getState) => {
+        const { id = '' } = getState().mainModel.definitions?.properties?.[0] ?? {};
+        dispatch(changeFieldBusinessName({ path: ['model', 'definitions', id, 'kind'], value: 'sort' }));
+      },
+    ],
+    { key: [email], partialFilterExpression: '{"status":"active","profile.sort":{"$exists":true}}' },
+  ],
+] as const satisfies readonly (readonly [string, readonly Thunk<unknown>[], object])[])(
+  'the filter of an index follows a field that is %s',
+  (_, edits, expected) => {
+    expect(run(mongoDb, ...edits).collections?.[0]?.indexes).toMatchObject([expected]);
+  },
+);
+
+test('so does the condition of an index of Couchbase', () => {
+  const orders = entity('orders', [field('total', 'number'), field('ship', 'object', { properties: [] })]);
+  const indexes = [{ id: 'i', indxType: 'Secondary', whereClause: 'total > 10' }];
+  const buckets = [{ id: 'sales', name: 'sales', collectionIds: ['orders'], indexes }];
+  const model = modelOf([orders], { appTarget: 'COUCHBASE', buckets });
+  const move = cutPasteDroppedFields({ paths: [['orders', 'total']], targetPath: ['orders', 'ship'] });
+  expect(run(model, move).buckets?.[0]?.indexes).toMatchObject([{ whereClause: 'ship.total > 10' }]);
+});
