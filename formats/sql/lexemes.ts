@@ -65,6 +65,11 @@ export const isFirstOnLine = (script: string, at: number): boolean => {
 /** A name in the databases that have a grammar, for patterns that look for one before anything is parsed. */
 export const nameInSource = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
 
+/** A name in the quotes of any dialect, or up to what can't belong to one: it may have a template in it. */
+const anyName = String.raw`(?:"[^"]*"|\x60[^\x60]*\x60|\[[^\]]*\]|[^\s(;,.])`;
+/** The same with its schema, for dialects that are still to be recognized. */
+export const anyPath = String.raw`${anyName}+(?:\.${anyName}+)*`;
+
 /**
  * Whether the text has a placeholder that a tool replaces: `${schema}`, `$(schema)`, `{{ schema }}` or `{$schema}`, maybe
  * within a name.

@@ -345,7 +345,9 @@ test('what other tools and databases write makes neither a column nor costs a ta
     ['{$prefix}log', 1],
     ['t', 1],
   ]);
-  expect(warnings).toMatchObject([{ message: "The clause PROJECTION can't be read, and is left out." }]);
+  expect(warnings).toMatchObject([
+    { message: "The clause PROJECTION p (SELECT id ORDER BY id) can't be read, and is left out." },
+  ]);
 });
 
 test.each(['postgres', 'oracle', 'db2'])('%s: a statement without an end takes no table along', async (dialect) => {
@@ -357,9 +359,9 @@ test.each(['postgres', 'oracle', 'db2'])('%s: a statement without an end takes n
 });
 
 test.each([
-  ['postgres', 'DISTRIBUTED BY (b) PARTITION BY RANGE (b)', 'DISTRIBUTED BY'],
-  ['oracle', 'STORED (SOMEHOW) PARTITION BY RANGE (b) (PARTITION p VALUES LESS THAN (1))', 'STORED'],
-  ['db2', 'KEPT FOR EVER PARTITION BY RANGE (b) (PARTITION p VALUES LESS THAN (1))', 'KEPT'],
+  ['postgres', 'DISTRIBUTED BY (b) PARTITION BY RANGE (b)', 'DISTRIBUTED BY (b)'],
+  ['oracle', 'STORED (SOMEHOW) PARTITION BY RANGE (b) (PARTITION p VALUES LESS THAN (1))', 'STORED (SOMEHOW)'],
+  ['db2', 'KEPT FOR EVER PARTITION BY RANGE (b) (PARTITION p VALUES LESS THAN (1))', 'KEPT FOR EVER'],
 ])('%s: a clause of a table that can not be read is left out, and named', async (dialect, clauses, name) => {
   const { tableList, warnings } = await parse(dialect, `CREATE TABLE t (a int, b int) ${clauses};`);
   expect(tableList).toMatchObject([{ data: { partitioning: [{ partitionKey: ['b'] }] } }]);
@@ -383,7 +385,7 @@ test.each(['postgres', 'oracle', 'db2'])('%s: a clause in a column costs nothing
     ['d', undefined],
   ]);
   expect(data.uniqueKey).toMatchObject([{ compositeUniqueKey: ['a'] }]);
-  const names = ['FOREIGN', 'SOMEHOW', 'DEFAULT', 'CONSTRAINT'];
+  const names = ['FOREIGN KEY (a) TO b', 'SOMEHOW (x, y)', 'DEFAULT (a b)', 'CONSTRAINT c SOMETHING (a, b)'];
   expect(warnings.map(({ message }) => message)).toEqual(
     names.map((name) => `The clause ${name} can't be read, and is left out.`),
   );
@@ -397,15 +399,15 @@ test.each([
   [
     'postgres',
     'ADD COLUMN b int SOMEHOW (x, y) NOT NULL, ADD CONSTRAINT k SOMETHING (a), ADD c int ODD',
-    'SOMEHOW CONSTRAINT ODD',
+    'SOMEHOW (x, y)|CONSTRAINT k SOMETHING (a)|ODD',
   ],
-  ['postgres', 'ADD CONSTRAINT k SOMETHING (a), ADD b int NOT NULL, ADD c int', 'CONSTRAINT'],
-  ['oracle', 'ADD (b int SOMEHOW (x, y) NOT NULL, c int ODD)', 'SOMEHOW ODD'],
+  ['postgres', 'ADD CONSTRAINT k SOMETHING (a), ADD b int NOT NULL, ADD c int', 'CONSTRAINT k SOMETHING (a)'],
+  ['oracle', 'ADD (b int SOMEHOW (x, y) NOT NULL, c int ODD)', 'SOMEHOW (x, y)|ODD'],
   ['oracle', 'ADD b int SOMEHOW NOT NULL ADD c int', 'SOMEHOW'],
   [
     'db2',
     'ADD COLUMN b INT SOMEHOW NOT NULL ADD CONSTRAINT k SOMETHING (a) ADD COLUMN c INT ODD',
-    'SOMEHOW CONSTRAINT ODD',
+    'SOMEHOW|CONSTRAINT k SOMETHING (a)|ODD',
   ],
 ])('%s: ALTER TABLE t %s keeps the columns', async (dialect, change, names) => {
   const { tableList, warnings } = await parse(dialect, `CREATE TABLE t (a int); ALTER TABLE t ${change};`);
@@ -415,8 +417,51 @@ test.each([
     ['c', false],
   ]);
   expect(warnings.map(({ message }) => message)).toEqual(
-    names.split(' ').map((name) => `The clause ${name} can't be read, and is left out.`),
+    names.split('|').map((name) => `The clause ${name} can't be read, and is left out.`),
   );
+});
+
+const otherDialects = ['mysql', 'mariadb', 'mssql', 'redshift', 'snowflake', 'hive', 'teradata'];
+
+test.each(['postgres', 'oracle', 'db2', ...otherDialects])(
+  '%s: what can not be read of a table is named with its line, and costs nothing else',
+  async (dialect) => {
+    const { tableList, warnings } = await parse(
+      dialect,
+      `CREATE TABLE t (
+         a int
+         lost char(9) NOT NULL,
+         b int DEFUALT 3 NOT NULL,
+         c int NOT NUL,
+       <<<<<<< HEAD
+         d int,
+         e int,
+         CONSTRAINT k FORIEGN KEY (a) REFERENCES p (id)
+       );`,
+    );
+    expect(tableList[0]?.tableContent.rows.map(({ name, required }) => [name, Boolean(required)])).toEqual([
+      ['a', false],
+      ['b', true],
+      ['c', false],
+      ['e', false],
+    ]);
+    const named = [
+      [3, 'lost char(9) NOT NULL'],
+      [4, 'DEFUALT 3'],
+      [5, 'NOT NUL'],
+      [6, '<<<<<<< HEAD d int'],
+      [9, 'FORIEGN KEY (a) REFERENCES p (id)'],
+    ];
+    expect(warnings).toMatchObject(
+      named.map(([line, clause]) => ({ place: { line }, message: expect.stringContaining(`${clause} can't be read`) })),
+    );
+  },
+);
+
+test('SQL Server: a misspelt statement without a semicolon before it is named', async () => {
+  const { tableList, warnings } = await parse('mssql', 'CREATE TABLE a (x int) ON [PRIMARY]\nCRAETE TABLE b (x int)');
+  expect(tableList).toHaveLength(1);
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('CRAETE TABLE b (x int)'), place: { line: 2 } }]);
 });
 
 test('another change of a table is no clause of the column before it', async () => {
@@ -549,3 +594,12 @@ test('PostgreSQL: names of constraints and indexes have no quotes, wherever they
   expect(relationships).toMatchObject([{ name: { constraintName: 'FK' } }]);
   expect(indexes).toMatchObject([{ data: { indxName: 'IX' } }]);
 });
+
+test.each(['postgres', 'oracle', 'mysql', 'mssql'])(
+  '%s: of two indexes with one name, the later one holds, and that is said',
+  async (dialect) => {
+    const indexes = ['i ON t (a)', 'i ON t (b)', 'j ON t (a)', 'j ON t (a)'].map((each) => `CREATE INDEX ${each};`);
+    const { warnings } = await parse(dialect, `CREATE TABLE t (a int, b int); ${indexes.join(' ')}`);
+    expect(warnings).toEqual([{ message: 'Index "i" of "t" is created twice: the later one holds.' }]);
+  },
+);

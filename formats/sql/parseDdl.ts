@@ -4,6 +4,7 @@ import { foldCommands } from './commands/foldCommands.ts';
 import { describeSkipped, listSkipped, type SkippedKind, type SkippedStatement } from './commands/skippedStatements.ts';
 import { findDialect } from './dialectNames.ts';
 import { loadParser } from './loadParser.ts';
+import { withPlainFunctions } from './plainFunctions.ts';
 import { withoutUndoingSection } from './undoingSection.ts';
 
 /** The commands of a script, before they are carried out. */
@@ -21,18 +22,22 @@ export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
 
 export const parseScript = async (request: DdlRequest): Promise<ParsedScript> => {
   const script = withoutUndoingSection(request.ddl.replace(/^\uFEFF/, ''));
-  const ended = request.typeOfDb === 'oracle' ? script.replaceAll(commentedEnd, '  /') : script;
+  const ended = preparations[request.typeOfDb]?.(script) ?? script;
   const ddl = findDialect(request.typeOfDb)?.reader === 'grammar' ? endLastStatement(ended) : script;
   const getCommands = await loadParser(request.typeOfDb);
   const skipped: SkippedStatement[] = [];
-  const commands = getCommands({ ...request, ddl }, (offset, unread, isInChange) =>
-    skipped.push({ offset, unread, isInChange }),
-  );
+  const commands = getCommands({ ...request, ddl }, (offset, unread, end) => skipped.push({ offset, unread, end }));
   return { commands, skipped: listSkipped(ddl, skipped) };
 };
 
 /** Some exports for Oracle write the slash between their statements as a comment. */
 const commentedEnd = /^--\/(?=[ \t]*\r?\n\s*(?:create|alter|comment|drop|grant)\s)/gim;
+
+const preparations: Readonly<Record<string, (script: string) => string>> = {
+  oracle: (script) => script.replaceAll(commentedEnd, '  /'),
+  postgres: withPlainFunctions,
+  'yugabytedb-ysql': withPlainFunctions,
+};
 
 /**
  * Ends the last statement. People and servers leave out the last semicolon, which all grammars need. Not every grammar

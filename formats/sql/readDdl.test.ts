@@ -635,3 +635,41 @@ test.each([
     expect(parts.relationships).toMatchObject([{ parentCardinality, childCardinality }]);
   }
 });
+
+test('names with spaces are no lost tables, and CR alone ends a line', async () => {
+  const script = 'CREATE TABLE [Order Details] (a int) -- b\rGO\rCREATE TABLE dbo.[c d] (a int)';
+  const { parts, warnings } = await read(exampleTarget, 'mssql', script);
+  expect(parts.collections?.map(({ collectionName }) => collectionName)).toEqual(['Order Details', 'c d']);
+  expect(warnings).toEqual([]);
+});
+
+test('a dialect that skips more is no better guess', async () => {
+  const script = 'CREATE TABLE t (id serial PRIMARY KEY, a text NOT NUL, b boolean, c jsonb);';
+  const { readAs, warnings } = await readText(readDdl, { text: script, target: exampleTarget });
+  expect([readAs, warnings?.map(({ message }) => message)]).toEqual([
+    'PostgreSQL',
+    ["The clause NOT NUL can't be read, and is left out."],
+  ]);
+});
+
+test('PostgreSQL: functions in quotes are the same functions, and tables with such names stay tables', async () => {
+  const script = `CREATE SEQUENCE "public"."t_id_seq"; CREATE TABLE "public"."rank" ("id" integer PRIMARY KEY);
+    CREATE TABLE "public"."t" (
+      "id" integer DEFAULT "nextval"('"public"."t_id_seq"'::"regclass") NOT NULL,
+      "at" timestamp DEFAULT "now"(), "n" "text" DEFAULT '"now"()'::"text", CONSTRAINT "c" CHECK (("length"("n") > 0)));
+    ALTER TABLE ONLY "public"."t" ADD CONSTRAINT "f" FOREIGN KEY ("id") REFERENCES "public"."rank"("id");`;
+  const written = await writeDdl(await modelOfDdl(script, 'postgres'));
+  expect(written.match(/^\t\[(?:id|at|n)\].*DEFAULT.*$|IDENTITY|CHECK.*|REFERENCES.*$/gm)).toEqual([
+    'IDENTITY',
+    '\t[at] DATETIME2 DEFAULT CURRENT_TIMESTAMP,',
+    '\t[n] VARCHAR(MAX) DEFAULT N\'"now"()\',',
+    'CHECK (LEN([n]) > 0),',
+    'REFERENCES [public].[rank] ([id])',
+  ]);
+});
+
+test("Redshift: keys at columns are the table's", async () => {
+  const script = 'CREATE TABLE t (a int DISTKEY, b int SORTKEY, c date SORTKEY); ALTER TABLE t ALTER DISTKEY c;';
+  const written = await writeDdl(await modelOfDdl(script, 'redshift'), { format: 'redshift' });
+  expect(written).toContain('DISTSTYLE KEY\nDISTKEY (c)\nSORTKEY (b, c)');
+});

@@ -10,6 +10,7 @@ import { describeSkipped } from './commands/skippedStatements.ts';
 import { DdlParsingError } from './ddlParsingError.ts';
 import { findDialect, findDialectOf, getDefaultDialect, type SqlDialect, sqlDialects } from './dialectNames.ts';
 import { arrangeScripts, findFolder } from './arrangeScripts.ts';
+import { anyPath } from './lexemes.ts';
 import { type ParsedScript, parseScript } from './parseDdl.ts';
 import { getTypeOrigin, listColumns } from './knownTypes.ts';
 import { countSigns, recognizeDialect } from './recognizeDialect.ts';
@@ -183,22 +184,22 @@ const findOnlySchema = (scripts: readonly ParsedScript[]): string | undefined =>
  * the one that loses least wins.
  */
 const readScript = async (
-  ddl: string,
+  given: string,
   { hasOthers = false, ...choice }: DialectChoice & SharedDialect & Pick<DdlRequest, 'hasOthers'>,
 ): Promise<ReadScript> => {
+  // Only old programs end lines with CR alone.
+  const ddl = given.includes('\n') ? given : given.replaceAll('\r', '\n');
   if (ddl.startsWith('PGDMP')) throw createReadFailure(binaryDump, { title });
   const appTarget = choice.target.target.link;
   const created = listCreated(ddl);
   const written = created.length;
   const isChosen = choice.options.dialect !== undefined;
   const likeliest = getDialect(ddl, choice);
-  // Nothing speaks for the dialect of a target without tables. Others may read what seems to be a wrong clause.
-  const isAnyGuess = !isChosen && !findDialectOf(choice.target) && !countSigns(ddl).get(likeliest.key);
   const tryAs = async (dialect: SqlDialect): Promise<Attempt> => {
     try {
       const script = await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers });
       const lostTables = Math.max(0, written - countRead(script));
-      const lost = lostTables + (isChosen ? 0 : countLostParts(script, { dialect, isAnyGuess }));
+      const lost = lostTables + (isChosen ? 0 : countLostParts(script, dialect));
       return { dialect, script, lostTables, lost };
     } catch (error) {
       if (!(error instanceof DdlParsingError)) throw error;
@@ -285,12 +286,9 @@ interface Attempt {
   readonly lost: number;
 }
 
-/** Counts the changes of tables that weren't read, and the columns with a type that only other dialects have. */
-const countLostParts = (
-  { commands, skipped }: ParsedScript,
-  { dialect, isAnyGuess }: { readonly dialect: SqlDialect; readonly isAnyGuess: boolean },
-): number => {
-  const unread = skipped.filter((each) => each.isChange || (isAnyGuess && each.skipped === 'clause'));
+/** Counts the changes of tables and the clauses that weren't read, and the columns with a type of other dialects. */
+const countLostParts = ({ commands, skipped }: ParsedScript, dialect: SqlDialect): number => {
+  const unread = skipped.filter((each) => each.isChange || each.skipped === 'clause');
   const foreign = listColumns(commands).filter((row) => getTypeOrigin(dialect.key, row) === 'foreign');
   return unread.reduce((sum, { count }) => sum + count, foreign.length);
 };
@@ -378,7 +376,10 @@ const listCreated = (ddl: string): readonly string[] => {
   const left = new Set<string>();
   const code = withoutTexts(ddl.replaceAll(/\$(\w*)\$[^]*?\$\1\$/g, ''));
   const changes = code.matchAll(
-    /(?:^|; ?)(?:(create) (?:(?!temp)[a-z]+ ){0,3}|drop )table (?:if (?:not )?exists )?(?!identifier ?\()([^\s(;,#][^\s(;,]*)/gim,
+    new RegExp(
+      String.raw`(?:^|; ?)(?:(create) (?:(?!temp)[a-z]+ ){0,3}|drop )table (?:if (?:not )?exists )?(?!identifier ?\(|#)(${anyPath})`,
+      'gim',
+    ),
   );
   for (const [, isCreated, name = ''] of changes) {
     if (isCreated) left.add(name.toLowerCase());

@@ -3,7 +3,7 @@ import { isRecord, omit } from '../../../model/objects.ts';
 import { changeRows } from './columnHandlers.ts';
 import { liftKeysOfColumns, removePrimaryKey } from './columnKeys.ts';
 import type { TableConstraint } from './commands.ts';
-import { changeConstraint, changeIndex, getName, isCalled } from './namedConstraints.ts';
+import { changeConstraint, changeIndex, getName, isCalled, replacesIndex } from './namedConstraints.ts';
 import { isSameName } from './namedObjects.ts';
 import {
   findTableToChange,
@@ -67,6 +67,8 @@ export const constraintHandlers = {
     const table = script.tablesByName.find({ schemaName, name: tableName });
     const view = table ? undefined : script.viewsByName.find({ schemaName, name: tableName })?.current;
     const index = { schemaName: view ? view.schemaName : schemaName, tableName: view?.name ?? tableName, data };
+    const earlier = table?.indexes.find((each) => isCalled(each.index.data, getName(data)))?.index.data;
+    if (earlier && !replacesIndex(script, tableName, { earlier, data })) return;
     if (table) removeIndex(script, table, getName(data));
     const indexed = { index, table };
     table?.indexes.push(indexed);

@@ -64,6 +64,26 @@ export const changeIndex = (script: Script, { schemaName, name }: ObjectName, ne
   }
 };
 
+/** Whether a new index takes the place of an earlier one that has its name. If the two differ, that is a mistake. */
+export const replacesIndex = (
+  { warnings }: Script,
+  tableName: string,
+  { earlier, data }: Readonly<Record<'earlier' | 'data', DdlProperties>>,
+): boolean => {
+  if (keepsEarlier(data)) return false;
+  const [before, after] = [earlier, data].map(({ indxKey, columns, indxFilterExpression, where }) =>
+    JSON.stringify([indxKey, columns, indxFilterExpression, where]),
+  );
+  if (before !== after) {
+    const name = String(getName(data));
+    warnings.push({ message: `Index "${name}" of "${tableName}" is created twice: the later one holds.` });
+  }
+  return true;
+};
+
+export const keepsEarlier = ({ ifNotExist, ifNotExists, orReplace }: DdlProperties): boolean =>
+  Boolean(ifNotExist || ifNotExists) && !orReplace;
+
 export const getName = ({ constraintName, chkConstrName, indxName }: DdlProperties): unknown =>
   constraintName ?? chkConstrName ?? indxName;
 

@@ -4,6 +4,7 @@ import { constraintHandlers } from './constraintHandlers.ts';
 import { findColumn } from './relationships.ts';
 import { listRows } from '../../../model/objects.ts';
 import { describeMissing, getCopiedIndexes, withColumnsOf } from './likeTables.ts';
+import { getName, isCalled, keepsEarlier, replacesIndex } from './namedConstraints.ts';
 import { getFullName, isSameName, type ObjectName } from './namedObjects.ts';
 import { allColumnsOf, withColumnsOfQuery } from './queryColumns.ts';
 import { listAttributes, withTypeOfScript } from './typeHandlers.ts';
@@ -85,7 +86,12 @@ export const objectHandlers = {
   // COMMENT ON TABLE means views as well.
   updateTable: (script, command) => changeTableOrView(script, command, (data) => ({ ...data, ...command.data })),
   updateEntityGroupItem: (script, { schemaName, entityName: tableName, groupKeyword, data: item }) =>
-    changeTableOrView(script, { schemaName, tableName }, (data) => withItem(data, groupKeyword, item)),
+    changeTableOrView(script, { schemaName, tableName }, (data) => {
+      const earlier =
+        groupKeyword === 'Indxs' && listRows(data[groupKeyword]).find((each) => isCalled(each, getName(item)));
+      const isKept = earlier && !replacesIndex(script, tableName, { earlier, data: item });
+      return isKept ? data : withItem(data, groupKeyword, item);
+    }),
   // Dumps also drop triggers of tables that they create only later.
   removeTrigger: (script, { name, ...place }) => {
     if (!script.tablesByName.find(nameOf(place)) && !script.viewsByName.find(nameOf(place))) return;
@@ -154,9 +160,6 @@ const findTypeAsTable = (script: Script, name: ObjectName): Table | undefined =>
   const rows = listAttributes(script, type).map((row) => withTypeOfScript(script, row));
   return { current: { tableName: name.name, data: {}, tableContent: { rows } }, relationships: [], indexes: [] };
 };
-
-const keepsEarlier = ({ ifNotExist, ifNotExists, orReplace }: DdlProperties): boolean =>
-  Boolean(ifNotExist || ifNotExists) && !orReplace;
 
 const removeTable = (script: Script, table: Table): void => {
   script.tables.delete(table);

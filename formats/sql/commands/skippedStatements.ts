@@ -5,17 +5,16 @@ import type { DdlCommand } from './commands.ts';
 
 /**
  * Called with the start of each statement that means nothing for the model or can't be read, and of each unread clause
- * of a table. Such a clause may stand in a change of the table. An "action" is one of several in an ALTER TABLE of which
- * others were read.
+ * of a table, whose end may be known. An "action" is one of several in an ALTER TABLE of which others were read.
  */
-export type Skip = (offset: number, unread?: Unread, isInChange?: boolean) => void;
+export type Skip = (offset: number, unread?: Unread, end?: number) => void;
 
 type Unread = 'statement' | 'clause' | 'action';
 
 export interface SkippedStatement {
   readonly offset: number;
   readonly unread?: Unread | undefined;
-  readonly isInChange?: boolean | undefined;
+  readonly end?: number | undefined;
 }
 
 /** The skipped statements of one kind, with the place of the first. */
@@ -25,7 +24,7 @@ export interface SkippedKind {
   readonly skipped: 'statement' | 'clause';
   readonly count: number;
   readonly isKeyLost: boolean;
-  /** Whether they change tables of the script, or belong to such a change. */
+  /** Whether they change tables of the script. */
   readonly isChange: boolean;
 }
 
@@ -56,17 +55,17 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
   };
   const reported = all.filter((each) => each.unread === 'clause' || !isNoLoss(getHead(each)));
   const kinds = Map.groupBy(reported, (each) => {
-    if (each.unread === 'clause') return `The clause ${nameClause(getHead(each))} can't be read, and`;
-    return nameStatement(getHead(each)) + (each.unread === 'statement' ? " can't be read, and" : '');
+    const name = each.unread === 'clause' ? `The clause ${nameClause(getHead(each))}` : nameStatement(getHead(each));
+    return name + (each.unread === 'clause' || each.unread === 'statement' ? " can't be read, and" : '');
   });
 
   return [...kinds].map(([kind, statements]) => ({
-    kind,
+    kind: quoteClause(script, statements) ?? kind,
     place: { line: getLine(statements[0]?.offset ?? 0) },
     skipped: statements[0]?.unread === 'clause' ? 'clause' : 'statement',
     count: statements.length,
     isKeyLost: statements.some((each) => addedKey.test(getHead(each))),
-    isChange: statements.some((each) => (each.unread === 'clause' ? each.isInChange : tableChange.test(getHead(each)))),
+    isChange: statements.some((each) => each.unread !== 'clause' && tableChange.test(getHead(each))),
   }));
 };
 
@@ -144,7 +143,20 @@ const nameStatement = (text: string): string => {
 const nextWord = /(?<=^\w{1,9}\s{1,99}(?:or\s{1,99}replace\s{1,99})?)(?!or\s)\w{1,30}/i;
 
 const nameClause = (text: string): string =>
-  (/^\([^)]{0,20}\)|^\W?\w{0,30}(?: by\b)?/i.exec(text)?.[0] ?? '').toUpperCase();
+  (/^\([^)]{0,20}\)|^[<=>]{7}|^\W?(?:not )?\w{0,30}(?: (?:by|key)\b)?/i.exec(text)?.[0] ?? '').toUpperCase();
+
+/** Quotes a single clause without its texts, which may be secrets. It may be the column behind a forgotten comma. */
+const quoteClause = (script: string, [clause, other]: readonly SkippedStatement[]): string | undefined => {
+  if (!clause?.end || other) return undefined;
+  const text = script
+    .slice(clause.offset, Math.min(clause.end, clause.offset + headLength))
+    .replace(/,(?:\s*add)?\s*$/i, '')
+    .trim();
+  const plain = text.replaceAll(/'[^']*(?:'|$)/g, "'…'").replaceAll(/\s+/g, ' ');
+  return `The clause ${plain.length > longestClause ? `${plain.slice(0, longestClause)}…` : plain} can't be read, and`;
+};
+
+const longestClause = 60;
 
 /** "ALTER TABLE is left out" alone would sound as if the table were damaged. */
 const changes =

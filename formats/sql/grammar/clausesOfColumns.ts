@@ -1,3 +1,6 @@
+import { nameInSource } from '../lexemes.ts';
+import { describeSqlType } from '../sqlTypes.ts';
+
 export interface Range {
   readonly from: number;
   readonly to: number;
@@ -29,11 +32,17 @@ export const findClauseOfColumn = (
   const isUnknown = !isInBrackets && /\w/.test(statement.charAt(failedAt));
   const clauses = marks.filter(({ at }) => at >= from && at < next.at).map(({ at }) => at);
   const known = isUnknown ? undefined : clauses.findLast((at) => at <= failedAt);
-  const start = known ?? (isInBrackets ? 0 : failedAt);
-  return start > from && start < next.at
-    ? { from: start, to: clauses.find((at) => at > failedAt) ?? next.at }
-    : undefined;
+  // NOT NUL
+  const [not = ''] = /\bnot\s+$/i.exec(statement.slice(from, failedAt)) ?? [];
+  const start = known ?? (isInBrackets ? 0 : failedAt - not.length);
+  if (start <= from || start >= next.at) return undefined;
+  // Behind a forgotten comma stands another column, with clauses of its own.
+  const [, type = ''] = columnWithType.exec(statement.slice(failedAt, next.at)) ?? [];
+  const isColumn = describeSqlType(type.toLowerCase()) !== undefined;
+  return { from: start, to: (isColumn ? undefined : clauses.find((at) => at > failedAt)) ?? next.at };
 };
+
+const columnWithType = new RegExp(String.raw`^${nameInSource}\s+(\w+)`);
 
 interface Mark {
   readonly text: string;

@@ -82,7 +82,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     const here = { ...request, hasOthers: false, defaultSchemaName: settings.currentSchema };
     const shortened = readWithoutUnreadClauses(statement, (ddl) => parse({ ...here, ddl }));
     for (const command of shortened?.commands ?? []) commands.push(command);
-    for (const at of shortened?.leftOut ?? []) skip(offset + at, 'clause', /^alter/i.test(statement));
+    for (const { from, to } of shortened?.leftOut ?? []) skip(offset + from, 'clause', offset + to);
     return shortened !== undefined;
   };
   const unreadTables: DdlParsingError[] = [];

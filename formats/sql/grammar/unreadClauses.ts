@@ -5,8 +5,8 @@ import { endOfMatch, nameInSource } from '../lexemes.ts';
 
 interface ShortenedStatement {
   readonly commands: readonly DdlCommand[];
-  /** The starts of the clauses that were left out. */
-  readonly leftOut: readonly number[];
+  /** The clauses that were left out. */
+  readonly leftOut: readonly Range[];
 }
 
 /**
@@ -22,7 +22,7 @@ export const readWithoutUnreadClauses = (
   const endOfColumns = findEndOfClause(whole, firstColumn) + 1;
   // Without a part of its condition, an index would hold other rows.
   if (/\bwhere\b/i.test(whole.slice(endOfColumns))) return undefined;
-  const leftOut: number[] = [];
+  const leftOut: Range[] = [];
   for (let rest = whole; ;) {
     const { commands, failedAt = 0 } = tryToRead(rest, read);
     if (commands) return commands.length > 0 ? { commands, leftOut } : undefined;
@@ -38,7 +38,7 @@ export const readWithoutUnreadClauses = (
         : findClauseBehindColumns(rest, { endOfColumns, failedAt });
     if (!unread) return undefined;
     const { from, to } = unread;
-    leftOut.push(endOfMatch(beforeClause, rest, from));
+    leftOut.push({ from: endOfMatch(beforeClause, rest, from), to });
     rest = rest.slice(0, from) + ' '.repeat(to - from) + rest.slice(to);
   }
 };

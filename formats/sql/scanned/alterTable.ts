@@ -3,7 +3,16 @@ import { omit } from '../../../model/objects.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import type { CommandOf } from '../commands/script.ts';
 import { readActions } from '../commands/skippedStatements.ts';
-import { type Clauses, columnDefault, readClause, readLeadingClauses, sets, text } from './clauses.ts';
+import {
+  type Clauses,
+  columnDefault,
+  harmless,
+  readAllClauses,
+  readClause,
+  readLeadingClauses,
+  sets,
+  text,
+} from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import { type InTableReading, readColumn, readElement } from './elements.ts';
 import { nameSchema, readExistence, readTableName, type StatementReader } from './reading.ts';
@@ -22,7 +31,9 @@ export const readAlterTable: StatementReader = (cursor, reading) => {
     read: (member) => {
       const phrase = member.takesOne(phrases) ?? readSecondPhrase(member, earlier) ?? earlier;
       if (reading.dialect.hasDatabases) earlier = phrase;
-      return (actions[phrase] ?? setOptions)(member, within);
+      const read = (actions[phrase] ?? setOptions)(member, within);
+      if (read.length > 0) readAllClauses(member, endings);
+      return read;
     },
     getStart: ({ tokens }) => tokens[0]?.start ?? 0,
     skip: (...part) => reading.skippedParts.push(part),
@@ -31,6 +42,8 @@ export const readAlterTable: StatementReader = (cursor, reading) => {
   const isRename = ({ type }: DdlCommand) => Number(type === 'renameTable');
   return commands.toSorted((one, other) => isRename(one) - isRename(other));
 };
+
+const endings = harmless('CASCADE|RESTRICT|CASCADE CONSTRAINTS');
 
 /** `DROP CONSTRAINT a, COLUMN b`, `ALTER COLUMN a …, COLUMN b …`. */
 const readSecondPhrase = (member: Cursor, earlier: string): string | undefined => {
@@ -160,8 +173,19 @@ const setOptions: Action = (cursor, { reading, table }) => {
   return Object.keys(data).length > 0 ? [{ type: 'updateTable', ...table, data }] : [];
 };
 
+/** Redshift's `ALTER DISTKEY a` is about the table. */
+const alterStorage: Action = (cursor, within) => {
+  cursor.at = 1;
+  return setOptions(cursor, within);
+};
+
 /** Longer phrases come before those that they begin with. */
 const actions: Readonly<Record<string, Action>> = {
+  'ALTER DISTSTYLE': alterStorage,
+  'ALTER DISTKEY': alterStorage,
+  'ALTER SORTKEY': alterStorage,
+  'ALTER COMPOUND SORTKEY': alterStorage,
+  'ALTER ENCODE AUTO': () => [],
   'ADD COLUMNS': (cursor, within) =>
     add(cursor, within).map((command) =>
       command.type === 'addColumn' ? { ...command, isBeforePartitions: true } : command,

@@ -24,10 +24,20 @@ export const readLeadingClauses = (cursor: Cursor, clauses: Clauses): DdlPropert
   return said;
 };
 
-/** Reads all clauses that are left. Each version of a database has new ones, which are skipped. */
-export const readAllClauses = (cursor: Cursor, clauses: Clauses): DdlProperties => {
+/** Reads the options that count, among others that nobody misses or may see. */
+export const readSomeClauses = (cursor: Cursor, clauses: Clauses): DdlProperties => {
   const said = {};
   for (; !cursor.isDone; cursor.skip()) Object.assign(said, readLeadingClauses(cursor, clauses));
+  return said;
+};
+
+/** Reads all clauses that are left. Each version of a database has new ones, which are passed over. */
+export const readAllClauses = (cursor: Cursor, clauses: Clauses): DdlProperties => {
+  const said = {};
+  while (!cursor.isDone) {
+    Object.assign(said, readLeadingClauses(cursor, clauses));
+    if (!cursor.takes(',')) cursor.passOver();
+  }
   return said;
 };
 
@@ -55,6 +65,10 @@ export const ignored: Clause = (cursor) => {
   return {};
 };
 
+/** Clauses that nobody misses in a model, divided by "|". They have no values, unless these are `ignored`. */
+export const harmless = (phrases: string, clause = nothing): Clauses =>
+  Object.fromEntries(phrases.split('|').map((phrase) => [phrase, clause]));
+
 export const text =
   (keyword: string, change = (value: string): unknown => value): Clause =>
   (cursor) => {
@@ -77,12 +91,13 @@ export const columnDefault: Clause = (cursor) => {
   return { default: first?.kind === 'text' && first.value === value ? asDefault(value) : asExpression(value) };
 };
 
-/** Reads a list of names or texts in brackets. */
+/** Reads a list of names or texts in brackets, or a single one without them. */
 export const names =
   (keyword: string): Clause =>
   (cursor) => {
     cursor.takes('=');
-    return { [keyword]: cursor.list().flatMap((member) => member.name() ?? []) };
+    const members = cursor.peek()?.items ? cursor.list() : [cursor];
+    return { [keyword]: members.flatMap((member) => member.name() ?? []) };
   };
 
 /** Reads further clauses in brackets: `WITH (FILLFACTOR = 80)`. */
@@ -117,6 +132,8 @@ export const counter =
   };
 
 export const counterClauses: Clauses = {
+  ...harmless('ORDER|NOORDER|CYCLE|NOCYCLE|NO CYCLE|NO CACHE|NO MINVALUE|NO MAXVALUE'),
+  ...harmless('MINVALUE|MAXVALUE|CACHE', ignored),
   START: number('start'),
   'START WITH': number('start'),
   INCREMENT: number('increment'),

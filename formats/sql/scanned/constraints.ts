@@ -3,6 +3,7 @@ import { getNewGuid } from '../../../model/ids.ts';
 import { type DdlCommand, relate, type TableConstraint } from '../commands/commands.ts';
 import { type Clause, type Clauses, columnDefault, readLeadingClauses, sets } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
+import { harmlessStates } from './dialects/standard.ts';
 import type { InTableReading } from './elements.ts';
 import { readKeyList, readKeyPart } from './indexes.ts';
 import { locate, toStandardSql } from './reading.ts';
@@ -136,7 +137,12 @@ const readForeignKey: ReadConstraint = (cursor, { reading, table, column, name }
   ];
 };
 
-const readNames = (cursor: Cursor): readonly string[] => cursor.list().flatMap((member) => member.name() ?? []);
+const readNames = (cursor: Cursor): readonly string[] =>
+  cursor.list().flatMap((member) => {
+    const name = member.name();
+    member.passOverRest();
+    return name ?? [];
+  });
 
 const action =
   (keyword: string): Clause =>
@@ -145,6 +151,7 @@ const action =
   });
 
 const referenceClauses: Clauses = {
+  ...harmlessStates,
   'ON DELETE': action('relationshipOnDelete'),
   'ON UPDATE': action('relationshipOnUpdate'),
   ...Object.fromEntries(

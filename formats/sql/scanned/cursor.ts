@@ -1,15 +1,24 @@
 import { readNumber } from '../../../common/readNumber.ts';
 import type { Token } from './statement.ts';
 
+/** Tokens in a row. */
+interface UnreadTokens {
+  readonly first: Token;
+  last: Token;
+}
+
 /** A place among the tokens of a statement or of one of its groups. Methods that find nothing to read don't move it. */
 export class Cursor {
   at = 0;
   readonly tokens: readonly Token[];
+  /** What no reader knew, in the whole statement. */
+  readonly unread: UnreadTokens[];
   readonly #script: string;
 
-  constructor(script: string, tokens: readonly Token[]) {
+  constructor(script: string, tokens: readonly Token[], unread: UnreadTokens[] = []) {
     this.#script = script;
     this.tokens = tokens;
+    this.unread = unread;
   }
 
   get isDone(): boolean {
@@ -27,6 +36,20 @@ export class Cursor {
 
   skip(): void {
     this.at += 1;
+  }
+
+  /** Moves past a token that no reader knows. The report names it. */
+  passOver(): void {
+    const token = this.peek();
+    if (!token) return;
+    const before = this.unread.at(-1);
+    if (before && before.last === this.peek(-1)) before.last = token;
+    else this.unread.push({ first: token, last: token });
+    this.skip();
+  }
+
+  passOverRest(): void {
+    while (!this.isDone) this.passOver();
   }
 
   /** Moves past these words, if all of them follow: "IF NOT EXISTS". */
@@ -73,7 +96,7 @@ export class Cursor {
   group(): Cursor | undefined {
     const items = this.peek()?.items;
     if (items) this.skip();
-    return items && new Cursor(this.#script, items);
+    return items && new Cursor(this.#script, items, this.unread);
   }
 
   /** The members of the group that follows. */
@@ -87,7 +110,7 @@ export class Cursor {
     while (!this.isDone) {
       const from = this.at;
       while (!this.isDone && this.word !== ',') this.skip();
-      if (this.at > from) members.push(new Cursor(this.#script, this.tokens.slice(from, this.at)));
+      if (this.at > from) members.push(new Cursor(this.#script, this.tokens.slice(from, this.at), this.unread));
       this.skip();
     }
     return members;

@@ -28,11 +28,15 @@ export const readElement = (cursor: Cursor, within: InTableReading): Element => 
   }
   if (cursor.takes('PERIOD FOR')) return { commands: [] };
   if (cursor.word === 'PROJECTION' && cursor.peek(2)?.items?.[0]?.word === 'SELECT') {
-    within.reading.skippedParts.push([cursor.peek()?.start ?? 0, 'clause']);
+    cursor.passOverRest();
     return { commands: [] };
   }
-  const commands = beginsTableConstraint(cursor) && readConstraint(cursor, within);
-  return commands ? { commands } : readColumn(cursor, within);
+  if (!beginsTableConstraint(cursor)) return readColumn(cursor, within);
+  const commands = readConstraint(cursor, within);
+  // FORIEGN KEY (a) is no column.
+  if (!commands && cursor.peek(2)?.kind !== 'group') return readColumn(cursor, within);
+  cursor.passOverRest();
+  return { commands: commands ?? [] };
 };
 
 /** Where these words aren't reserved, they may be the names of columns. */
@@ -50,7 +54,10 @@ export const readColumn = (cursor: Cursor, within: InTableReading): Element => {
   const { reading } = within;
   const { dialect } = reading;
   const name = cursor.name();
-  if (name === undefined) return { commands: [] };
+  if (name === undefined) {
+    cursor.passOverRest();
+    return { commands: [] };
+  }
 
   const row: Record<string, unknown> = { name, type: '', ...getCaseSensitivity(cursor, reading) };
   // A computed column, and one that a query fills, may have no type.
@@ -63,10 +70,15 @@ export const readColumn = (cursor: Cursor, within: InTableReading): Element => {
     const constraint = readConstraint(cursor, { ...within, column: name }) ?? readIndexOfColumn(cursor, within, name);
     if (constraint) commands.push(...constraint);
     else Object.assign(row, readClause(cursor, dialect.column));
-    if (cursor.at === from) cursor.skip();
+    // Without a comma before it, the next column would change this one.
+    if (cursor.at === from && beginsColumn(cursor)) cursor.passOverRest();
+    if (cursor.at === from) cursor.passOver();
   }
   return { row: { ...row, ...(row['type'] === '' && guessType(row)) } as ParsedRow, commands };
 };
+
+const beginsColumn = (cursor: Cursor): boolean =>
+  cursor.peek()?.kind !== 'sign' && describeSqlType(cursor.peek(1)?.word.toLowerCase() ?? '') !== undefined;
 
 /** PostgreSQL's `varchar(20)[]`, since the dialect may be a guess. Where names have brackets, `[]` is an empty one. */
 const readDimensions = (cursor: Cursor): DdlProperties => {

@@ -1,6 +1,6 @@
 import type { DdlProperties } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
-import { beginsClause, readAllClauses, readLeadingClauses } from './clauses.ts';
+import { beginsClause, type Clauses, harmless, ignored, readAllClauses, readLeadingClauses } from './clauses.ts';
 import type { Cursor } from './cursor.ts';
 import type { InTableReading } from './elements.ts';
 import { readExistence, type Reading, readTableName, type StatementReader } from './reading.ts';
@@ -95,10 +95,17 @@ const readHead = (cursor: Cursor, { dialect }: Reading): DdlProperties => {
 const wordsBeforeColumns = new Set(['USING', 'CLUSTERED', 'NONCLUSTERED', 'ALL']);
 
 /** `a DESC`, `a(10)` for its first ten characters, or an expression. */
+const orderOfKey: Clauses = {
+  ...harmless('ASC|DESC|NULLS FIRST|NULLS LAST|STATISTICAL_SEMANTICS'),
+  ...harmless('COLLATE|TYPE COLUMN|LANGUAGE', ignored),
+};
+
 export const readKeyPart = (cursor: Cursor): KeyPart => {
   const type = cursor.tokens.at(-1)?.word === 'DESC' ? 'descending' : 'ascending';
   const argument = cursor.peek(1)?.items?.[0];
   const name = argument && argument.kind !== 'number' ? undefined : cursor.name();
-  if (name === undefined) return { name: cursor.expression(), type, isExpression: true };
-  return { name, type, ...(argument && { prefixLength: argument.value }) };
+  const part = name === undefined ? { name: cursor.expression(), isExpression: true } : { name };
+  if (argument && name !== undefined) cursor.group();
+  readAllClauses(cursor, orderOfKey);
+  return { ...part, type, ...(argument && name !== undefined && { prefixLength: argument.value }) };
 };

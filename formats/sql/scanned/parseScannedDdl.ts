@@ -12,7 +12,8 @@ import type { Token } from './statement.ts';
 import { readStatement } from './statementReaders.ts';
 
 /**
- * Creates a parser that reads scripts by the dialect table. Unlike a grammar, it skips everything that it doesn't know.
+ * Creates a parser that reads scripts by the dialect table. Unlike a grammar, it passes over everything that it doesn't
+ * know, and names it.
  */
 export const createScannedParser = (typeOfDb: string): GetCommands => {
   const dialect = dialectTable.get(typeOfDb);
@@ -57,9 +58,16 @@ const readScript = (script: string, reading: Reading, skip?: Skip): readonly Ddl
     if (!first) return;
     if (!verbs.test(first.word)) unknownToken ??= first;
     reading.delimiter = delimiter;
-    const read = readStatement(new Cursor(script, tokens), reading);
+    const cursor = new Cursor(script, tokens);
+    const read = readStatement(cursor, reading);
     for (const command of read) commands.push(command);
     if (read.length === 0) skip?.(first.start);
+    else {
+      for (const { first, last } of cursor.unread) {
+        if (verbs.test(first.word)) skip?.(first.start);
+        else skip?.(first.start, 'clause', last.end);
+      }
+    }
     for (const part of reading.skippedParts.splice(0)) skip?.(...part);
     if (openBracket === undefined) return;
     const message = 'A bracket is never closed: all up to the end of its statement was taken to stand inside.';

@@ -11,6 +11,7 @@ import {
   nothing,
   number,
   readAllClauses,
+  readSomeClauses,
   sets,
   text,
 } from './clauses.ts';
@@ -29,6 +30,7 @@ export const readCreateSequence: StatementReader = (cursor, reading, modifiers) 
 };
 
 const sequenceClauses: Clauses = {
+  WITH: nothing,
   ...counterClauses,
   AS: text('dataType'),
   MINVALUE: number('minValue'),
@@ -109,7 +111,7 @@ const inList =
     ];
   };
 
-export const readCreateStage = inList('stages', (cursor) => readAllClauses(cursor, stageClauses));
+export const readCreateStage = inList('stages', (cursor) => readSomeClauses(cursor, stageClauses));
 
 /** Models are shared and checked in, so keys and tokens are left out. */
 const withoutSecrets =
@@ -117,7 +119,7 @@ const withoutSecrets =
   (cursor) => {
     cursor.takes('=');
     const inside = cursor.group();
-    const options = inside ? readAllClauses(inside, byOwnName(text, 'TYPE KMS_KEY_ID AWS_ROLE')) : {};
+    const options = inside ? readSomeClauses(inside, byOwnName(text, 'TYPE KMS_KEY_ID AWS_ROLE')) : {};
     return {
       [keyword]: Object.entries(options)
         .map(([name, value]) => `${name} = '${String(value)}'`)
@@ -133,7 +135,7 @@ const stageClauses: Clauses = {
   COMMENT: text('comments'),
 };
 
-export const readCreateTag = inList('tags', (cursor) => readAllClauses(cursor, tagClauses));
+export const readCreateTag = inList('tags', (cursor) => readSomeClauses(cursor, tagClauses));
 
 const tagClauses: Clauses = {
   ALLOWED_VALUES: (cursor) => {
@@ -165,7 +167,7 @@ const readFormatOption = (name: string, cursor: Cursor): unknown => {
 };
 
 export const readCreateTablespace: StatementReader = (cursor, _, modifiers) => [
-  { type: 'addTablespace', data: { name: cursor.name(), ...modifiers, ...readAllClauses(cursor, tablespaceClauses) } },
+  { type: 'addTablespace', data: { name: cursor.name(), ...modifiers, ...readSomeClauses(cursor, tablespaceClauses) } },
 ];
 
 const oneOf = (keyword: string, values: Readonly<Record<string, string>>): Clause =>

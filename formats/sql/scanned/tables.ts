@@ -1,4 +1,5 @@
 import type { DdlProperties, LikeClause, ParsedRow } from '../parsedDdl.ts';
+import { isBlank } from '../../../model/objects.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import { isSameName } from '../commands/namedObjects.ts';
 import { readClause, readLeadingClauses } from './clauses.ts';
@@ -42,7 +43,7 @@ export const readCreateTable: StatementReader = (cursor, reading, modifiers) => 
     ...table,
     ...(likes.length > 0 && { likes }),
     asSelect,
-    data: { ...data, ...describeQuery(asSelect), ...describePeriod(elements) },
+    data: { ...describeDistribution(data, rows), ...describeQuery(asSelect), ...describePeriod(elements) },
     tableContent: { rows },
   };
   return [
@@ -92,13 +93,24 @@ const describePeriod = (elements: readonly Element[]): DdlProperties => {
   return endTime ? { periodForSystemTime: { startTime, endTime } } : {};
 };
 
+/** Redshift's keys for storing rows may stand at their columns. They belong to the table all the same. */
+const describeDistribution = (data: DdlProperties, rows: readonly ParsedRow[]): DdlProperties => {
+  const listMarked = (keyword: string) => rows.filter((row) => row[keyword] === true).map(({ name }) => name);
+  const { distKey = listMarked('distKey'), sortKey = listMarked('compoundSortKey') } = data;
+  return {
+    ...(!isBlank(distKey) && { DISTSTYLE: 'KEY', distKey }),
+    ...(!isBlank(sortKey) && { sortKey }),
+    ...data,
+  };
+};
+
 const readPart = (cursor: Cursor, within: InTableReading, parts: TableParts): void => {
   const { dialect } = within.reading;
   const hasContent = parts.elements.length > 0 || parts.likes.length > 0;
   const isAs = cursor.word === 'AS' && !(`AS ${cursor.peek(1)?.word}` in dialect.table) && cursor.takes('AS');
   if (isAs ? !readCopy(cursor, within, parts) : beginsQuery(cursor)) {
     parts.asSelect = readQuery(cursor);
-  } else if (cursor.peek()?.items && !hasContent) {
+  } else if (cursor.peek()?.items && parts.elements.length === 0) {
     for (const member of cursor.list()) {
       if (!readLike(member, within, parts)) parts.elements.push(readElement(member, within));
     }
@@ -109,7 +121,7 @@ const readPart = (cursor: Cursor, within: InTableReading, parts: TableParts): vo
     const said = index ? undefined : readClause(cursor, dialect.table);
     if (index) parts.elements.push({ commands: [index] });
     else if (said) Object.assign(parts.data, said);
-    else cursor.skip();
+    else if (!cursor.takes(',')) cursor.passOver();
   }
 };
 

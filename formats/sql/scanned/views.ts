@@ -23,7 +23,7 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
     const said = readClause(cursor, dialect.view);
     if (said) Object.assign(data, said);
     else if (columns.length === 0 && cursor.peek()?.items) columns = cursor.list();
-    else cursor.skip();
+    else if (!cursor.takes(',')) cursor.passOver();
   }
 
   const from = cursor.at;

@@ -1,4 +1,4 @@
-import { type Clauses, flag, names, nothing, number, pairs, sets, text } from '../clauses.ts';
+import { type Clauses, flag, harmless, ignored, names, nothing, number, pairs, sets, text } from '../clauses.ts';
 import type { DdlDialectConfig } from '../dialect.ts';
 import { standard } from './standard.ts';
 
@@ -12,8 +12,10 @@ export const fileClauses: Clauses = {
   'MAP KEYS TERMINATED BY': text('mapKeysTerminatedBy'),
   'LINES TERMINATED BY': text('linesTerminatedBy'),
   'NULL DEFINED AS': text('nullDefinedAs'),
-  SERDEPROPERTIES: pairs('serDeProperties', ['serDeKey', 'serDeValue']),
+  'WITH SERDEPROPERTIES': pairs('serDeProperties', ['serDeKey', 'serDeValue']),
   'STORED AS': text('storedAsTable'),
+  USING: text('storedAsTable'),
+  OPTIONS: ignored,
   'STORED AS INPUTFORMAT': text('inputFormatClassname'),
   OUTPUTFORMAT: text('outputFormatClassname'),
   LOCATION: text('location'),
@@ -42,6 +44,7 @@ export const hive: DdlDialectConfig = {
     'CLUSTERED BY': names('compositeClusteringKey'),
     'SORTED BY': names('sortedByKey'),
     INTO: number('numBuckets'),
+    BUCKETS: nothing,
     'SKEWED BY': names('skewedby'),
     ON: text('skewedOn'),
     'STORED AS DIRECTORIES': flag('skewStoredAsDir'),
@@ -51,6 +54,8 @@ export const hive: DdlDialectConfig = {
     ...standard.view,
     ...fileClauses,
     TBLPROPERTIES: pairs('tableProperties', ['tablePropKey', 'tablePropValue']),
+    ...harmless('ENABLE REWRITE|DISABLE REWRITE'),
     'PARTITIONED ON': names('partitionedOn'),
   },
+  schema: { ...standard.schema, ...harmless('LOCATION|MANAGEDLOCATION|WITH DBPROPERTIES', ignored) },
 };

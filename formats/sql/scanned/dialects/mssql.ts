@@ -3,6 +3,7 @@ import {
   type Clause,
   type Clauses,
   flag,
+  harmless,
   ignored,
   inBrackets,
   names,
@@ -22,13 +23,23 @@ const kindsOfIndex: Clauses = {
   UNIQUE: flag('unique'),
 };
 
+const compression: Clause = (cursor) => {
+  const said = text('DATA_COMPRESSION')(cursor);
+  if (cursor.takes('ON PARTITIONS')) cursor.group();
+  return said;
+};
+
 const indexOptions: Clauses = {
+  ...harmless(
+    'SORT_IN_TEMPDB|DROP_EXISTING|ONLINE|MAXDOP|RESUMABLE|MAX_DURATION|BUCKET_COUNT|GRIDS|CELLS_PER_OBJECT',
+    ignored,
+  ),
   ...byOwnName(
     toggle,
     'PAD_INDEX IGNORE_DUP_KEY STATISTICS_NORECOMPUTE STATISTICS_INCREMENTAL ALLOW_ROW_LOCKS ALLOW_PAGE_LOCKS OPTIMIZE_FOR_SEQUENTIAL_KEY',
   ),
   ...byOwnName(number, 'FILLFACTOR COMPRESSION_DELAY'),
-  DATA_COMPRESSION: text('DATA_COMPRESSION'),
+  DATA_COMPRESSION: compression,
   BOUNDING_BOX: (cursor) => {
     cursor.takes('=');
     // The corners may be given without their names.
@@ -53,11 +64,24 @@ const historyOptions = inBrackets({
     return { historyTable: cursor.path().join('.') };
   },
   DATA_CONSISTENCY_CHECK: toggle('dataConsistencyCheck'),
+  HISTORY_RETENTION_PERIOD: (cursor) => {
+    cursor.takes('=');
+    return { historyRetention: cursor.textUntil(({ word }) => word === ',') };
+  },
 });
 
 const filter: Clause = (cursor) => ({
   indxFilterExpression: cursor.textUntil(({ word }) => word === 'WITH' || word === 'ON'),
 });
+
+/** `ON [PRIMARY]` is where rows are anyway. Behind a partition scheme stands its column. */
+const place: Clause = (cursor) => {
+  const name = cursor.name() ?? '';
+  if (cursor.group()) return { partitionScheme: name };
+  return /^(?:primary|default)$/i.test(name) ? {} : { filegroup: name };
+};
+
+const places: Clauses = { ON: place, ...harmless('TEXTIMAGE_ON|FILESTREAM_ON', ignored) };
 
 const viewAttribute = (viewAttrbute: string): Clause => sets({ viewAttrbute });
 
@@ -100,6 +124,7 @@ export const mssql: DdlDialectConfig = {
   },
   column: {
     ...standard.column,
+    ...places,
     SPARSE: flag('sparse'),
     ROWGUIDCOL: flag('rowguidcol'),
     HIDDEN: flag('isHidden'),
@@ -113,15 +138,24 @@ export const mssql: DdlDialectConfig = {
       DURABILITY: text('durability'),
       SYSTEM_VERSIONING: systemVersioning,
       LEDGER: toggle('ledger'),
-      DISTRIBUTION: text('distribution'),
+      DISTRIBUTION: (cursor) => {
+        cursor.takes('=');
+        return { distribution: cursor.textUntil(({ word }) => word === ',') };
+      },
+      DATA_COMPRESSION: compression,
       'CLUSTERED COLUMNSTORE INDEX': flag('isColumnstore'),
     }),
     'AS NODE': nothing,
     'AS EDGE': nothing,
-    ON: ignored,
+    ...places,
   },
   index: {
+    ...standard.index,
+    ...places,
     ...kindsOfIndex,
+    // Of indexes on XML and for full texts.
+    ...harmless('FOR PATH|FOR PROPERTY|FOR VALUE'),
+    ...harmless('KEY INDEX|USING XML INDEX', ignored),
     HASH: nothing,
     USING: text('using'),
     INCLUDE: names('indxInclude'),

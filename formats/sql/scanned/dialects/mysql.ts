@@ -5,6 +5,8 @@ import {
   type Clauses,
   columnDefault,
   flag,
+  harmless,
+  ignored,
   nothing,
   number,
   sets,
@@ -28,6 +30,13 @@ const characters: Clauses = {
   CHARSET: text('characterSet'),
   COLLATE: text('collation'),
 };
+
+/** How the rows of a table are stored. */
+const optionsOfStorage =
+  'AUTOEXTEND_SIZE|CHECKSUM|CONNECTION|DATA DIRECTORY|INDEX DIRECTORY|DELAY_KEY_WRITE|ENGINE_ATTRIBUTE|INSERT_METHOD|' +
+  'PACK_KEYS|PASSWORD|SECONDARY_ENGINE|SECONDARY_ENGINE_ATTRIBUTE|STATS_AUTO_RECALC|STATS_PERSISTENT|' +
+  'STATS_SAMPLE_PAGES|STORAGE|UNION|PAGE_CHECKSUM|PAGE_COMPRESSED|PAGE_COMPRESSION_LEVEL|ENCRYPTED|ENCRYPTION_KEY_ID|' +
+  'TRANSACTIONAL|SEQUENCE';
 
 export const mysql: DdlDialectConfig = {
   ...standard,
@@ -59,6 +68,8 @@ export const mysql: DdlDialectConfig = {
   column: {
     ...standard.column,
     ...characters,
+    ...harmless('VIRTUAL|VISIBLE|BINARY|ASCII|UNICODE|BYTE|COMPRESSED|NOT SECONDARY|VALUE'),
+    ...harmless('COLUMN_FORMAT|STORAGE|SRID|REF_SYSTEM_ID|ENGINE_ATTRIBUTE|SECONDARY_ENGINE_ATTRIBUTE', ignored),
     DEFAULT: (cursor) => {
       const isText = cursor.peek()?.kind === 'text';
       const said = columnDefault(cursor);
@@ -79,6 +90,9 @@ export const mysql: DdlDialectConfig = {
   table: {
     ...standard.table,
     ...characters,
+    ...harmless('DEFAULT|START TRANSACTION'),
+    ...harmless(optionsOfStorage, ignored),
+    TYPE: text('ENGINE'),
     ...byOwnName(text, 'ENGINE ROW_FORMAT TABLESPACE COMPRESSION ENCRYPTION'),
     ...byOwnName(number, 'AUTO_INCREMENT KEY_BLOCK_SIZE AVG_ROW_LENGTH MAX_ROWS MIN_ROWS'),
     'PARTITION BY': readPartitioning,
@@ -87,6 +101,9 @@ export const mysql: DdlDialectConfig = {
     REPLACE: flag('selectReplace'),
   },
   index: {
+    ...standard.index,
+    ...harmless('IGNORED|NOT IGNORED'),
+    ...harmless('CLUSTERING|ENGINE_ATTRIBUTE|SECONDARY_ENGINE_ATTRIBUTE', ignored),
     USING: text('indexCategory'),
     COMMENT: text('indexComment'),
     KEY_BLOCK_SIZE: text('indxKeyBlockSize'),
@@ -98,5 +115,5 @@ export const mysql: DdlDialectConfig = {
     WAIT: (cursor) => ({ waitNoWait: 'Wait', waitValue: cursor.number() }),
     NOWAIT: sets({ waitNoWait: 'NoWait' }),
   },
-  schema: { ...standard.schema, ...characters },
+  schema: { ...standard.schema, ...characters, DEFAULT: nothing, ...harmless('ENCRYPTION|READ ONLY', ignored) },
 };

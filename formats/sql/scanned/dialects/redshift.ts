@@ -4,6 +4,8 @@ import {
   type Clauses,
   columnDefault,
   flag,
+  harmless,
+  ignored,
   names,
   nothing,
   sets,
@@ -31,6 +33,12 @@ const defaultOrIdentity: Clause = (cursor) => {
   return start ? { identity: { start_num: Number(start), step_num: Number(step) } } : said;
 };
 
+/** `CREATE EXTERNAL SCHEMA s FROM DATA CATALOG DATABASE 'd' IAM_ROLE '…'`. */
+const placeOfTables: Clause = (cursor) => {
+  cursor.rest();
+  return {};
+};
+
 export const redshift: DdlDialectConfig = {
   ...standard,
   text: {
@@ -51,12 +59,23 @@ export const redshift: DdlDialectConfig = {
     DISTKEY: flag('distKey'),
     SORTKEY: flag('compoundSortKey'),
   },
-  table: { ...standard.table, ...distribution, ...fileClauses },
+  table: {
+    ...standard.table,
+    ...distribution,
+    ...fileClauses,
+    ...harmless('ENCODE|TABLE PROPERTIES', ignored),
+  },
   view: {
     ...standard.view,
     ...distribution,
     'AUTO REFRESH': toggle('autoRefresh'),
     'WITH NO SCHEMA BINDING': flag('withNoSchema'),
   },
-  schema: { AUTHORIZATION: text('authorizationUsername') },
+  schema: {
+    ...standard.schema,
+    AUTHORIZATION: text('authorizationUsername'),
+    ...harmless('MB|GB|TB|UNLIMITED'),
+    QUOTA: ignored,
+    FROM: placeOfTables,
+  },
 };

@@ -4,6 +4,7 @@ import {
   type Clauses,
   counter,
   flag,
+  harmless,
   ignored,
   names,
   nothing,
@@ -58,6 +59,7 @@ const tags = (keyword: string): Clause => pairs(keyword, ['tagName', 'tagValue']
 
 const clusterBy: Clause = (cursor) => {
   cursor.takes('LINEAR');
+  if (!cursor.peek()?.items) return { clusteringKey: [{ clusteringKey: [cursor.name()] }] };
   const keys = cursor
     .list()
     .map((member) => (member.peek(1) ? { expression: member.rest() } : { clusteringKey: [member.name()] }));
@@ -78,6 +80,13 @@ const governance: Clauses = {
   'MASKING POLICY': policy('maskingPolicy'),
   'WITH MASKING POLICY': policy('maskingPolicy'),
 };
+
+/** How the rows are loaded and kept. */
+const optionsOfRunning =
+  'INITIALIZATION_WAREHOUSE|ENABLE_SCHEMA_EVOLUTION|MAX_DATA_EXTENSION_TIME_IN_DAYS|DEFAULT_DDL_COLLATION|' +
+  'STAGE_FILE_FORMAT|STAGE_COPY_OPTIONS|FILE_FORMAT|REFRESH_ON_CREATE|AUTO_REFRESH|PATTERN|AWS_SNS_TOPIC|INTEGRATION|' +
+  'PARTITION_TYPE|TABLE_FORMAT|CATALOG_TABLE_NAME|CATALOG_NAMESPACE|CATALOG_SYNC|METADATA_FILE_PATH|' +
+  'STORAGE_SERIALIZATION_POLICY|REPLACE_INVALID_CHARACTERS|SCHEDULER';
 
 export const snowflake: DdlDialectConfig = {
   ...standard,
@@ -114,6 +123,7 @@ export const snowflake: DdlDialectConfig = {
   column: {
     ...standard.column,
     ...governance,
+    ...harmless('ORDER|NOORDER|WITH'),
     AUTOINCREMENT: counter('autoincrement'),
     COLLATE: collation,
     TAG: tags('columnTags'),
@@ -122,6 +132,10 @@ export const snowflake: DdlDialectConfig = {
   table: {
     ...standard.table,
     ...governance,
+    ...harmless('COPY TAGS|REQUIRE USER'),
+    ...harmless(optionsOfRunning, ignored),
+    AT: ignored,
+    BEFORE: ignored,
     'CLUSTER BY': clusterBy,
     TARGET_LAG: targetLag,
     WAREHOUSE: text('warehouse'),
@@ -129,19 +143,20 @@ export const snowflake: DdlDialectConfig = {
     INITIALIZE: capitals('initialize'),
     EXTERNAL_VOLUME: text('externalVolume'),
     CATALOG: text('catalog'),
+    LOCATION: text('location'),
+    'PARTITION BY': names('partitioningKey'),
     BASE_LOCATION: text('baseLocation'),
     DATA_RETENTION_TIME_IN_DAYS: number('DATA_RETENTION_TIME_IN_DAYS'),
     CHANGE_TRACKING: toggle('changeTracking'),
     'COPY GRANTS': flag('copyGrants'),
     TAG: tags('tableTags'),
     'USING TEMPLATE': ignored,
-    STAGE_FILE_FORMAT: ignored,
-    FILE_FORMAT: ignored,
   },
-  index: { INCLUDE: names('indxInclude') },
+  index: { ...standard.index, INCLUDE: names('indxInclude') },
   view: {
     ...standard.view,
     ...governance,
+    ...harmless('CHANGE_TRACKING', ignored),
     'COPY GRANTS': flag('copyGrants'),
     'CLUSTER BY': clusterBy,
     TAG: tags('viewTags'),

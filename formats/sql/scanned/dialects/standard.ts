@@ -5,6 +5,8 @@ import {
   counterClauses,
   expression,
   flag,
+  harmless,
+  ignored,
   nothing,
   readAllClauses,
   sets,
@@ -19,6 +21,12 @@ const generatedIdentity: Clause = (cursor) => {
   const { start, increment } = readAllClauses(options, counterClauses);
   return { identity: { start_num: start, step_num: increment } };
 };
+
+/** Whether and when a database checks a constraint. */
+export const harmlessStates = harmless(
+  'ENFORCED|NOT ENFORCED|DEFERRABLE|NOT DEFERRABLE|INITIALLY DEFERRED|INITIALLY IMMEDIATE|ENABLE|DISABLE|VALIDATE|' +
+    'NOVALIDATE|NOT VALID|RELY|NORELY|NOT FOR REPLICATION',
+);
 
 /** Clauses that most dialects share. */
 export const standard = {
@@ -40,6 +48,7 @@ export const standard = {
     UNIQUE: flag('unique'),
   },
   column: {
+    ...harmlessStates,
     'NOT NULL': sets({ required: true }),
     NULL: sets({ required: false }),
     DEFAULT: columnDefault,
@@ -53,9 +62,13 @@ export const standard = {
     'AS ROW END': nothing,
     IDENTITY: counter('identity'),
   },
-  table: { COMMENT: text('description') },
-  index: {},
+  table: {
+    ...harmless('WITH|WITH DATA|WITH NO DATA|ON COMMIT PRESERVE ROWS|ON COMMIT DELETE ROWS'),
+    COMMENT: text('description'),
+  },
+  index: { ...harmlessStates },
   view: {
+    WITH: nothing,
     COMMENT: text('description'),
     'WITH CHECK OPTION': flag('withCheckOption'),
     'WITH CASCADED CHECK OPTION': sets({ withCheckOption: true, checkTestingScope: 'CASCADED' }),
@@ -78,5 +91,5 @@ export const standard = {
     'CALLED ON NULL INPUT': nothing,
     'RETURNS NULL ON NULL INPUT': nothing,
   },
-  schema: { COMMENT: text('description') },
+  schema: { AUTHORIZATION: ignored, COMMENT: text('description') },
 } satisfies DdlDialectConfig;

@@ -1,4 +1,16 @@
-import { capitals, type Clause, columnDefault, flag, ignored, names, nothing, number, sets, text } from '../clauses.ts';
+import {
+  capitals,
+  type Clause,
+  columnDefault,
+  flag,
+  harmless,
+  ignored,
+  names,
+  nothing,
+  number,
+  sets,
+  text,
+} from '../clauses.ts';
 import type { DdlDialectConfig } from '../dialect.ts';
 import { standard } from './standard.ts';
 
@@ -11,6 +23,17 @@ const defaultOrMoment: Clause = (cursor) => {
   const moment = cursor.peek(1)?.kind === 'text' ? undefined : cursor.takesOne(['DATE', 'TIME']);
   return moment ? { default: `CURRENT_${moment}` } : columnDefault(cursor);
 };
+
+/** `COMPRESS`, `COMPRESS 0`, `COMPRESS ('a', 'b')`. */
+const compressedValues: Clause = (cursor) => {
+  if (!cursor.takes('NULL') && cursor.peek()?.kind !== 'word') cursor.value();
+  return {};
+};
+
+const optionsOfStorage =
+  'NO JOURNAL|BEFORE JOURNAL|AFTER JOURNAL|NO BEFORE JOURNAL|NO AFTER JOURNAL|DUAL BEFORE JOURNAL|DUAL AFTER JOURNAL|' +
+  'DUAL JOURNAL|LOCAL AFTER JOURNAL|NOT LOCAL AFTER JOURNAL|DEFAULT MERGEBLOCKRATIO|NO MERGEBLOCKRATIO|PERCENT|BYTES|' +
+  'KBYTES|DEFAULT FREESPACE|DEFAULT DATABLOCKSIZE|LOG|NO LOG|AND STATISTICS|AND STATS|AND NO STATISTICS|AND NO STATS|WITH STATISTICS';
 
 export const teradata: DdlDialectConfig = {
   ...standard,
@@ -35,20 +58,24 @@ export const teradata: DdlDialectConfig = {
     'STORAGE FORMAT': capitals('storageFormat'),
     TITLE: text('title'),
     FORMAT: text('dataFormat'),
-    'COMPRESS NULL': nothing,
+    ...harmless('NO COMPRESS|NOT UPPERCASE'),
+    COMPRESS: compressedValues,
     'AS VALIDTIME': nothing,
     'AS TRANSACTIONTIME': nothing,
     'WITH DEFAULT': nothing,
   },
   table: {
+    ...standard.table,
+    ...harmless(optionsOfStorage),
+    ...harmless('CHECKSUM|DATABLOCKSIZE|FREESPACE|MERGEBLOCKRATIO|BLOCKCOMPRESSION|WITH JOURNAL TABLE', ignored),
     FALLBACK: flag('FALLBACK'),
     'NO FALLBACK': sets({ FALLBACK: false }),
     'NO PRIMARY INDEX': nothing,
     MAP: (cursor) => ({ MAP: cursor.takes('=') ? cursor.name() : undefined }),
     'PARTITION BY': (cursor) => ({ partitioning: [{ partitioning_expression: cursor.expression() }] }),
-    'ON COMMIT': ignored,
   },
   index: {
+    ...standard.index,
     ALL: flag('all'),
     'ORDER BY VALUES': orderBy('VALUES'),
     'ORDER BY HASH': orderBy('HASH'),
