@@ -192,14 +192,16 @@ const getTurning = (cells: Cells, box: number, other: number): number => {
   return columnWidth * (after - before);
 };
 
-/** Lines within a column count once, those to the left twice. */
 const countTurned = ({ x, parents, children }: Cells, box: number): number => {
   const place = x[box] ?? 0;
   let count = 0;
-  for (const parent of parents[box] ?? []) count += 1 + Math.sign((x[parent] ?? 0) - place);
-  for (const child of children[box] ?? []) count += 1 + Math.sign(place - (x[child] ?? 0));
+  for (const parent of parents[box] ?? []) count += getTurn(place - (x[parent] ?? 0));
+  for (const child of children[box] ?? []) count += getTurn((x[child] ?? 0) - place);
   return count;
 };
+
+/** A line within a column is a compromise, one to the left is read the wrong way round. */
+const getTurn = (distance: number): number => (distance > 0 ? 0 : distance === 0 ? 1 : 3);
 
 /** `Math.hypot` is several times slower. */
 const getLength = (x: number, y: number): number => Math.sqrt(x * x + y * y);
