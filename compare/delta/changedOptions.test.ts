@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
-import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { getOptionValue } from '../../config/descriptors/search.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
 
 /** The statements behind the checks, each in one line. */
@@ -127,4 +130,40 @@ test('a table of Snowflake is no longer clustered by a column before that goes',
     'END',
     '$$',
   ]);
+});
+
+const model = await modelOfDdl(`${plain}; CREATE INDEX i ON s.t (n)\nGO\nCREATE VIEW s.v AS SELECT id FROM s.t`);
+
+/** The model with each value that a checkbox or a choice of the properties pane can have, for its table and its view. */
+const listVariants = (): readonly Model[] =>
+  (['collection', 'view'] as const).flatMap((category) =>
+    getConfigStructureByItemAndCategory({ target, item: {}, category }).flatMap(
+      ({ fieldKeyword = '', fieldType, options = [] }) =>
+        // This lets a script run twice, and is no part of the database.
+        fieldKeyword === 'ifNotExist'
+          ? []
+          : [...(fieldType === 'checkbox' ? [true] : []), ...options.map(getOptionValue)].map((value): Model => {
+              const change = <Item extends object>(item: Item): Item => ({ ...item, [fieldKeyword]: value });
+              return category === 'view'
+                ? { ...model, views: model.views!.map(change) }
+                : { ...model, collections: model.collections!.map(change) };
+            }),
+    ),
+  );
+
+test.each(['mssql', 'snowflake', 'redshift', 'synapse'])('%s: no option changes without a word', async (format) => {
+  const created = await writeDdl(model, { format });
+  for (const variant of listVariants()) {
+    const isOther = (await writeDdl(variant, { format })) !== created;
+    const scripts = [await writeAlter(model, variant, { format }), await writeAlter(variant, model, { format })];
+    if (isOther) expect(scripts.filter((script) => script.includes('changes nothing'))).toEqual([]);
+  }
+});
+
+test('a schema that lies in another database now is no change without a word either', async () => {
+  const [old, present] = ['one', 'two'].map((databaseName) => ({
+    ...model,
+    buckets: model.buckets!.map((bucket) => ({ ...bucket, databaseName })),
+  }));
+  expect(await writeAlter(old!, present!)).toContain('expects these where the new model has them: two.s\n');
 });

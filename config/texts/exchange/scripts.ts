@@ -154,6 +154,7 @@ export const scriptsTexts = {
   SCRIPTS___NEEDS_VALUES: 'Rows need a value in these columns, or the script stops before it changes anything. Fill the columns first, and give new ones a default: ${columns}',
   SCRIPTS___MISFITS: 'Rows must fit these new types, keys, checks and foreign keys, or the script stops before it changes anything: ${names}',
   SCRIPTS___LATE_MISFITS: 'Whether rows fit these new keys, checks and foreign keys shows only when the script comes to them. It fails there if some don\'t: ${names}',
+  SCRIPTS___STAY_IN_DATABASE: 'No statement moves a schema to another database. This script expects these where the new model has them: ${schemas}',
   SCRIPTS___STAY_IN_SCHEMA: 'This database can\'t move tables to another schema. These stay in theirs: ${tables}',
   SCRIPTS___STAY_AS_THEY_ARE: 'These tables are activated again. If the database has them already, they stay as they are there, so look whether they lack a column: ${tables}',
   SCRIPTS___WAIT_FOR_NAMES: 'Other tables get their names once you have moved those yourself: ${tables}',

@@ -1,3 +1,4 @@
+import { getText } from '../../../../config/texts/getText.ts';
 import type { Container } from '../../../../model/container.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { describeSchema } from '../describeTable.ts';
@@ -65,6 +66,7 @@ export const changeSchemas = (
     deleted: gone.flatMap(({ content, drop }) => (content === 'is emptied later' ? [] : [...content, ...drop])),
     left: gone.flatMap(({ content, drop }) => (content === 'is emptied later' ? drop : [])),
     changed: [
+      ...changed.flatMap(noteDatabase),
       ...gone.flatMap(({ freeName }) => freeName),
       ...placeInOrder(present, listDatabases(old), [
         ...created.map((schema) => ({ new: schema })),
@@ -75,6 +77,14 @@ export const changeSchemas = (
     ],
     routines: objects.filter(({ needsTables }) => needsTables),
   };
+};
+
+const noteDatabase = ({ old, new: schema }: Versions<Schema>): readonly Step[] => {
+  const isElsewhere = old.databaseName && schema.databaseName && old.databaseName !== schema.databaseName;
+  const schemas = `${schema.databaseName}.${schema.name}`;
+  return isElsewhere
+    ? at(schema, [{ statement: getText('SCRIPTS___STAY_IN_DATABASE', { schemas }), isActivated: false }])
+    : [];
 };
 
 interface SchemaPair {

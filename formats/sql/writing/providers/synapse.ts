@@ -51,6 +51,7 @@ export const synapseProvider: DdlProvider = {
     hydrateIndex({ ...index, include: [], filterExpression: '', properties: omit(index.properties, ['uniqueIndx']) }),
   hydrateTable: (table) => ({
     ...withoutChecks(table),
+    properties: omit(table.properties, ['memory_optimized']),
     columns: table.columns.map((column) => ({ ...column, isPrimaryKey: false, isUnique: false })),
     keys: [...getKeysOfColumns(table), ...table.keys],
   }),
