@@ -38,7 +38,10 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
   // References and texts repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
   const named = renameInReferences(marked, changed);
-  return yield* mergeLayouts(comparison, followMergedNames({ target, model: named }, sides));
+  return yield* mergeLayouts(
+    comparison,
+    followMergedNames({ target, model: named, base: comparison.base?.model }, sides),
+  );
 }
 
 /** The objects that only one side has and the merged model doesn't take. */

@@ -1,17 +1,25 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import { followNames } from '../../formats/following/followNames.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty } from '../../model/objects.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { decideFor } from '../../ui/comparing/decide.ts';
+import { decideDependents } from '../../ui/comparing/dependents.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
 const shipped = 'shipped > 1';
+const document = (model: Model) => ({ model, layout: emptyLayout });
 const filter = (name: string, limit = 1) => JSON.stringify({ [name]: { $gt: limit } });
 
 test.each([
@@ -40,7 +48,6 @@ test.each([
     };
     const rename = (before: Model, text?: string) =>
       followNames({ target, model: { ...modelWith('delivered', text) }, before });
-    const document = (model: Model) => ({ model, layout: emptyLayout });
     const merge = (base: Model, left: Model, right: Model): unknown => {
       const sides = { left: document(left), right: document(right) };
       const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, document(base)));
@@ -59,3 +66,53 @@ test.each([
     }
   },
 );
+
+const show = (id: string, name = id): Field => ({
+  ...field(`shown ${id}`, 'reference', { name, refType: 'collectionReference', ref: id }),
+  refIdPath: ['orders', id],
+});
+
+/** Merges what one person renames and another one deletes, and keeps it. */
+const keepRenamed = (target: TargetConfigs, base: Model, rename: (model: Model) => Model, gone: IdPath) => {
+  const renamed = followNames({ target, model: rename(base), before: base });
+  const deleted = withoutItems({ target, model: base }, [gone]);
+  return [
+    [renamed, deleted, 'left'],
+    [deleted, renamed, 'right'],
+  ].map(([left, right, side]) => {
+    const sides = { left: document(left as Model), right: document(right as Model) };
+    const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, document(base)));
+    const row = comparison.differences.find(({ item }) => item.id === gone.at(-1));
+    const decided = decideDependents(comparison, decideFor(decisions, row!, side as 'left' | 'right'), row!);
+    return atOnce(mergeModels(comparison, decided)).model.views?.[0];
+  });
+};
+
+const renameField = (id: string, name: string) => (model: Model) =>
+  mapFields(model, (each) => (each.id === id ? { ...each, name } : each));
+
+test('a query follows a column that one person renames, and another one deletes, where it is kept', () => {
+  const orders = entity('orders', [field('id', 'string'), field('shipped', 'string')]);
+  const rename = renameField('shipped', 'delivered');
+  const selectStatement = 'SELECT id FROM orders WHERE shipped > 1';
+  const ofSql = { id: 'v', name: 'v', selectStatement, properties: [show('id')] };
+  const sql = modelOf([orders], { appTarget: exampleTarget.target.link, views: [ofSql] });
+  for (const view of keepRenamed(exampleTarget, sql, rename, ['orders', 'shipped']))
+    expect(view?.selectStatement).toBe('SELECT id FROM orders WHERE delivered > 1');
+
+  const pipeline = '[{"$match":{"shipped":1}},{"$project":{"id":1,"_id":0}}]';
+  const ofMongoDb = { id: 'v', name: 'v', viewOn: 'orders', pipeline, properties: [show('id')] };
+  const mongoDb = modelOf([orders], { views: [ofMongoDb] });
+  for (const view of keepRenamed(mongoDbTarget, mongoDb, rename, ['orders', 'shipped']))
+    expect(view).toMatchObject({ pipeline: pipeline.replace('shipped', 'delivered') });
+});
+
+test('a view shows no column twice whose table one person deletes, and that is kept', () => {
+  const orders = entity('orders', [field('sku', 'string'), field('price', 'string')]);
+  const selectStatement = 'SELECT sku, price FROM orders';
+  const view = { id: 'v', name: 'v', selectStatement, properties: [show('sku'), show('price')] };
+  const base = modelOf([orders], { appTarget: exampleTarget.target.link, views: [view] });
+  const withoutPrice = (model: Model) => withoutItems({ target: exampleTarget, model }, [['orders', 'price']]);
+  for (const merged of keepRenamed(exampleTarget, base, withoutPrice, ['orders']))
+    expect(merged).toMatchObject({ selectStatement: 'SELECT sku FROM orders', properties: [{ name: 'sku' }] });
+});

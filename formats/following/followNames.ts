@@ -14,6 +14,7 @@ import { hasPipelines } from '../mongoDb/pipeline/updateView.ts';
 import { updateMergedQueries } from '../sql/views/updateMergedQueries.ts';
 import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
 import { renameInQueries } from '../sql/writing/renameInQueries.ts';
+import { restoreLost } from './restoreLost.ts';
 import { type Origin, type TextKind, textKinds } from './textKinds.ts';
 
 /**
@@ -29,9 +30,15 @@ export const followNames = (edit: ModelOfTarget & { readonly before: Model }): M
     : updateQueriesAfterEdit({ target, model, before });
 };
 
-/** The same for a merged model, in which each text comes from one of these versions, and the names from another. */
-export const followMergedNames = (merged: ModelOfTarget, versions: readonly Model[]): Model => {
-  const { target } = merged;
+interface MergedModel extends ModelOfTarget {
+  /** The version that both sides come from, where it is known. */
+  readonly base: Model | undefined;
+}
+
+/** The same for a merged model, in which each text comes from one side, and the names from another. */
+export const followMergedNames = ({ base, ...merged }: MergedModel, sides: readonly Model[]): Model => {
+  const { target, model: given } = merged;
+  const versions = base ? sides.map((side) => restoreLost(side, { model: given, base })) : sides;
   const model = updateMergedQueries({ target, model: followInTexts(merged, versions) }, versions);
   return updateMergedViews({ target, model }, versions);
 };
