@@ -34,15 +34,20 @@ export interface Digest {
   readonly hasSaid: (statement: Statement) => boolean;
   /** What was said in this place last, as `digestValue` gives it. */
   readonly find: (place: string) => string | undefined;
+  /** The places where this was said, as `digestPlace` gives them. */
+  readonly findPlaces: (value: unknown) => readonly string[];
 }
 
 export const readDigest = (text = ''): Digest => {
   const entries = new Set(splitDigest(text));
   const values = new Map([...entries].map((entry) => [getPlace(entry), entry.slice(placeLength)]));
+  let places: ReadonlyMap<string, readonly string[]> | undefined;
+  const listPlaces = () => Map.groupBy(values.keys(), (place) => values.get(place) ?? '');
   return {
     has: (place) => values.has(digestPlace(place)),
     hasSaid: (statement) => entries.has(digestStatement(statement)),
     find: (place) => values.get(digestPlace(place)),
+    findPlaces: (value) => (places ??= listPlaces()).get(digestValue(value)) ?? [],
   };
 };
 
@@ -95,7 +100,7 @@ const splitDigest = (text = ''): readonly string[] =>
 
 const getPlace = (entry: string): string => entry.slice(0, placeLength);
 
-const digestPlace = (place: string): string => digest(place, placeLength);
+export const digestPlace = (place: string): string => digest(place, placeLength);
 
 export const digestStatement = ({ place, value }: Statement): string => digestPlace(place) + digestValue(value);
 

@@ -5,12 +5,14 @@ import { readDdl } from '../formats/sql/readDdl.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
+import type { Entity } from '../model/entity.ts';
 import type { Field } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
 import { emptyLayout } from '../model/layout.ts';
 import { mapFields } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
-import { omit } from '../model/objects.ts';
+import { omit, pick as pickKeys } from '../model/objects.ts';
+import { nameKeys } from '../model/propertyRoles.ts';
 import { changeField, getChildren } from '../modelling/edits/fieldTree.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { isReference } from '../modelling/navigation.ts';
@@ -215,6 +217,25 @@ const editsInPlace = [
   'add from the menu',
 ];
 
+/** Gives two tables each other's names, and two columns of each table. */
+const exchangeNames = (model: Model, pick: ReturnType<typeof createPicker>): Model => {
+  const exchange = <Item extends Entity | Field>(
+    items: readonly Item[] = [],
+    isMovable: (item: Item) => boolean = () => true,
+  ) => {
+    const possible = items.filter(isMovable);
+    if (possible.length < 2) return items;
+    const [one, other] = [pick(possible), pick(possible)];
+    const rename = (item: Item, like: Item): Item => ({ ...item, ...pickKeys(like, nameKeys) });
+    return items.map((item) => (item === one ? rename(one, other) : item === other ? rename(other, one) : item));
+  };
+  const collections = exchange(model.collections).map((entity) => ({
+    ...entity,
+    properties: exchange(entity.properties, ({ name, containerLevelKey }) => Boolean(name && !containerLevelKey)),
+  }));
+  return { ...model, collections };
+};
+
 /** Without what the application notes of names and of the source. Where definitions are used is counted again. */
 const withoutNotes = (model: Model): Model => {
   const strip = <Item extends object>(item: Item): Item => omit<object>(item, notes) as Item;
@@ -248,7 +269,7 @@ test.each(readAgain)(
       const pick = createPicker(seed);
       const read = (model: Model, again = text) => (again ? readScript(model, again) : readSchema(model));
       const first = await read(getEmptyModel(target));
-      const edited = editRandomly(first, { target, pick, names: editsInPlace, steps: 20 });
+      const edited = exchangeNames(editRandomly(first, { target, pick, names: editsInPlace, steps: 20 }), pick);
       if (hasNamesakes(edited)) continue;
       const again = await read(edited);
       expect(withoutNotes(again), source).toEqual(withoutNotes(edited));

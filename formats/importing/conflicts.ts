@@ -81,13 +81,13 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   const { model, existing, incoming, convention, choose } = level;
   const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, convention.displayName)}`;
   const findRenamed = createNameFinder(existing, getGroup);
-  const findOrigin = createOriginFinder(model, { existing, incoming, groupOf: getGroup });
-  const known = incoming.map((item) => withNamesOf(findRenamed(item) ?? findOrigin(item), item));
+  const findOrigin = createOriginFinder(model, existing, getGroup);
+  const known = incoming.map((item) => withNamesOf(findOrigin(item) ?? findRenamed(item), item));
   const renamed = known.filter((item, index) => item !== incoming[index]);
   const unread = existing.filter(({ id }) => !indexById(incoming).has(id));
   const owns = new Map(pairByBothNames(unread, renamed).map(([own, item]) => [item, own]));
   const taken = new Set(owns.values());
-  const takenNames = new Set([...taken].map(keyOf));
+  const takenNames = new Map([...taken].map((own) => [keyOf(own), own]));
   const findNamesake = createMatcher(
     existing.filter((own) => !taken.has(own)),
     known,
@@ -98,8 +98,9 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   const nameNew = (item: Item): Item => {
     const named = makeUnique(item);
     // A person has given another object the name that this one has in the source.
-    const isOther = !item.code && named !== item && takenNames.has(keyOf(item));
-    return isOther ? { ...named, code: getObjectName(item) } : named;
+    const namesake = !item.code && named !== item ? takenNames.get(keyOf(item)) : undefined;
+    const isFree = namesake && getObjectName(namesake, 'technical') !== getObjectName(item);
+    return isFree ? { ...named, code: getObjectName(item) } : named;
   };
 
   const decisions: Decision<Item>[] = [];

@@ -99,6 +99,26 @@ test('a foreign key gets the new ON DELETE of its script, and keeps it where tha
   expect(await merge(changed, '')).toMatchObject({ relationships: [{ relationshipOnDelete: 'SET NULL' }] });
 });
 
+test('a relationship follows its columns, and keeps what a person has made of it until these change', async () => {
+  const merge = async (model: Model, column: string) => {
+    const text = `CREATE TABLE p (id int PRIMARY KEY); CREATE TABLE a (p int ${column} REFERENCES p (id));`;
+    const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
+    return mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const ends = ({ relationships: [first] = [] }: Model) => [first?.parentCardinality, first?.childCardinality];
+  const optional = await merge(getEmptyModel(exampleTarget), '');
+  const required = await merge(optional, 'NOT NULL');
+  expect([optional, required, await merge(required, 'NOT NULL UNIQUE'), await merge(required, '')].map(ends)).toEqual([
+    ['0..1', '1..n'],
+    ['1', '1..n'],
+    ['1', '0..1'],
+    ['0..1', '1..n'],
+  ]);
+
+  const relationships = required.relationships?.map((each) => ({ ...each, childCardinality: '0..n' as const }));
+  expect(ends(await merge({ ...required, relationships }, 'NOT NULL'))).toEqual(['1', '0..n']);
+});
+
 test.each([
   ['text', 'varchar(200)', { length: 200 }],
   ['varchar(200)', 'text', { hasMaxLength: true }],

@@ -19,7 +19,7 @@ import type { Edit } from './keepValues.ts';
 import { joinItem, joinValues } from './joinItems.ts';
 import { withoutRepeatedCode } from './namesOfModel.ts';
 import { placeOf } from './objectNotes.ts';
-import { describeName } from './statements.ts';
+import { describeName, joinPlace } from './statements.ts';
 
 /**
  * Adds the relationships of a file. One that joins the same fields as one of the model, or has its id, is the same one,
@@ -48,7 +48,10 @@ export const joinRelationships = (
       idMap[found.id] = own.id;
       const { read, edits } = keepEditsOfRecord(before, { own, read: found }, joining);
       if (!lasting.has(own.id) && joinsFields(own) && !joinsFields(found)) return own;
-      const values = lasting.has(own.id) ? read : pick(read, [...endsInFields, ...getCustomKeywords(target)]);
+      // A line that a person has drawn keeps its cardinalities, unless the source has told other ones before.
+      const digest = readDigest(getSourceDigest(before, own.id));
+      const told = cardinalityKeys.filter((keyword) => digest.has(joinPlace('', keyword)));
+      const values = lasting.has(own.id) ? read : pick(read, [...endsInFields, ...told, ...getCustomKeywords(target)]);
       const renamed = joining.isOfDatabase ? takeNewName(before, { own, read }) : undefined;
       const merged = joinValues(own, { ...values, ...renamed?.values });
       replaced.push(
@@ -113,6 +116,7 @@ const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', Relatio
 };
 
 const endsInFields = ['parentField', 'childField'] as const;
+const cardinalityKeys = ['parentCardinality', 'childCardinality'] as const;
 
 /** Pairs relationships that join entities as a whole, in the model or in the file, with one of the other side each. */
 const pairWhole = (

@@ -524,6 +524,34 @@ test('a schema, a table, a key and a column are found again under the names that
   expect((await read(script, edited)).model).toEqual(edited);
 });
 
+test.each(['phone int, mobile text', 'mobile text, phone int'])(
+  'a column of the source doesn’t take over another one that a person has given its name (%s)',
+  async (columns) => {
+    const { model } = await read('CREATE TABLE a (phone int); CREATE TABLE b (phone int);');
+    const edited = {
+      ...model,
+      collections: model.collections!.map((table) => ({
+        ...table,
+        collectionName: table.collectionName === 'a' ? 'c' : 'b',
+        properties: table.properties!.map((field) => ({ ...field, name: 'mobile', description: 'Rings' })),
+      })),
+    };
+    const script = `CREATE TABLE a (${columns}); CREATE TABLE b (phone int); CREATE TABLE c (x int);`;
+    const next = (await read(script, edited)).model;
+    const outline = next.collections!.map(({ collectionName, properties }) => [
+      collectionName,
+      properties!.map(({ name, childType, description = '' }) => `${name} ${childType} ${description}`),
+    ]);
+    const both = ['mobile int Rings', 'mobile_1 varchar '];
+    expect(outline).toEqual([
+      ['c', columns.startsWith('phone') ? both : both.toReversed()],
+      ['b', ['mobile int Rings']],
+      ['c_1', ['x int ']],
+    ]);
+    expect((await read(script, next)).model).toEqual(next);
+  },
+);
+
 test.each(['expression', 'condition'])(
   'a plugin’s rows keep their names and notes, with an %s in a text area',
   async (keyword) => {

@@ -7,15 +7,22 @@ import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { nameKeys } from '../../model/propertyRoles.ts';
 import { withNote } from '../../model/systemData.ts';
-import { digestStatement, findStatement, getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
+import {
+  digestPlace,
+  digestStatement,
+  findStatement,
+  getSourceDigest,
+  readDigest,
+  type Digest,
+} from '../../model/sourceDigest.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
-import { note, placeOf } from './objectNotes.ts';
 import { followInEntity } from '../following/followNames.ts';
-import { describeName, listPlaces } from './statements.ts';
+import { placeOf } from './objectNotes.ts';
+import { describeName, listPlaces, type Places } from './statements.ts';
 
 // People give objects and fields better names than files have, and leave them their technical ones. What is read is
 // matched by technical names and gets the names of the model. Otherwise everything renamed would be there twice after
@@ -43,29 +50,23 @@ export const createNameFinder = <Item extends TreeItem>(
   };
 };
 
-/** Creates a function that finds the model's item that has the name from the source no more, nor any other one there. */
+/**
+ * Creates a function that finds the model's item that was made of this one, whatever people have called it since. If two
+ * were, as after an import that has kept both, it is the one that still has the name.
+ */
 export const createOriginFinder = <Item extends TreeItem>(
   model: Model,
-  {
-    existing,
-    incoming,
-    groupOf,
-  }: Record<'existing' | 'incoming', readonly Item[]> & {
-    readonly groupOf: (item: Item) => string;
-  },
+  existing: readonly Item[],
+  groupOf: (item: Item) => string,
 ): ((item: Item) => Item | undefined) => {
-  const namesIn = (items: readonly Item[]) => new Set(items.flatMap((item) => [getName(item), item.code ?? '']));
-  const [known, read] = [existing, incoming].map(namesIn);
-  const renamed = existing.flatMap((item) => {
-    const said = read?.has(getName(item)) ? '' : findStatement(model, item.id, placeOf('name'));
-    return said ? [[`${groupOf(item)} ${said}`, item] as const] : [];
-  });
-  const bySource = new Map(renamed);
+  const origins = Map.groupBy(existing, (item) => `${groupOf(item)} ${findStatement(model, item.id, placeOf('name'))}`);
 
-  return (item) =>
-    bySource.size === 0 || known?.has(getName(item))
-      ? undefined
-      : bySource.get(`${groupOf(item)} ${digestStatement(describeName(item))}`);
+  return (item) => {
+    const found = origins.get(`${groupOf(item)} ${digestStatement(describeName(item))}`) ?? [];
+    const possible = indexById(existing).has(item.id) ? found.filter(({ id }) => id === item.id) : found;
+    const name = getObjectName(item, 'technical');
+    return possible.find((own) => getObjectName(own, 'technical') === name) ?? possible.at(-1);
+  };
 };
 
 export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item => {
@@ -81,21 +82,17 @@ export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undef
 /** The read item with the model's names on all of its fields, and in its checks and filters. */
 export const withFieldNamesOf = <Item extends TreeItem>(model: Model, own: TreeItem, read: Item): Item => {
   const digest = readDigest(getSourceDigest(model, own.id));
-  const places = listPlaces(read);
-  const isOrigin: IsOrigin = ({ id }, field) => digest.hasSaid(note(`id ${id}`, places.get(field.id)));
-  const named = renameBelow({ model, isOrigin }, own, read);
+  const named = renameBelow({ model, digest, places: listPlaces(read) }, own, read);
   if (named === read || !('collectionName' in named)) return named;
 
   const [before, now] = [read, named].map((item) => ({ ...model, collections: [item as unknown as Entity] }));
   return before && now ? (followInEntity(named as unknown as Entity, now, [before]) as unknown as Item) : named;
 };
 
-/** Whether the model's field was made of the read one, whatever it is called by now. */
-type IsOrigin = (own: Field, read: Field) => boolean;
-
 interface Renaming {
   readonly model: Model;
-  readonly isOrigin: IsOrigin;
+  readonly digest: Digest;
+  readonly places: Places;
 }
 
 const renameBelow = <Item extends TreeItem>(renaming: Renaming, own: TreeItem, read: Item): Item =>
@@ -105,13 +102,26 @@ const renameBelow = <Item extends TreeItem>(renaming: Renaming, own: TreeItem, r
       own.definitions && { definitions: renameBelow(renaming, own.definitions, read.definitions) }),
   }) as Item;
 
+/** What the source called a field counts before what it is called now: people exchange names, and sources take them. */
 const renameFields = (renaming: Renaming, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
-  const readNames = new Set(read.map(getName));
-  const findOrigin = (field: Field): Field | undefined =>
-    existing.find((own) => !readNames.has(getName(own)) && renaming.isOrigin(own, field));
-  const findRenamed = createNameFinder(existing);
-  const renamedFields = new Map(read.map((field) => [field, isNamed(field) ? findRenamed(field) : undefined]));
-  const taken = new Set(renamedFields.values());
+  const findOrigin = createFieldFinder(renaming.digest, existing);
+  const origins = new Map(
+    read.flatMap((field) => {
+      const own = isNamed(field) ? findOrigin(renaming.places.get(field.id)) : undefined;
+      const isOther = own?.id !== field.id && indexById(existing).has(field.id);
+      return own && !isOther ? [[field, own] as const] : [];
+    }),
+  );
+  const taken = new Set(origins.values());
+  const left = existing.filter((own) => !taken.has(own));
+  const findRenamed = createNameFinder(left);
+  const renamedFields = new Map(
+    read.flatMap((field) => {
+      const own = origins.get(field) ?? (isNamed(field) ? findRenamed(field) : undefined);
+      return own ? [[field, own] as const] : [];
+    }),
+  );
+  for (const own of renamedFields.values()) taken.add(own);
   const byName = new Map(existing.map((field) => [getName(field), field]));
   const getFreeName = createNameChecker({ fieldKeyword: 'name', siblings: existing });
 
@@ -121,18 +131,25 @@ const renameFields = (renaming: Renaming, existing: readonly Field[], read: read
         ? withChanges(field, { properties: renameFields(renaming, existing, field.properties) })
         : field;
     const namesake = byName.get(getName(field));
-    const renamed = renamedFields.get(field) ?? (namesake ? undefined : findOrigin(field));
+    const renamed = renamedFields.get(field);
     // A person has given another field the name that this one has in the source.
-    if (!renamed && namesake && namesake.id !== field.id && taken.has(namesake))
-      return withNote(
-        { ...field, name: getFreeName(getName(field)), code: getObjectName(field, 'technical') },
-        'namingConvention',
-        undefined,
-      );
+    if (!renamed && namesake && namesake.id !== field.id && taken.has(namesake)) {
+      const code = getObjectName(field, 'technical');
+      const isFree = getObjectName(namesake, 'technical') !== code;
+      const named = { ...omit<Field>(field, ['code']), name: getFreeName(getName(field)), ...(isFree && { code }) };
+      return withNote(named as Field, 'namingConvention', undefined);
+    }
     const own = renamed ?? namesake;
     const named = renamed ? withNamesOf(renamed, field) : withoutRepeatedCode(namesake, field);
     return own ? renameBelow(renaming, own, named) : field;
   });
+};
+
+/** Creates a search for the field, of these, that was made of what the source has in a place. */
+const createFieldFinder = (digest: Digest, fields: readonly Field[]) => {
+  const byNote = new Map(fields.map((field) => [digestPlace(placeOf(`id ${field.id}`)), field]));
+  return (place: string | undefined): Field | undefined =>
+    digest.findPlaces(place).flatMap((noted) => byNote.get(noted) ?? [])[0];
 };
 
 /** The named fields of an item. In a document that may be null, and in the items of a list, they are one step below. */

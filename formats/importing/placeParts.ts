@@ -84,8 +84,9 @@ export const placeAsInModel = (
     return { ...item, bucketId: destination.id };
   };
   const collections = parts.collections?.map((entity) => {
-    const [own, ...others] =
-      known.get(getObjectName(entity, 'technical')) ?? known.get(digestStatement(describeName(entity))) ?? [];
+    const [origin, ...namesakes] = known.get(digestStatement(describeName(entity))) ?? [];
+    const isOnly = origin && namesakes.length === 0;
+    const [own, ...others] = isOnly ? [origin] : (known.get(getObjectName(entity, 'technical')) ?? []);
     return entity.bucketId || !own || others.length > 0 || !isSame(own.entity, entity)
       ? entity
       : moveTo(own.entity, entity);
