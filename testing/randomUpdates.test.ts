@@ -11,12 +11,14 @@ import type { Id, IdPath } from '../model/ids.ts';
 import { emptyLayout } from '../model/layout.ts';
 import { mapFields } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
-import { omit, pick as pickKeys } from '../model/objects.ts';
-import { nameKeys } from '../model/propertyRoles.ts';
+import { omit } from '../model/objects.ts';
 import { changeField, getChildren } from '../modelling/edits/fieldTree.ts';
+import { getName } from '../modelling/items/idToNames.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { isReference } from '../modelling/navigation.ts';
 import { canDerive, listObjectIds } from '../modelling/polyglot/links.ts';
+import { renameFields } from '../ui/editing/fields/fieldNames.ts';
+import { renameItems } from '../ui/editing/names/renameItem.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 import { createChance, createPicker, listSeeds, NothingToPick } from './edits/chance.ts';
@@ -218,22 +220,25 @@ const editsInPlace = [
 ];
 
 /** Gives two tables each other's names, and two columns of each table. */
-const exchangeNames = (model: Model, pick: ReturnType<typeof createPicker>): Model => {
-  const exchange = <Item extends Entity | Field>(
-    items: readonly Item[] = [],
-    isMovable: (item: Item) => boolean = () => true,
-  ) => {
-    const possible = items.filter(isMovable);
-    if (possible.length < 2) return items;
-    const [one, other] = [pick(possible), pick(possible)];
-    const rename = (item: Item, like: Item): Item => ({ ...item, ...pickKeys(like, nameKeys) });
-    return items.map((item) => (item === one ? rename(one, other) : item === other ? rename(other, one) : item));
+const exchangeNames = (target: TargetConfigs, model: Model, pick: ReturnType<typeof createPicker>): Model => {
+  const { store } = open(target, model);
+  const exchange = (items: readonly (Entity | Field)[] = []): ReadonlyMap<Id, string> => {
+    if (items.length < 2) return new Map();
+    const [one, other] = [pick(items), pick(items)];
+    return new Map([
+      [one.id, getName(other)],
+      [other.id, getName(one)],
+    ]);
   };
-  const collections = exchange(model.collections).map((entity) => ({
-    ...entity,
-    properties: exchange(entity.properties, ({ name, containerLevelKey }) => Boolean(name && !containerLevelKey)),
-  }));
-  return { ...model, collections };
+  store.dispatch(
+    renameItems({ category: 'collection', fieldKeyword: 'collectionName', names: exchange(model.collections) }),
+  );
+  for (const { id, properties } of model.collections ?? []) {
+    const columns = properties?.filter(({ containerLevelKey }) => !containerLevelKey);
+    const changes = [...exchange(columns)].map(([field, value]) => ({ path: [id, field], value }));
+    store.dispatch(renameFields(changes, 'name'));
+  }
+  return store.getState().mainModel;
 };
 
 /** Without what the application notes of names and of the source. Where definitions are used is counted again. */
@@ -269,7 +274,7 @@ test.each(readAgain)(
       const pick = createPicker(seed);
       const read = (model: Model, again = text) => (again ? readScript(model, again) : readSchema(model));
       const first = await read(getEmptyModel(target));
-      const edited = exchangeNames(editRandomly(first, { target, pick, names: editsInPlace, steps: 20 }), pick);
+      const edited = exchangeNames(target, editRandomly(first, { target, pick, names: editsInPlace, steps: 20 }), pick);
       if (hasNamesakes(edited)) continue;
       const again = await read(edited);
       expect(withoutNotes(again), source).toEqual(withoutNotes(edited));
