@@ -3,6 +3,7 @@ import { createShopSource } from '../../testing/exampleShop.ts';
 import { getDiagramContent } from '../scene/diagramContent.ts';
 import { getHighlights, noSelection } from '../scene/highlights.ts';
 import { createScene } from '../scene/scene.ts';
+import type { Sheet } from './pen.ts';
 import { paintItems } from './paintScene.ts';
 import { themes } from './theme.ts';
 import { writeSvg } from './writeSvg.ts';
@@ -11,8 +12,8 @@ test.each([
   ['ProductCategoryHistory', ['Product', 'Category', 'History']],
   ['order_lines', ['order_', 'lines']],
   ['vendor', ['vendor']],
-  ['authorizations', ['authoriza…']],
-  ['ProductModelProductDescriptionCultures', ['Product', 'Model', 'ProductD…']],
+  ['authorizations', ['authoriz…']],
+  ['ProductModelProductDescriptionCultures', ['Product', 'Model', 'Product…']],
 ])('from afar, the name %s is broken between its words, and cut at its end', (title, lines) => {
   const shop = createShopSource();
   const erd = [{ id: 'customers', x: 0, y: 0, width: 240, height: 175 }];
@@ -27,6 +28,36 @@ test.each([
     { theme: themes.light },
   );
   expect([...svg.matchAll(/>([^<]+)<\/text>/g)].map(([, text]) => text)).toEqual(lines);
+});
+
+test('from afar, the selected box and the one with the most lines have their whole names, over those beside them', () => {
+  const shop = createShopSource();
+  const ids = ['hub', 'one', 'two', 'alone', 'chosen'];
+  const collections = ids.map((id) => ({ id, type: 'object', collectionName: `${id}_of_all_warehouses` }));
+  const relationships = ['one', 'two'].map((id) => ({
+    id,
+    name: '',
+    parentCollection: 'hub',
+    childCollection: id,
+  }));
+  const erd = ids.map((id, index) => ({ id, x: 0, y: 300 * index, width: 150, height: 60 }));
+  const scene = createScene(
+    getDiagramContent({
+      ...shop,
+      model: { ...shop.model, buckets: [], collections, relationships },
+      layout: { ...shop.layout, erd, buckets: [], decorativeSymbols: [] },
+    }),
+  );
+  const look = { highlights: getHighlights(scene, { ...noSelection, itemIds: ['chosen'] }), lineNames: undefined };
+  const area = { x: 0, y: 0, width: 150, height: 1500 };
+  const paint = (sheet: Sheet) =>
+    paintItems({ ...sheet, ...look, view: { x: 0, y: 0, zoom: 0.2 } }, [...scene.lines, ...scene.boxes]);
+  const svg = writeSvg({ area, paint }, { theme: themes.light });
+  const names = [...svg.matchAll(/>([^<]+)<\/text>/g)].map(([, text]) => text);
+  expect(names.filter((name) => name?.endsWith('warehouses'))).toEqual(
+    expect.arrayContaining(['hub_of_all_warehouses', 'chosen_of_all_warehouses']),
+  );
+  expect(names).not.toContain('alone_of_all_warehouses');
 });
 
 test('from afar, notes and the names of rectangles are as large as the names of containers', () => {

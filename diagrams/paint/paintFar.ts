@@ -1,7 +1,9 @@
 import { memoizeWith } from '../../common/memoize.ts';
-import type { Size } from '../../model/layout.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Rectangle, Size } from '../../model/layout.ts';
+import { intersects } from '../geometry/rectangles.ts';
 import { getKeyColumn, getRowOffset, headerHeight, rowHeight, rowIndent } from '../scene/boxGeometry.ts';
-import type { SceneBox } from '../scene/sceneItems.ts';
+import type { SceneBox, SceneLine } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
 import { switchToScreenPixels, type Picture } from './pen.ts';
 import { getShades } from './theme.ts';
@@ -15,12 +17,13 @@ interface FarRequest {
   readonly boxes: readonly SceneBox[];
   /** Whether fields are shown as bars. */
   readonly showsBars: boolean;
+  readonly lines: readonly Pick<SceneLine, 'start' | 'end'>[];
 }
 
-export const paintFarBoxes = (picture: Picture, { boxes, showsBars }: FarRequest): void => {
+export const paintFarBoxes = (picture: Picture, { boxes, showsBars, lines }: FarRequest): void => {
   const { pen, theme, view, pixelRatio, highlights } = picture;
   const scale = view.zoom * pixelRatio;
-  const findName = createNaming(picture, showsBars);
+  const findName = createNaming(picture);
   const shiftX = Math.round(view.x * pixelRatio);
   const shiftY = Math.round(view.y * pixelRatio);
   switchToScreenPixels(picture);
@@ -48,6 +51,7 @@ export const paintFarBoxes = (picture: Picture, { boxes, showsBars }: FarRequest
   }
   if (showsBars) for (const place of places) paintBars(picture, place);
   paintNames(picture, places);
+  paintLandmarks(picture, findLandmarks(picture, places, lines));
 };
 
 interface Place {
@@ -81,37 +85,79 @@ const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture,
   }
 };
 
-/** Changing the font takes longer than painting a text. */
 const paintNames = ({ pen, theme, pixelRatio }: Picture, places: readonly Place[]): void => {
   pen.fillStyle = theme.text;
-  for (const [size, alike] of Map.groupBy(places, ({ name }) => name?.size)) {
-    if (size === undefined) continue;
-    pen.font = fonts.title.replace(/\d+px/, `${size * pixelRatio}px`);
-    for (const { left, top, name } of alike)
-      for (const [index, line] of name?.lines.entries() ?? [])
-        pen.fillText(line, left + 3 * pixelRatio, top + (index * lineHeight + 1) * size * pixelRatio);
-  }
+  pen.font = getFont(pixelRatio);
+  for (const { left, top, name } of places)
+    for (const [index, line] of name?.lines.entries() ?? [])
+      pen.fillText(line, left + 3 * pixelRatio, top + (index * lineHeight + 1) * nameSize * pixelRatio);
 };
 
-/** A name that is wrapped to the width of its box. Sizes are in pixels of the window. */
+const getFont = (pixelRatio: number): string => fonts.title.replace(/\d+px/, `${nameSize * pixelRatio}px`);
+
+/** A box whose whole name is written over its neighbours. */
+interface Landmark extends Rectangle {
+  readonly title: string;
+  readonly isSelected: boolean;
+}
+
+const mostLandmarks = 20;
+
+/** People find their way by the selected boxes and by those with the most lines, so these always have their names. */
+const findLandmarks = (
+  { pixelRatio, ruler, highlights }: Picture,
+  places: readonly Place[],
+  lines: FarRequest['lines'],
+): readonly Landmark[] => {
+  const counts = new Map<Id, number>();
+  for (const { start, end } of lines) {
+    if (start.id === end.id) continue;
+    for (const { id } of [start, end]) counts.set(id, (counts.get(id) ?? 0) + 1);
+  }
+  const getRank = ({ box }: Place): number => (highlights.items.has(box.id) ? Infinity : (counts.get(box.id) ?? 0));
+  const ranked = places.filter((place) => getRank(place) > 1).toSorted((one, other) => getRank(other) - getRank(one));
+  const landmarks: Landmark[] = [];
+  for (const { box, left, top, name } of ranked.slice(0, 2 * mostLandmarks)) {
+    const isSelected = highlights.items.has(box.id);
+    const width = ((ruler.measure(box.title, 'title') * nameSize) / titleSize + 6) * pixelRatio;
+    const area = { x: left, y: top, width, height: (nameSize + 5) * pixelRatio };
+    if (!isSelected && landmarks.some((other) => intersects(other, area))) continue;
+    // A name that has room in its box takes its place from others, but needn't be written twice.
+    landmarks.push({ ...area, title: name?.isWhole ? '' : box.title, isSelected });
+    if (landmarks.length >= mostLandmarks) break;
+  }
+  return landmarks.filter(({ title }) => title !== '');
+};
+
+const paintLandmarks = ({ pen, theme, pixelRatio }: Picture, landmarks: readonly Landmark[]): void => {
+  for (const { x, y, width, height, isSelected } of landmarks) {
+    pen.fillStyle = isSelected ? theme.accent : theme.strongLine;
+    pen.fillRect(x - 1, y - 1, width + 2, height + 2);
+    pen.fillStyle = theme.box;
+    pen.fillRect(x, y, width, height);
+  }
+  pen.fillStyle = theme.text;
+  for (const { x, y, title } of landmarks) pen.fillText(title, x + 3 * pixelRatio, y + (nameSize + 1) * pixelRatio);
+};
+
+/** A name that is wrapped to the width of its box. */
 interface FarName {
   readonly lines: readonly string[];
-  readonly size: number;
+  readonly isWhole: boolean;
 }
 
 const lineHeight = 1.15;
 const titleSize = 13;
-const smallest = 8;
-/** The font sizes to try. Above bars, names have the same size in most boxes. */
-const sizes = { alone: [12, 11, 10, 9, smallest], aboveBars: [9, smallest] };
+/** All names have the same size, in pixels of the window. A larger one would only say that its box is wider. */
+const nameSize = 9;
 
-const getNameHeight = ({ lines, size }: FarName): number => 3 + lines.length * lineHeight * size;
+const getNameHeight = ({ lines }: Pick<FarName, 'lines'>): number => 3 + lines.length * lineHeight * nameSize;
 
-const createNaming = ({ view, pixelRatio, ruler }: Picture, showsBars: boolean) => {
+const createNaming = ({ view, pixelRatio, ruler }: Picture) => {
   const isUsual = hasRoom(ruler, usualWidth * view.zoom - 4);
   return (box: SceneBox, size: Size): FarName | undefined =>
     size.height / pixelRatio >= (isUsual ? 8 : 11)
-      ? fitName(box, ruler, size.width / pixelRatio - 4, size.height / pixelRatio, showsBars)
+      ? fitName(box, ruler, size.width / pixelRatio - 4, size.height / pixelRatio)
       : undefined;
 };
 
@@ -120,35 +166,27 @@ const usualWidth = 200;
 
 /** Whether enough can be read of a name that is cut. */
 const hasRoom = (ruler: TextRuler, width: number): boolean =>
-  (width * titleSize) / smallest >= ruler.measure('nam…', 'title');
+  (width * titleSize) / nameSize >= ruler.measure('nam…', 'title');
 
 /**
- * Chooses the largest size for which all words fit. If there is none, the name is cut at the end of a line: names are
- * read from their beginning, and a word that is broken looks like two.
+ * Breaks a name between its words. If there is no room for all of them, it is cut at the end of a line: names are read
+ * from their beginning, and a word that is broken looks like two.
  */
 const fitName = memoizeWith(
-  ({ title }: SceneBox, ruler: TextRuler, width: number, height: number, showsBars: boolean): FarName | undefined => {
+  ({ title }: SceneBox, ruler: TextRuler, width: number, height: number): FarName | undefined => {
     const words = title.match(/[\p{Lu}\d]*[^\p{Lu}\s_.-]*[\s_.-]*/gu)?.filter(Boolean) ?? [];
-    const wrapAt = (size: number) => {
-      const room = (width * titleSize) / size;
-      const lines = wrap(words, ruler, room);
-      return { room, lines, firstToCut: lines.findIndex((line) => ruler.measure(line, 'title') > room) };
-    };
-    for (const size of showsBars ? sizes.aboveBars : sizes.alone) {
-      const { lines, firstToCut } = wrapAt(size);
-      if (firstToCut === -1 && getNameHeight({ size, lines }) <= height) return { size, lines };
-    }
-
-    const { room, lines, firstToCut } = wrapAt(smallest);
-    const most = Math.max(1, Math.floor((height - 3) / (smallest * lineHeight)));
-    if (firstToCut === -1 && lines.length <= most) return { lines, size: smallest };
+    const room = (width * titleSize) / nameSize;
+    const lines = wrap(words, ruler, room);
+    const firstToCut = lines.findIndex((line) => ruler.measure(line, 'title') > room);
+    const most = Math.max(1, Math.floor((height - 3) / (nameSize * lineHeight)));
+    if (firstToCut === -1 && lines.length <= most) return { lines, isWhole: true };
     if (!hasRoom(ruler, width)) return undefined;
     const last = firstToCut === -1 ? most - 1 : Math.min(most - 1, firstToCut);
-    return { lines: [...lines.slice(0, last), ruler.cut(lines.slice(last).join(''), 'title', room)], size: smallest };
+    return { lines: [...lines.slice(0, last), ruler.cut(lines.slice(last).join(''), 'title', room)], isWhole: false };
   },
 );
 
-/** Breaks a name between its words. One that is too wide has a line of its own. */
+/** A word that is too wide has a line of its own. */
 const wrap = (words: readonly string[], ruler: TextRuler, room: number): readonly string[] => {
   const lines: string[] = [];
   let left = 0;

@@ -69,7 +69,7 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
     // before the next one.
     const layers = view.zoom >= steps.rows ? boxes.map((box) => [box]) : [boxes];
     for (const layer of layers) {
-      paintFarBoxes(picture, { boxes: layer, showsBars: view.zoom >= steps.bars });
+      paintFarBoxes(picture, { boxes: layer, showsBars: view.zoom >= steps.bars, lines });
     }
     switchToCanvasUnits(picture);
   }
