@@ -19,8 +19,14 @@ export const contentKeys = ['properties', 'definitions'] as const;
 /** The properties that lead from a reference to what it shows. */
 export const pointingKeys = ['ref', '$ref', 'refType', 'refIdPath'];
 
-/** The properties that make an item a reference. They are removed where its content replaces it. */
-export const referenceOnlyKeys = ['type', ...pointingKeys, 'referenceDiff', 'refDescription'];
+/** What a reference shows, and what is different there. */
+export const shownThroughKeys = ['type', ...pointingKeys, 'referenceDiff'];
+
+/**
+ * The properties that make an item a reference. They are removed where its content replaces it. The last one is what a
+ * person has written about it.
+ */
+export const referenceOnlyKeys = [...shownThroughKeys, 'refDescription'];
 
 /** Properties that only definitions have. They are removed from copies of their content. */
 export const definitionOnlyKeys = [

@@ -20,6 +20,7 @@ import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { polyglotShop, deriveOrUpdate } from '../../testing/polyglotShop.ts';
+import { compareModelObjects } from '../visual/compareModels.ts';
 import { changeDifference, changePropertyDifference } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -831,4 +832,31 @@ test('what the validator on a server says comes from the side that has read it l
   expect(merge(read('old'), read('new'), read('old', edited))).toEqual(latest);
   expect(merge(read('old'), read('old', edited), read('new'))).toEqual(latest);
   expect(merge(read(), read('new'), read(undefined, edited))).toEqual(latest);
+});
+
+test.each([
+  ['another one changes what it shows', { isActivated: false }],
+  ['another one writes nothing', {}],
+])('what a person writes about a reference stays when %s', (_, change) => {
+  const target = exampleTarget;
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
+  const withOwn = (own: object): Document => ({
+    model: { ...model, collections: model.collections!.map((each) => ({ ...each, ...own })) },
+    layout: emptyLayout,
+  });
+  const base = withOwn({});
+  const described = withOwn({ refDescription: 'As we use it' });
+  const changed = withOwn(change);
+  expect(
+    atOnce(compareModelObjects({ target, left: base, right: described })).differences[0]?.properties,
+  ).toMatchObject([{ keyword: 'refDescription', currentValue: 'As we use it' }]);
+  for (const sides of [
+    { left: described, right: changed },
+    { left: changed, right: described },
+  ]) {
+    const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
+    expect(atOnce(mergeModels(comparison, decisions)).model.collections).toMatchObject(
+      model.collections!.map(() => ({ refDescription: 'As we use it', ...change })),
+    );
+  }
 });

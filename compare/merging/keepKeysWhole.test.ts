@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
+import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { listRows } from '../../model/objects.ts';
 import { modelOfDdl, outlineTables } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { changeDifference } from '../visual/decisions.ts';
 import { compareVersions } from './compareVersions.ts';
+import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
 test.each([
@@ -26,3 +29,29 @@ test.each([
 
   expect(outlineTables(atOnce(mergeModels(comparison, decisions)).model)).toEqual(outlineTables(left!.model));
 });
+
+test.each(['(email) INCLUDE (city)', '(email, city)'])(
+  'an index on %s keeps what one person has said of it when another one deletes a column',
+  async (columns) => {
+    const script = `CREATE TABLE t (id int, email varchar(9), city int);\nGO\nCREATE INDEX ix_mail ON t ${columns};`;
+    const model = await modelOfDdl(script);
+    const [entity] = model.collections!;
+    const said = { indxName: 'ix_login', uniqueIndx: true, isActivated: false };
+    const indexes = [{ ...listRows(entity!['Indxs'])[0], ...said }];
+    const changed = { ...model, collections: [{ ...entity!, Indxs: indexes }] };
+    const city = entity!.properties!.find(({ name }) => name === 'city')!;
+    const without = withoutItems({ target: exampleTarget, model }, [[entity!.id, city.id]]);
+    const [base, one, other] = [model, changed, without].map((each) => ({ model: each, layout: emptyLayout }));
+
+    for (const sides of [
+      { left: one!, right: other! },
+      { left: other!, right: one! },
+    ]) {
+      const { comparison, decisions } = atOnce(compareWithBase({ target: exampleTarget, ...sides }, base!));
+      const row = comparison.differences.find(({ item }) => item.id === city.id)!;
+      const decided = new Map([...decisions, [row.key, { resolution: false }]]);
+      const merged = atOnce(mergeModels(comparison, decided)).model.collections?.[0];
+      expect(merged?.['Indxs']).toEqual([{ ...listRows(without.collections![0]!['Indxs'])[0], ...said }]);
+    }
+  },
+);

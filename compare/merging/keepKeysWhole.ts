@@ -6,7 +6,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isRecord, listRows, withChanges } from '../../model/objects.ts';
+import { getProperty, inOrderOf, isRecord, listRows, omit, pick, withChanges } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem, getShownItem } from '../../modelling/edits/shownItems.ts';
@@ -87,6 +87,20 @@ interface BrokenKeys {
   readonly limit: number;
 }
 
+type Values = Readonly<Record<string, unknown>>;
+
+/** Only its columns were broken: the name and the settings of a key are merged like all else. */
+const withColumnsOf = (row: Values, whole: Values): Values => {
+  if (row === whole) return row;
+  const keys = Object.keys({ ...row, ...whole }).filter((key) =>
+    [row, whole].some((each) => namesColumns(getProperty(each, key))),
+  );
+  return inOrderOf(row, { ...omit(row, keys), ...pick(whole, keys) });
+};
+
+const namesColumns = (value: unknown): boolean =>
+  isRecordOrList(value) && ('keyId' in value || isLostPart(value) || Object.values(value).some(namesColumns));
+
 const replaceBroken = ({ value, lists, isThere, limit }: BrokenKeys): unknown => {
   const choose = <Key>(versions: readonly Key[]): Key | undefined => {
     const present = versions.filter((each) => each !== undefined && isWhole(each, isThere));
@@ -96,9 +110,10 @@ const replaceBroken = ({ value, lists, isThere, limit }: BrokenKeys): unknown =>
   if (!isGroup(value)) return choose([value, ...lists]) ?? (Array.isArray(value) ? [] : undefined);
 
   const versions = lists.map((list) => listRows(list));
-  const rows = listRows(value).flatMap(
-    (row) => choose([row, ...versions.flatMap((list) => list.filter(({ id }) => id === row['id']))]) ?? [],
-  );
+  const rows = listRows(value).flatMap((row) => {
+    const whole = choose([row, ...versions.flatMap((list) => list.filter(({ id }) => id === row['id']))]);
+    return whole ? withColumnsOf(row, whole) : [];
+  });
   // Where an entity can have only one such key, that of the other side had to make room for this one.
   return rows.length === 0 && limit === 1 ? (choose(versions.filter((list) => list.length > 0)) ?? []) : rows;
 };

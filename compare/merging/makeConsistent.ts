@@ -11,7 +11,7 @@ import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
 import { definitionBlocks, listEntitiesAndViews, treeLists } from '../../model/modelParts.ts';
 import { pick, withChanges } from '../../model/objects.ts';
-import { referenceOnlyKeys, relationshipEndKeys } from '../../model/propertyRoles.ts';
+import { relationshipEndKeys, shownThroughKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { changeField } from '../../modelling/edits/fieldTree.ts';
@@ -244,7 +244,7 @@ const restoreShownFields = (view: View, sides: readonly Model[], isLost: PathTes
       return (former && findFieldById(former, field.id)) ?? [];
     });
     const other = others.find(({ refIdPath }) => refIdPath && !isLost(refIdPath));
-    return other ? { ...field, ...pick(other, referenceOnlyKeys) } : field;
+    return other ? { ...field, ...pick(other, shownThroughKeys) } : field;
   });
 
 /** A relationship without its entity stays in the model: a person can give it another one. */

@@ -106,7 +106,7 @@ export const withContent = <Reference extends TreeItem>(
 ): Reference => {
   // Names aren't part of the differences.
   const ownNames = ['name', 'code'].filter((key) => getProperty(content, key) !== getProperty(definition, key));
-  const held = [...Object.keys(omit(reference, keysOfReference)), ...ownNames, ...placeKeys];
+  const held = [...Object.keys(omit(reference, keysOfReference)), ...ownNames, ...placeKeys, 'refDescription'];
   const updated = inOrderOf(reference, { ...omit(reference, held), ...pick(content, held) });
   const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...content };
   return withDifferencesOf(updated, { content: whole, definition }) as Reference;

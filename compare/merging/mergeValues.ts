@@ -3,7 +3,7 @@ import type { GroupRow } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
 import { getProperty, omit, pick, recordOrEmpty, setOrRemove } from '../../model/objects.ts';
-import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
+import { shownThroughKeys } from '../../model/propertyRoles.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { lookupKeys } from '../../modelling/views/mergeViewFields.ts';
@@ -36,7 +36,7 @@ export const mergeValues = (target: TargetConfigs, decisions: Decisions, row: Sh
 
 /** Where a reference leads, and which documents a view looks up, take several properties to say. */
 const decidedTogether: ReadonlyMap<string, readonly string[]> = new Map([
-  ['refPath', referenceOnlyKeys],
+  ['refPath', shownThroughKeys],
   ['stage', lookupKeys],
 ]);
 

@@ -2,7 +2,7 @@ import { memoizeWith } from '../../common/memoize.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
-import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
+import { definitionOnlyKeys, placeKeys, shownThroughKeys } from '../../model/propertyRoles.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { getCompositeKeywords } from '../../modelling/keys/fieldKeys.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
@@ -31,7 +31,7 @@ export const openReference = memoizeWith((item: TreeItem, model: Model): ShownIt
   const shown = omit(definition, listKeysOfFields(item, definition));
   const content = omit(resolveDiffOfTree(shown, item.referenceDiff), [...definitionOnlyKeys, ...placeKeys]);
   return {
-    item: { ...content, ...omit(item, [...referenceOnlyKeys, 'properties', 'definitions']) },
+    item: { ...content, ...omit(item, [...shownThroughKeys, 'properties', 'definitions']) },
     definition,
   };
 });
