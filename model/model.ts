@@ -77,6 +77,8 @@ export interface PolyglotModelPath {
   readonly naming?: Readonly<Record<string, unknown>>;
   /** Its objects that this model does without: an update doesn't bring them unasked. */
   readonly leftOutIds?: readonly Id[];
+  /** Its objects that a person has left as they are, or out, when shown an update. They stay so until one decides anew. */
+  readonly keptIds?: readonly Id[];
   /** Its containers whose content stands in one that this model had already. */
   readonly joinedContainers?: readonly JoinedContainer[];
   readonly [property: string]: unknown;

@@ -24,6 +24,8 @@ export interface ComparisonRequest {
    * object belongs, by the object's id. There is no merged model then.
    */
   readonly definitionIds?: ReadonlyMap<Id, Id>;
+  /** The definitions that begin as left out of the update. */
+  readonly leftOut?: ReadonlySet<Id>;
   /** The update comes from a polyglot model. */
   readonly isPolyglotUpdate?: boolean;
   /** What becomes of the decisions. Without it there are none: the models are only looked at. */

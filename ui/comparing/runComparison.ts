@@ -71,7 +71,7 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
     const left = sides.left.document;
     const right = sides.right.document;
     const fitting = left && right ? determineMatching(left.model, right.model) : 'id';
-    const { matching = fitting, isReview = false, definitionIds } = getState().comparing.request ?? {};
+    const { matching = fitting, isReview = false, definitionIds, leftOut } = getState().comparing.request ?? {};
     const controls: ComparisonControls = { matching, ignoreExtraProperties: false };
     await dispatch(showLostParts(sides));
     const compared = await dispatch(compareSides(sides, controls));
@@ -89,6 +89,7 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
       startingDecisions: decisions,
       filter: 'differences',
       showsDeviations: definitionIds !== undefined,
+      ...(leftOut && { leftOut }),
       folds: new Map(),
       currentKey: comparison?.differences[0]?.key,
     };

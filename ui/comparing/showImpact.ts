@@ -9,6 +9,7 @@ export const showImpact = ({
   before,
   after,
   definitionIds,
+  leftOut: leftOutBefore = new Set(),
   isPolyglot = false,
 }: ModelUpdate): Thunk<Promise<ReadonlySet<Id> | undefined>> =>
   async function showImpactAction(dispatch) {
@@ -24,6 +25,7 @@ export const showImpact = ({
         files: [{ name: before.model.modelName, read: () => Promise.resolve({ left, right }) }],
         matching: 'id',
         definitionIds,
+        leftOut: leftOutBefore,
         isPolyglotUpdate: isPolyglot,
         merge: {
           action: getText('COMPARING___UPDATE'),

@@ -17,6 +17,7 @@ import { getPathToFile } from '../../modelling/external/links.ts';
 import { applyConventionToModel } from '../../modelling/names/conventions/applyToModel.ts';
 import { pickNaming } from '../../modelling/names/conventions/namingOptions.ts';
 import { breakLink } from '../../modelling/polyglot/breakLink.ts';
+import { findKept } from '../../modelling/polyglot/updating/keptObjects.ts';
 import { type UpdatedModel, updateFromSource } from '../../modelling/polyglot/updating/updateFromSource.ts';
 import { findDerivedObjects, getLinks, listObjectIds, type PolyglotLink } from '../../modelling/polyglot/links.ts';
 import { getNaming, indexFormerNames } from '../../modelling/polyglot/formerNames.ts';
@@ -108,8 +109,15 @@ export interface Changes extends Omit<UpdatedModel, 'model'> {
   readonly isPartial?: boolean;
 }
 
-/** Shows what would change. Answers which definitions are to stay as they are; nothing when all are. */
-export type Review = (before: Document, after: Document) => Thunk<Promise<ReadonlySet<Id> | undefined>>;
+/**
+ * Shows what would change, with the definitions that stay unless the person lets them go. Answers which definitions are
+ * to stay as they are; nothing when all are.
+ */
+export type Review = (
+  before: Document,
+  after: Document,
+  kept: ReadonlySet<Id>,
+) => Thunk<Promise<ReadonlySet<Id> | undefined>>;
 
 /** Updates the open model from its sources. When the person cancels, nothing has changed and undefined is returned. */
 export const updateFromSources = (
@@ -120,32 +128,42 @@ export const updateFromSources = (
   async function updateFromSourcesAction(dispatch, getState) {
     const { session } = getState().openFile;
     const before = getDocument(getState());
-    const done = await dispatch(
-      runLong({ title }, async ({ signal }) => {
-        let document = before;
-        const steps: Changes[] = [];
-        for (const [place, wish] of wishes.entries()) {
-          const laterLinks = wishes.slice(place + 1).map(({ source }) => source.link);
-          const step = await dispatch(updateAndArrange(document, { ...wish, laterLinks }, signal));
-          dispatch(logUpdate(document.model, { wish, changes: step }));
-          steps.push(step);
-          ({ document } = step);
-        }
-        return { document, steps };
-      }),
-    );
+    // The person is shown the whole update, without what they have decided before.
+    const shown = review ? wishes.map((wish) => ({ ...wish, kept: wish.kept ?? new Set<Id>() })) : wishes;
+    const done = await dispatch(runLong({ title }, ({ signal }) => dispatch(followSources(before, shown, signal))));
     // The file changed outside and was loaded anew meanwhile: what was computed would put the old model back.
     if (!done || getState().openFile.session !== session) return undefined;
 
-    const isChanged = done.document.model !== before.model;
-    const leftOut = isChanged && review ? await dispatch(review(before, done.document)) : new Set<Id>();
-    if (!leftOut || getState().openFile.session !== session) return undefined;
-    if (leftOut.size > 0) {
-      const skip = (wish: Wish): Wish => ({ ...wish, skipped: new Set([...(wish.skipped ?? []), ...leftOut]) });
-      return dispatch(updateFromSources(title, wishes.map(skip)));
+    const changes = joinChanges(done.steps);
+    if (review && done.document.model !== before.model) {
+      const reading = { target: getTarget(getState()), model: before.model };
+      const kept = new Set(wishes.flatMap((wish) => [...findKept({ ...reading, ...wish })]));
+      const leftOut = hasChanges(changes) ? await dispatch(review(before, done.document, kept)) : kept;
+      if (!leftOut || getState().openFile.session !== session) return undefined;
+      const keep = (wish: Wish): Wish => ({ ...wish, kept: new Set([...(wish.kept ?? []), ...leftOut]) });
+      if (leftOut.size > 0) return dispatch(updateFromSources(title, wishes.map(keep)));
     }
-    if (isChanged) dispatch(showChanged(done.document));
-    return { ...joinChanges(done.steps), isPartial: wishes.some(({ skipped }) => skipped && skipped.size > 0) };
+    if (done.document.model !== before.model) dispatch(showChanged(done.document));
+    const isLeft = ({ skipped, kept }: Wish): boolean => [skipped, kept].some((ids) => ids && ids.size > 0);
+    return { ...changes, isPartial: wishes.some(isLeft) };
+  };
+
+const followSources = (
+  before: Document,
+  wishes: readonly Wish[],
+  signal: AbortSignal,
+): Thunk<Promise<{ readonly document: Document; readonly steps: readonly Changes[] }>> =>
+  async function followSourcesAction(dispatch) {
+    let document = before;
+    const steps: Changes[] = [];
+    for (const [place, wish] of wishes.entries()) {
+      const laterLinks = wishes.slice(place + 1).map(({ source }) => source.link);
+      const step = await dispatch(updateAndArrange(document, { ...wish, laterLinks }, signal));
+      dispatch(logUpdate(document.model, { wish, changes: step }));
+      steps.push(step);
+      ({ document } = step);
+    }
+    return { document, steps };
   };
 
 const logUpdate = (before: Model, { wish, changes }: { readonly wish: Wish; readonly changes: Changes }): Thunk =>

@@ -73,14 +73,14 @@ const updateFromEach = (links: readonly PolyglotLink[], update: Update): Thunk<P
   };
 
 /** Before anything changes, the person sees what would, and can leave out any object. */
-const showImpact: Review = (before, after) => {
+const showImpact: Review = (before, after, leftOut) => {
   const definitionIds = new Map<Id, Id>();
   for (const { model } of [before, after]) {
     for (const [definitionId, objects] of findDerivedObjects(model)) {
       for (const { id } of objects) if (definitionId !== undefined) definitionIds.set(id, definitionId);
     }
   }
-  return reviewUpdate({ before, after, definitionIds, isPolyglot: true });
+  return reviewUpdate({ before, after, definitionIds, leftOut, isPolyglot: true });
 };
 
 /** Asks about the objects that the model lacks, and the fields that were deleted from others. */
@@ -91,7 +91,13 @@ const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update)
     const offered = listObjectIds(source.model);
     if (definitionId !== undefined) {
       const all = [...offered, ...getDefinitionsOf(model, source.link).map(({ id }) => id)];
-      return { ...wish, skipped: new Set(all.filter((id) => id !== definitionId)) };
+      const { keptIds = [], ...link } = source.link;
+      return {
+        ...wish,
+        // Who asks for this one has decided anew about it.
+        source: { ...source, link: { ...link, keptIds: keptIds.filter((id) => id !== definitionId) } },
+        skipped: new Set(all.filter((id) => id !== definitionId)),
+      };
     }
     const missing = findMissing(model, source);
     const embedded = findEmbeddedRelationships(model, source);
@@ -114,7 +120,7 @@ const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update)
       chosen && {
         ...wish,
         chosen,
-        skipped: new Set(offered.filter((id) => derivedObjects.has(id) && !chosen.has(id))),
+        kept: new Set(offered.filter((id) => derivedObjects.has(id) && !chosen.has(id))),
         restored: new Set([...deletedFields.values()].flat().flatMap(({ id }) => (chosen.has(id) ? id : []))),
       }
     );

@@ -3,7 +3,10 @@ import type { Model } from '../../model/model.ts';
 import type { UpdateRequest } from '../../modelling/polyglot/updating/plan.ts';
 
 /** A polyglot model in the terms of the open one, and what is wanted of it. */
-export interface Wish extends Pick<UpdateRequest, 'source' | 'chosen' | 'skipped' | 'restored' | 'laterLinks'> {
+export interface Wish extends Pick<
+  UpdateRequest,
+  'source' | 'chosen' | 'skipped' | 'kept' | 'restored' | 'laterLinks'
+> {
   /** The polyglot model as its file has it. */
   readonly polyglotModel: Model;
   /** The layout of the polyglot model. */

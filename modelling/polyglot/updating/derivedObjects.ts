@@ -120,7 +120,7 @@ const listOwnKeys = (definition: ObjectDefinition, translated: TreeItem): readon
  * Translates a definition into the values of an object: definitions refer to definitions, objects to the objects that
  * were derived from these.
  */
-const translate = (definition: ObjectDefinition, id: Id, { objectIds, entityIds }: Surroundings): TreeItem => {
+export const translate = (definition: ObjectDefinition, id: Id, { objectIds, entityIds }: Surroundings): TreeItem => {
   const { definitionEntityType: kind } = definition;
   const isShownThrough = kind === 'collection' || kind === 'modelDefinition';
   const content: TreeItem = omit(definition, [...definitionOnlyKeys, ...(isShownThrough ? keysOfReference : [])]);

@@ -7,19 +7,19 @@ import type { Model } from '../../../model/model.ts';
 import { isRemoved, listAdded, listDifferingRows } from '../../../model/referenceDiff.ts';
 import { isBlank } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
-import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { indexFields } from '../../fieldIndex.ts';
 import { getName } from '../../items/idToNames.ts';
 import { getKeyLinksOf } from '../../keys/keyLinks.ts';
 import { isReference } from '../../navigation.ts';
 import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
-import { getObjects } from '../links.ts';
+import { getObjects, getOriginId, objectKinds } from '../links.ts';
+import type { UpdateRequest } from './plan.ts';
 
 /**
  * Describes what an update has removed or changed of the fields, keys and indexes that were added or changed in the
  * derived model.
  */
-export const describeLostWork = ({ target, model: before }: ModelOfTarget, after: Model): readonly string[] => {
+export const describeLostWork = ({ target, model: before, kept }: UpdateRequest, after: Model): readonly string[] => {
   const references = listReferences(after);
   const present = indexById([...references, ...getObjects(after, 'bucket')]);
   const changed = listReferences(before).filter(
@@ -46,7 +46,7 @@ export const describeLostWork = ({ target, model: before }: ModelOfTarget, after
     });
 
   return [
-    ...describe('ENTITIES_KEPT', changed.filter(isOwnNow).map(getName)),
+    ...describe('OBJECTS_KEPT', listKept(before, after, kept)),
     ...describe('OWN_FIELDS_LOST', lost),
     ...describe(
       'OWN_ROWS_LOST',
@@ -58,6 +58,17 @@ export const describeLostWork = ({ target, model: before }: ModelOfTarget, after
     ),
     ...describe('QUERIES_WITHOUT_SOURCE', listViewsWithoutSource(before, after)),
   ];
+};
+
+/** What the source has lost, and stays for what was said of it here. */
+const listKept = (before: Model, after: Model, kept: ReadonlySet<Id> = new Set()): readonly string[] => {
+  const present = indexById(objectKinds.flatMap((kind) => getObjects(after, kind)));
+  return objectKinds.flatMap((kind) =>
+    getObjects(before, kind).flatMap((object) => {
+      const now = kept.has(getOriginId(object) ?? '') ? present.get(object.id) : undefined;
+      return now && !getOriginId(now) ? getName(now) : [];
+    }),
+  );
 };
 
 const listViewsWithoutSource = (before: Model, after: Model): readonly string[] => {
@@ -95,6 +106,6 @@ const countKeys = (target: TargetConfigs, object: TreeItem): ReadonlyMap<Id, num
 };
 
 const describe = (
-  what: 'ENTITIES_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST' | 'OWN_KEYS_SHORTENED' | 'QUERIES_WITHOUT_SOURCE',
+  what: 'OBJECTS_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST' | 'OWN_KEYS_SHORTENED' | 'QUERIES_WITHOUT_SOURCE',
   names: readonly string[],
 ): readonly string[] => (names.length > 0 ? [getText(`POLYGLOT___${what}`, { names: names.join(', ') })] : []);

@@ -1,134 +1,76 @@
+import { shortenList } from '../../../common/shortenList.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
-import { getText } from '../../../config/texts/getText.ts';
-import type { Definition, ReferenceDiff, TreeItem } from '../../../model/field.ts';
-import type { Id } from '../../../model/ids.ts';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { getProperty, pick, textOf } from '../../../model/objects.ts';
-import { nameKeys, noteKeys } from '../../../model/propertyRoles.ts';
-import { isAddedInReference } from '../../../model/referenceDiff.ts';
-import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
-import { indexFields } from '../../fieldIndex.ts';
+import { listRows, omit } from '../../../model/objects.ts';
 import { getName } from '../../items/idToNames.ts';
-import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
 import { getObjects, getOriginId, objectKinds } from '../links.ts';
 import { describePlace } from './lostWork.ts';
+import { compareOwnValues, type OwnValue } from './ownValues.ts';
+import { findHeldBack, type UpdateRequest } from './plan.ts';
+
+export interface MetChanges {
+  /** What was said of objects that are gone. Whoever has let them go is told as well. */
+  readonly letGo: readonly string[];
+  /** What a window has shown before the update was made. */
+  readonly met: readonly string[];
+}
 
 /**
- * Describes where an update has met what people have said in the derived model: values that both sides have changed,
- * which stay as they are here, and fields that are gone with what was noted on them.
+ * Describes where an update has met a team's work: values that both sides have changed, which stay as they are here, all
+ * that was said of what is gone, and changes that wait because a person has left an object as it is.
  */
-export const describeMetChanges = ({ target, model: before }: ModelOfTarget, after: Model): readonly string[] => {
-  const present = indexById(objectKinds.flatMap((kind) => getObjects(after, kind)));
-  // Where something else has replaced a field, that has the notes now.
-  const known = new Set(listAllNotes(before).map((note) => note.join(' ')));
-  const moved = listAllNotes(after).flatMap(([id, text]) => (known.has(`${id} ${text}`) ? [] : text));
-  const isKept = (text: string): boolean => moved.some((each) => each.includes(text));
-  const met = objectKinds
-    .flatMap((kind) => getObjects(before, kind))
-    .flatMap((object) => {
-      const now = present.get(object.id);
-      const [old, theirs] = [before, after].map((model) => findOrigin(model, object));
-      return now && old && theirs && old !== theirs ? listMet({ object, now, old, theirs, before, after, isKept }) : [];
-    });
-  const nameProperty = ({ item, key }: Met): string =>
-    getConfigStructureByItemAndCategory({ target, item, category: 'field' }).find(
-      ({ fieldKeyword }) => fieldKeyword === key,
-    )?.fieldName ?? key;
-  const kept = met.flatMap((each) =>
-    each.theirs === undefined
-      ? []
-      : getText('POLYGLOT___BOTH_CHANGED', {
-          place: each.place,
-          property: nameProperty(each),
-          ours: String(each.ours),
-          theirs: String(each.theirs),
-        }),
+export const describeMetChanges = (request: UpdateRequest, after: Model): MetChanges => {
+  const { target, model: before } = request;
+  const { lost, both } = compareOwnValues(before, after);
+  const describe = (each: OwnValue) => ({
+    place: describePlace(before, each.object, each.path.length > 1 ? each.item : each.object),
+    property: getPropertyName(target, each),
+    ours: writeValue(each.value),
+  });
+  const listLines = (values: readonly OwnValue[]): readonly string[] =>
+    [...Map.groupBy(values.map(describe), ({ place }) => place)].map(
+      ([place, own]) => `${place}: ${own.map(({ property, ours }) => `${property} "${ours}"`).join(', ')}`,
+    );
+  const objectsNow = objectKinds.flatMap((kind) => getObjects(after, kind));
+  const present = indexById(objectsNow);
+  const { objects = [], fields = [] } = Object.groupBy(lost, ({ object }) =>
+    present.has(object.id) ? 'fields' : 'objects',
   );
-  const notes = Map.groupBy(
-    met.filter(({ theirs }) => theirs === undefined),
-    ({ place }) => place,
-  );
-  const lost = [...notes].map(([place, own]) => `${place}: ${own.map(({ ours }) => `"${String(ours)}"`).join(', ')}`);
+  const drawn = (before.relationships ?? []).filter((each) => !getOriginId(each) && !present.has(each.id));
+  const heldBack = findHeldBack(request);
+  const waiting = objectsNow.filter((object) => heldBack.has(getOriginId(object) ?? ''));
 
-  return [
-    ...(kept.length > 0 ? [[getText('POLYGLOT___KEPT_AS_HERE'), ...kept].join('\n')] : []),
-    ...(lost.length > 0 ? [[getText('POLYGLOT___NOTED_FIELDS_GONE'), ...lost].join('\n')] : []),
-  ];
+  return {
+    letGo: listBelow('POLYGLOT___OWN_VALUES_GONE', [...listLines(objects), ...drawn.map(getName)]),
+    met: [
+      ...listBelow(
+        'POLYGLOT___KEPT_AS_HERE',
+        both.map((each) => getText('POLYGLOT___BOTH_CHANGED', { ...describe(each), theirs: writeValue(each.theirs) })),
+      ),
+      ...listBelow('POLYGLOT___OWN_VALUES_GONE', listLines(fields)),
+      ...(waiting.length > 0
+        ? [getText('POLYGLOT___LEFT_AS_IT_IS', { names: shortenList(waiting.map(getName)).join(', ') })]
+        : []),
+    ],
+  };
 };
 
-interface Met {
-  /** "customers.home.street" */
-  readonly place: string;
-  readonly item: TreeItem;
-  readonly key: string;
-  readonly ours: unknown;
-  /** Nothing where the field is gone. */
-  readonly theirs?: unknown;
-}
+const listBelow = (heading: TextKey, lines: readonly string[]): readonly string[] =>
+  lines.length > 0 ? [[getText(heading), ...lines].join('\n')] : [];
 
-const findOrigin = ({ vodaravoDefinitions }: Model, object: TreeItem): Definition | undefined =>
-  indexById(vodaravoDefinitions?.properties).get(getOriginId(object) ?? '');
-
-interface UpdatedObject {
-  readonly object: TreeItem;
-  readonly now: TreeItem;
-  readonly old: Definition;
-  readonly theirs: Definition;
-  readonly before: Model;
-  readonly after: Model;
-  readonly isKept: (text: string) => boolean;
-}
-
-const listMet = ({ object, now, old, theirs, before, after, isKept }: UpdatedObject): readonly Met[] => {
-  // Their other values name other objects, or follow from them.
-  const own = compare(pick(object, [...nameKeys, ...noteKeys]), { place: getName(now), now, old, theirs });
-  if (!object.referenceDiff) return own;
-
-  const shownNow = indexFields(resolveEntityReferenceDiff({ model: after, reference: now }) ?? now);
-  const [fields, theirFields] = [old, theirs].map((definition) => indexFields(definition));
-  const ofFields = listDifferences(object.referenceDiff).flatMap((difference): readonly Met[] => {
-    const { id } = difference;
-    const field = fields?.get(id)?.field;
-    const place = describePlace(before, object, { id });
-    const theirField = theirFields?.get(id)?.field;
-    const now = shownNow.get(id)?.field;
-    if (field && theirField && now) return compare(difference, { place, now, old: field, theirs: theirField });
-    if (!field || theirField || now) return [];
-    return listNotes(difference).flatMap((ours) => (isKept(ours) ? [] : { place, item: field, key: '', ours }));
-  });
-  return [...own, ...ofFields];
+const getPropertyName = (target: TargetConfigs, { kind, item, path, key }: OwnValue): string => {
+  const category = path.length > 1 || kind === 'modelDefinition' ? 'field' : kind;
+  const descriptors = getConfigStructureByItemAndCategory({ target, item, category });
+  return descriptors.find(({ fieldKeyword }) => fieldKeyword === key)?.fieldName ?? key;
 };
 
-const listAllNotes = (model: Model): readonly (readonly [id: Id, text: string])[] =>
-  objectKinds.flatMap((kind) =>
-    getObjects(model, kind).flatMap(({ referenceDiff }) =>
-      listDifferences(referenceDiff).flatMap((each) => listNotes(each).map((text) => [each.id, text] as const)),
-    ),
-  );
-
-/** What people have noted on a field. */
-const listNotes = (difference: Difference): readonly string[] =>
-  [...noteKeys, 'refDescription'].flatMap((key) => textOf(getProperty(difference, key)) || []);
-
-const compare = (
-  own: object,
-  { place, now, old, theirs }: Readonly<Record<'now' | 'old' | 'theirs', TreeItem>> & Pick<Met, 'place'>,
-): readonly Met[] =>
-  Object.entries(own).flatMap(([key, value]): readonly Met[] => {
-    const ours = value || '';
-    const [before, after, present] = [old, theirs, now].map((each) => getProperty(each, key) || '');
-    const isPlain = [ours, after].every((each) => typeof each !== 'object') && !keysOfLink.has(key);
-    const isMet = isPlain && new Set([ours, before, after]).size === 3;
-    return isMet && present === ours ? [{ place, item: now, key, ours, theirs: after }] : [];
-  });
-
-const keysOfLink: ReadonlySet<string> = new Set(['id', 'ref', '$ref', 'refType', 'referenceDiffDeleted']);
-
-type Difference = ReferenceDiff & { readonly id: Id };
-
-/** What differs below a reference, without the fields that only this has. */
-const listDifferences = (difference: ReferenceDiff = {}): readonly Difference[] =>
-  [...(difference.properties ?? []), ...(difference.definitions?.properties ?? [])].flatMap((entry) =>
-    isAddedInReference(entry) ? [] : [entry as Difference, ...listDifferences(entry as ReferenceDiff)],
-  );
+/** Keys, checks and other rows by what they are called, or by what they say. */
+const writeValue = (value: unknown): string =>
+  typeof value === 'object'
+    ? listRows(value)
+        .map((row) => Object.values(omit(row, ['id'])).find((each) => typeof each === 'string' && each !== '') ?? '')
+        .join(', ')
+    : String(value);

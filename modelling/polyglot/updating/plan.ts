@@ -28,6 +28,11 @@ export interface UpdateRequest {
   readonly chosen?: ReadonlySet<Id> | undefined;
   /** Objects that are left for a later update: those that the model has stay as they are, the others remain new. */
   readonly skipped?: ReadonlySet<Id> | undefined;
+  /**
+   * Objects that a person has left as they are, or out, and that stay so until one decides anew. Without it, those that
+   * `findKept` names.
+   */
+  readonly kept?: ReadonlySet<Id> | undefined;
   /** Fields that were deleted from derived objects, and come back. */
   readonly restored?: ReadonlySet<Id> | undefined;
   /** Links that are updated after this one. Their sources may have renamed a shared container in the same way. */
@@ -52,7 +57,7 @@ export interface Plan {
 }
 
 export const makePlan = (request: UpdateRequest): Plan => {
-  const { model, source, skipped, createId = () => getNewGuid() } = request;
+  const { model, source, skipped, kept, createId = () => getNewGuid() } = request;
   const old = getDefinitionsOf(model, source.link);
   const derivedObjects = findDerivedObjects(model);
   const { available, taken } = sortDefinitions(request, old);
@@ -75,6 +80,9 @@ export const makePlan = (request: UpdateRequest): Plan => {
     !objectIds.has(id) && (!skipped?.has(id) || wasLeftOut.has(id) || indexById(old).has(id));
   const entities = available.filter(({ definitionEntityType }) => definitionEntityType === 'collection');
   const definitions = available.filter(({ id }) => indexById(taken).has(id) || needed.has(id));
+  const offeredIds = listObjectIds(source.model);
+  const wasKept = new Set(source.link.keptIds);
+  const keptIds = offeredIds.filter((id) => kept?.has(id) || (skipped?.has(id) && wasKept.has(id)));
   const changed = definitions.filter((after) => !isSame(indexById(old).get(after.id), after));
 
   return {
@@ -83,8 +91,9 @@ export const makePlan = (request: UpdateRequest): Plan => {
     changedIds: new Set(changed.map(({ id }) => id)),
     added,
     link: {
-      ...omit(source.link, ['joinedContainers']),
-      leftOutIds: listObjectIds(source.model).filter(isLeftOut),
+      ...omit(source.link, ['joinedContainers', 'keptIds']),
+      leftOutIds: offeredIds.filter(isLeftOut),
+      ...(keptIds.length > 0 && { keptIds }),
       ...(joinedContainers.length > 0 && { joinedContainers }),
     },
     around: { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
@@ -98,6 +107,16 @@ export const findAddedIds = ({ model, source, chosen, skipped }: UpdateRequest):
       !skipped?.has(id) && (chosen?.has(id) ?? isNew) ? id : [],
     ),
   );
+
+/** The definitions that the source has changed, and whose objects stay because a person has left them as they are. */
+export const findHeldBack = ({ model, source, kept }: UpdateRequest): ReadonlySet<Id> => {
+  if (!kept?.size) return new Set();
+  const old = indexById(getDefinitionsOf(model, source.link));
+  const changed = listOffered(model, source).filter(
+    (after) => kept.has(after.id) && old.has(after.id) && !isSame(old.get(after.id), omit(after, ['definitionRefs'])),
+  );
+  return new Set(changed.map(({ id }) => id));
+};
 
 /** Lists all definitions, including those that the source has lost, and those that the model will have objects for. */
 const sortDefinitions = (request: UpdateRequest, old: readonly ObjectDefinition[]) => {
@@ -143,6 +162,7 @@ export const isPlanRecorded = (model: Model, { link, old, definitions }: Plan): 
   return (
     row !== undefined &&
     (link.leftOutIds ?? []).every((id) => known.has(id)) &&
+    isEqual(link.keptIds, row.keptIds) &&
     (link.joinedContainers ?? []).every(({ id }) => derivedObjects.has(id)) &&
     old.every(({ id }) => indexById(definitions).has(id) || !derivedObjects.has(id))
   );

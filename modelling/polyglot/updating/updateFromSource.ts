@@ -35,7 +35,7 @@ import { listMembers } from '../listMembers.ts';
 import { describeLostWork } from '../updating/lostWork.ts';
 import { describeMetChanges } from '../updating/metChanges.ts';
 import { describeNamesakes } from '../updating/namesakes.ts';
-import { takeOverExtendedEntities } from '../updating/ownFields.ts';
+import { findKept, takeOverKept } from './keptObjects.ts';
 import {
   takeOverInhabitedContainers,
   separateRenamedContainers,
@@ -88,8 +88,12 @@ interface UpdatedOnce extends UpdatedModel {
 }
 
 function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
-  const request = { ...given, skipped: skipWithDependents(given) };
-  const waiting = describeWaiting(given, request.skipped);
+  const kept = given.kept ?? findKept(given);
+  // What the source has lost can't be left for later: it becomes the model's own.
+  const held = listObjectIds(given.source.model).filter((id) => kept.has(id));
+  const holding = { ...given, kept, skipped: new Set([...(given.skipped ?? []), ...held]) };
+  const request = { ...holding, skipped: skipWithDependents(holding) };
+  const waiting = describeWaiting(holding, request.skipped);
   const { target, keepsShown } = request;
   const { model, plan, hasMovedContent } = yield* prepare(request);
   yield;
@@ -101,13 +105,14 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
   const moved = keepsShown ? updated.model : moveDifferences({ target, model: updated.model }, model);
   const finished = yield* finishUpdate(request, plan, { ...updated, model: moved });
   const checked = checkAllNames(target, finished);
+  const { letGo, met } = describeMetChanges(request, finished);
   const remaining = new Set(listObjectIds(finished));
   const former = new Set(listObjectIds(request.model));
-  const kept = indexById(splitKept(request, plan).kept);
+  const staying = indexById(splitKept(request, plan).kept);
   const known = indexById(getObjects(model, 'modelDefinition'));
   // Each further update must find a definition that has just lost its last use, so the repetition ends.
   const isIdle = (object: TreeItem): boolean =>
-    kept.has(getOriginId(object) ?? '') &&
+    staying.has(getOriginId(object) ?? '') &&
     isBlank(object.definitionRefs) &&
     !isBlank(known.get(object.id)?.definitionRefs);
 
@@ -122,9 +127,10 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
     warnings: [
       ...waiting,
       ...describeLostWork(request, finished),
+      ...letGo,
       ...describeNamesakes({ target, model: checked }, request.model),
     ],
-    metChanges: describeMetChanges(request, finished),
+    metChanges: met,
   };
 }
 
@@ -133,7 +139,7 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
  * clash with the source's.
  */
 function* prepare(request: UpdateRequest) {
-  const extended = restoreFields(yield* takeOverExtendedEntities(request), request.restored);
+  const extended = restoreFields(takeOverKept(request), request.restored);
   const { model: parting, link } = separateRenamedContainers({
     ...request,
     model: withBlocks(extended),

@@ -9,6 +9,8 @@ export interface ModelUpdate {
   readonly after: Document;
   /** To which definition an object belongs, by the object's id. Each can be left out. */
   readonly definitionIds: ReadonlyMap<Id, Id>;
+  /** The definitions that begin as left out. */
+  readonly leftOut?: ReadonlySet<Id>;
   /** Whether the definitions are those of a polyglot model. */
   readonly isPolyglot?: boolean;
 }
@@ -19,10 +21,10 @@ export const updateShown = defineHook<Review>();
 
 /**
  * Lets the person see what an update would change. Answers which definitions are to stay as they are; nothing when the
- * person wants no update. A command was told to update, and takes all.
+ * person wants no update. Where nobody can be asked, those stay that begin as left out.
  */
 export const reviewUpdate: Review = (update) =>
   async function reviewUpdateAction(dispatch) {
-    const [answer = Promise.resolve(new Set<Id>())] = dispatch(runHook(updateShown, update));
+    const [answer = Promise.resolve(update.leftOut ?? new Set<Id>())] = dispatch(runHook(updateShown, update));
     return answer;
   };

@@ -1,0 +1,114 @@
+import type { Definition, TreeItem } from '../../../model/field.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
+import { getTopItems } from '../../../model/modelParts.ts';
+import { isBlank } from '../../../model/objects.ts';
+import { getFieldPaths } from '../../../model/relationship.ts';
+import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
+import { findAllReferences } from '../../references/allReferences.ts';
+import { relationshipsOf } from '../../relationships/relationshipsOf.ts';
+import { takeOver } from '../breakLink.ts';
+import { findDerivedObjects, getDefinitionsOf, getOriginId, listObjectIds, type ObjectDefinition } from '../links.ts';
+import { collectItemIds, getCopyId } from '../separateObjects.ts';
+import { listOffered } from '../source.ts';
+import { listOwnWork } from './ownWork.ts';
+import { createPlaceFinder } from './places.ts';
+import { findAddedIds, type UpdateRequest } from './plan.ts';
+
+/**
+ * The definitions whose objects stay as they are, although the source has changed or lost them: those that a person has
+ * left so before, and lost ones on which a team has worked, unless all that work moves to where the source has the
+ * items now. A window offers to let them go; a command doesn't.
+ */
+export const findKept = (request: UpdateRequest): ReadonlySet<Id> => {
+  const { model, source } = request;
+  const kept = new Set(source.link.keptIds);
+  const lost = listLost(request).filter(({ id }) => !kept.has(id));
+  if (lost.length === 0) return kept;
+
+  const derivedObjects = findDerivedObjects(model);
+  const addedIds = findAddedIds(request);
+  const present = listOffered(model, source).filter(({ id }) => derivedObjects.has(id) || addedIds.has(id));
+  const find = createPlaceFinder(model, withDefinitions(model, present));
+  const linked = findLinkedFromHere(model);
+  for (const { id, definitionEntityType } of lost) {
+    const paths = (derivedObjects.get(id) ?? []).flatMap((object) => [
+      ...listOwnWork(model, object).map(({ path }) => path),
+      ...(linked.get(object.id) ?? []).map(([, ...below]) => below),
+    ]);
+    const isMoved = (path: IdPath): boolean =>
+      // What is said of a model definition goes to where the source now has something else in its place.
+      find(path) !== undefined || (definitionEntityType === 'modelDefinition' && listUses(model, id).some(find));
+    if (!paths.every(isMoved)) kept.add(id);
+  }
+  return kept;
+};
+
+const listLost = ({ model, source, skipped }: UpdateRequest): readonly ObjectDefinition[] => {
+  const offered = new Set(listObjectIds(source.model));
+  return getDefinitionsOf(model, source.link).filter(({ id }) => !offered.has(id) && !skipped?.has(id));
+};
+
+const withDefinitions = (model: Model, properties: readonly Definition[]): Model => ({
+  ...model,
+  vodaravoDefinitions: { id: '', type: 'definitions', ...model.vodaravoDefinitions, properties },
+});
+
+const listUses = (model: Model, definitionId: Id): readonly IdPath[] =>
+  (model.vodaravoDefinitions?.properties ?? []).flatMap((definition) =>
+    findAllReferences(definition).flatMap(({ reference, path }) => (reference.ref === definitionId ? [path] : [])),
+  );
+
+/** The ends of the relationships that were drawn in the derived model, by their objects. */
+const findLinkedFromHere = ({ relationships = [] }: Model): ReadonlyMap<Id, readonly IdPath[]> => {
+  const drawn = relationships.filter((each) => !getOriginId(each));
+  return Map.groupBy(
+    drawn.flatMap(({ parentField, childField }) => [...getFieldPaths(parentField), ...getFieldPaths(childField)]),
+    ([id = '']) => id,
+  );
+};
+
+/**
+ * Makes the kept objects that the source has lost the model's own, with their relationships. Those that the source still
+ * has between other entities are removed, since the update adds them again.
+ */
+export const takeOverKept = (request: UpdateRequest): Model => {
+  const { target, model, source, kept } = request;
+  const lost = listLost(request).filter(({ id }) => kept?.has(id));
+  if (lost.length === 0) return model;
+
+  const derivedObjects = findDerivedObjects(model);
+  const objects = lost.flatMap(({ id }) => derivedObjects.get(id) ?? []);
+  const joining = new Set(
+    objects.flatMap(({ id }) => relationshipsOf(model, id)).flatMap((each) => getOriginId(each) ?? []),
+  );
+  const offered = indexById(source.model.relationships);
+  const isRenewed = (id: Id = ''): boolean => joining.has(id) && offered.has(id);
+  const { vodaravoDefinitions: block, relationships } = model;
+  const remaining: Model = {
+    ...model,
+    ...(relationships && { relationships: relationships.filter((each) => !isRenewed(getOriginId(each))) }),
+    ...(block && {
+      vodaravoDefinitions: { ...block, properties: block.properties?.filter(({ id }) => !isRenewed(id)) },
+    }),
+  };
+  const known = getDefinitionsOf(remaining, source.link);
+  const taken = takeOver(
+    { target, model: remaining },
+    known.filter(({ id }) => indexById(lost).has(id) || joining.has(id)),
+  );
+
+  return withOwnIds(taken, new Set(objects.map(({ id }) => id)), collectIds(getTopItems(source.model)));
+};
+
+/** Fields keep their ids, which identify them in comparisons, but the source may have them in other objects now. */
+const withOwnIds = (model: Model, ownIds: ReadonlySet<Id>, taken: ReadonlySet<Id>): Model => {
+  const own = getTopItems(model).filter(({ id }) => ownIds.has(id));
+  const idMap = Object.fromEntries(
+    own.flatMap((item: TreeItem) =>
+      [...collectItemIds(item, new Set())].flatMap((id) => (taken.has(id) ? [[id, getCopyId(id, item.id)]] : [])),
+    ),
+  );
+  return isBlank(idMap) ? model : replaceIdsByMap(idMap, model);
+};
