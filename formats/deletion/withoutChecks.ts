@@ -1,4 +1,5 @@
 import { findNames } from '../sql/writing/expressions.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { changeByIds, without } from '../../model/lists.ts';
@@ -18,16 +19,21 @@ export const withoutChecks = (model: Model, columns: readonly IdPath[]): Model =
 
 /** The same for one table. */
 export const withoutChecksOf = <Table extends TreeItem>(table: Table, columnIds: ReadonlySet<Id>): Table => {
-  const gone = table.properties?.filter(({ id }) => columnIds.has(id)).map(({ code, name = '' }) => code || name) ?? [];
+  const gone = table.properties?.filter(({ id }) => columnIds.has(id)) ?? [];
+  return withoutChecksNaming(table, gone.map(getNameInDatabase));
+};
+
+/** The same for columns that the table doesn't have any more, and for the differences of a derived one. */
+export const withoutChecksNaming = <Table extends object>(table: Table, columns: readonly string[]): Table => {
   const filterRows = (list: string, keyword: string) => {
     const rows = listRows(getProperty(table, list));
     const kept = without(rows, (row) => {
       const named = findNames(textOrEmpty(row[keyword]));
-      return gone.some((name) => named.has(name.toLowerCase()));
+      return columns.some((name) => named.has(name.toLowerCase()));
     });
     return kept === rows ? {} : { [list]: kept };
   };
-  return withChanges<TreeItem>(table, {
+  return withChanges<object>(table, {
     ...filterRows('chkConstr', 'constrExpression'),
     ...filterRows('Indxs', 'indxFilterExpression'),
   }) as Table;

@@ -281,7 +281,9 @@ test('who leaves out all of an update is not told that the model is up to date',
     for (const id of ['customers', 'orders']) window.dispatch(pressUpdateBox(id));
   };
   await run(updateFromLinks());
-  expect([getModel(), window.getState().toast.text]).toEqual([before, 'Objects added: 0, changed: 0, removed: 0.']);
+  const vodaravoModelPaths = [{ ...getLinks(before)[0], keptIds: ['customers', 'orders'] }];
+  expect(getModel()).toEqual({ ...before, vodaravoModelPaths });
+  expect(window.getState().toast.text).toBe('Objects added: 0, changed: 0, removed: 0.');
 });
 
 test('by command, what is new comes, what was left out or deleted stays out, and what the source has lost goes', async () => {
@@ -508,7 +510,7 @@ test('sources fill one container of their name, which stays for as long as somet
   expect(listContainers()).toEqual([['all', 4]]);
 
   await writeSource(getEmptyModel(polyglotTarget));
-  await run(updateFromLinks());
+  await run(updateFromLinks(), 'ok');
   expect(listContainers()).toEqual([['all', 2]]);
   const updated = getModel();
   await run(updateFromLinks());

@@ -3,6 +3,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import { polyglotTargetKey } from '../../config/polyglotTargetKey.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
+import { withoutStaleChecks } from '../../formats/deletion/withoutStaleChecks.ts';
 import { createReadFailure, isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -230,7 +231,9 @@ const updateAndArrange = (
           { ...document, layout: withoutBoxes(document.layout, new Set(changes.removedIds)) },
           updated,
         );
-    const model = wish.isIndependent ? breakLink({ target, model: updated }, wish.source.link) : updated;
+    const { model: sound, gone } = withoutStaleChecks(updated, document.model);
+    const stale = gone.length > 0 ? [[getText('POLYGLOT___CHECKS_GONE'), ...gone].join('\n')] : [];
+    const model = wish.isIndependent ? breakLink({ target, model: sound }, wish.source.link) : sound;
     const entityIds = new Set(listEntitiesAndViews(model).map(({ id }) => id));
     const drawn = new Set(layout.erd.map(({ id }) => id));
     const changedIds = (isFirst ? changes.addedIds : changes.changedIds).filter(
@@ -239,6 +242,7 @@ const updateAndArrange = (
 
     return {
       ...changes,
+      warnings: [...(changes.warnings ?? []), ...stale],
       document: await dispatch(arrangeNewObjects({ model, layout }, { signal, changedIds })),
     };
   };

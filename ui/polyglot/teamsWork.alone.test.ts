@@ -1,7 +1,8 @@
 import { copyFileSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { setTimeout } from 'node:timers/promises';
+import { expect, onTestFinished, test } from 'vitest';
 import { setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -13,12 +14,12 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { polyglotShop, table, text } from '../../testing/polyglotShop.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
+import { pressUpdateBox } from '../comparing/decide.ts';
 import { addField } from '../editing/fields/addFields.ts';
-import { removeFields } from '../editing/fields/removeFields.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
-import { addRelationship } from '../editing/relationships/addRelationship.ts';
-import type { SelectionRequest } from '../frame/checkTree/selectionDialog.ts';
 import { createCheckTree, getChosenEntities } from '../frame/checkTree/checkTree.ts';
+import { type SelectionRequest, selectionDialog } from '../frame/checkTree/selectionDialog.ts';
+import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
 import { openModelFile, saveModelFile } from '../lifecycle/withoutQuestions.ts';
 import type { Thunk } from '../store/store.ts';
@@ -55,7 +56,7 @@ const say =
 const edits: Readonly<Record<string, Edit>> = {
   'describes a table': say('description', 'ours'),
   'calls a table otherwise': say('collectionName', 'ours'),
-  'gives a table a check': say('chkConstr', [{ id: 'check', chkConstrName: 'ours', constrExpression: "remark <> ''" }]),
+  'gives a table a check': say('chkConstr', [{ id: 'check', constrExpression: "remark <> 'ours'" }]),
   'gives a table an index': say('Indxs', [
     { id: 'index', indxName: 'ours', indxKey: [{ keyId: 'remark', type: 'ascending' }] },
   ]),
@@ -87,16 +88,43 @@ const changes: Readonly<Record<string, Partial<Model>>> = {
   },
 };
 
-const createWindow = () => {
+const createWindow = async () => {
   const folder = mkdtempSync(join(tmpdir(), 'teams-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const window = createWindowWithFiles(folder);
-  window.dispatch(targetsChanged(setConfigsByTarget(window.getState().targets, exampleTarget)));
-  acceptUpdates(window);
+  const { dispatch, getState } = window;
   const at = (name: string): string => join(folder, name);
-  const write = (model: Model) =>
-    window.dispatch(saveProjectFromModel({ document: { model, layout: emptyLayout }, path: at('shop.json') }));
-  return { ...window, at, write };
+  const write = (model: Partial<Model>) =>
+    dispatch(
+      saveProjectFromModel({ document: { model: { ...shop, ...model }, layout: emptyLayout }, path: at('shop.json') }),
+    );
+  dispatch(targetsChanged(setConfigsByTarget(getState().targets, exampleTarget)));
+  let press: readonly string[] = [];
+  acceptUpdates(window, () => press.forEach((id) => dispatch(pressUpdateBox(id))));
+  await write({});
+  const derivation = { path: at('own.json'), polyglotPaths: [at('shop.json')], kind: 'relative', normalization: false };
+  await dispatch(deriveModelFile({ ...derivation, kind: 'relative', target: exampleTarget }));
+
+  /** Updates the model in the window, and presses the boxes of these definitions. Returns what the person is told. */
+  const updateInWindow = async (...definitionIds: readonly string[]): Promise<string> => {
+    press = definitionIds;
+    const told: string[] = [];
+    const updating = dispatch(updateFromLinks({ asksOnlyAboutNew: true })).then(() => true);
+    const answer = () => {
+      const choice = getState().dialogs.find(({ name }) => name === selectionDialog.name);
+      choice?.answer(getChosenEntities(createCheckTree((choice.request as SelectionRequest).nodes)));
+      const box = getState().dialogs.find(({ name }) => name === 'messageBox');
+      if (box) told.push(String((box.request as MessageBoxRequest).message));
+      box?.answer('ok');
+    };
+    while (!(await Promise.race([updating, setTimeout(5, false)]))) answer();
+    return told.join('\n');
+  };
+  const updateByCommand = async (): Promise<string> => {
+    const report = await dispatch(updateModelFile(at('own.json'), []));
+    return [...(report?.warnings ?? []), ...(report?.metChanges ?? [])].join('\n');
+  };
+  return { ...window, at, write, updateInWindow, updateByCommand };
 };
 
 /** The text of a model, with new ids by their order. */
@@ -110,44 +138,54 @@ const readText = (path: string): string => {
 
 const cases = Object.keys(changes).flatMap((source) => Object.keys(edits).map((team) => ({ source, team })));
 
-test.each(cases)('a team $team, and its source $source', async ({ source, team }) => {
-  const { dispatch, getState, at, write } = createWindow();
-  await write(shop);
-  await dispatch(
-    deriveModelFile({
-      path: at('own.json'),
-      target: exampleTarget,
-      polyglotPaths: [at('shop.json')],
-      kind: 'relative',
-      normalization: false,
-    }),
-  );
+test.each(cases)('a team $team, its source $source, and nothing goes unsaid', async ({ source, team }) => {
+  const { dispatch, getState, at, write, updateByCommand, updateInWindow } = await createWindow();
   await dispatch(edits[team]!(getState().mainModel));
   await dispatch(saveModelFile);
   copyFileSync(at('own.json'), at('seen.json'));
-  await write({ ...shop, ...changes[source] });
+  await write(changes[source]!);
 
-  const report = await dispatch(updateModelFile(at('own.json'), []));
+  const told = await updateByCommand();
   const byCommand = readText(at('own.json'));
-  const told = [...(report?.warnings ?? []), ...(report?.metChanges ?? [])].join('\n');
-  console.log('@@' + team + ' / ' + source + ' => ' + told.replaceAll('\n', ' | '));
   expect(byCommand + told).toMatch(/ours|7654|new_column/);
   expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
-  await dispatch(updateModelFile(at('own.json'), []));
-  expect(readText(at('own.json'))).toBe(byCommand);
+  await updateByCommand();
+  expect(readText(at('own.json')), 'The second command finds nothing new').toBe(byCommand);
 
   await dispatch(openModelFile(at('seen.json')));
-  const updating = dispatch(updateFromLinks({ asksOnlyAboutNew: true }));
-  let isDone = false;
-  void updating.then(() => (isDone = true));
-  await vi.waitUntil(
-    () => {
-      const box = getState().dialogs.find(({ name }) => name === 'messageBox');
-      box?.answer('ok');
-      return isDone;
-    },
-    { timeout: 20_000, interval: 5 },
-  );
+  await updateInWindow();
   await dispatch(saveModelFile);
-  expect(readText(at('seen.json'))).toBe(byCommand);
+  expect(readText(at('seen.json')), 'The window does the same').toBe(byCommand);
+});
+
+test('what a person leaves as it is stays so, by command too, until somebody decides otherwise', async () => {
+  const { dispatch, getState, write, updateByCommand, updateInWindow } = await createWindow();
+  const listNames = () => getState().mainModel.collections?.map(getName);
+  const renamed = change('customers', () => ({ collectionName: 'clients' })).collections!;
+  await write({ collections: [...renamed.filter(({ id }) => id !== 'stock'), table('depots', [text('depotId')])] });
+  await updateInWindow('customers', 'stock', 'depots');
+  await dispatch(saveModelFile);
+
+  expect(await updateByCommand()).toMatch(/left these as they are.*: customers\.$/);
+  await updateInWindow();
+  expect(listNames()).toEqual(['customers', 'orders', 'stock']);
+  await updateInWindow('customers', 'depots');
+  expect(listNames()).toEqual(['clients', 'orders', 'stock', 'depots']);
+});
+
+test('who lets a table go is told all that was said of it, and of a key that has gone', async () => {
+  const { dispatch, getState, write, updateInWindow } = await createWindow();
+  for (const edit of ['describes a table', 'gives a table a check', 'gives a column a length'])
+    await dispatch(edits[edit]!(getState().mainModel));
+  await write({
+    collections: [{ ...customers, properties: customers.properties!.slice(1) }, shop.collections![2]!],
+    relationships: [],
+  });
+
+  const told = await updateInWindow('orders');
+  expect(getState().mainModel.collections?.map(getName)).toEqual(['customers', 'stock']);
+  expect(told).toContain('no primary key any more, since its columns are gone from the Vodaravo model: customers.');
+  expect(told).toContain(
+    'orders: Description "ours", Check constraint "remark <> \'ours\'"\norders.remark: Length "7654"',
+  );
 });

@@ -12,6 +12,8 @@ import { getName } from '../../items/idToNames.ts';
 import { getKeyLinksOf } from '../../keys/keyLinks.ts';
 import { isReference } from '../../navigation.ts';
 import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
+import { findPrimaryKey } from '../../keys/uniqueKeys.ts';
+import { asOwnItem } from '../asOwnItem.ts';
 import { getObjects, getOriginId, objectKinds } from '../links.ts';
 import type { UpdateRequest } from './plan.ts';
 
@@ -56,6 +58,7 @@ export const describeLostWork = ({ target, model: before, kept }: UpdateRequest,
       'OWN_KEYS_SHORTENED',
       listWith((keys, keysNow = keys) => keysNow < keys),
     ),
+    ...describe('KEYS_GONE', listWithoutKey(before, after)),
     ...describe('QUERIES_WITHOUT_SOURCE', listViewsWithoutSource(before, after)),
   ];
 };
@@ -70,6 +73,16 @@ const listKept = (before: Model, after: Model, kept: ReadonlySet<Id> = new Set()
     }),
   );
 };
+
+/** The tables that have lost the columns of their primary key, and have no other. */
+const listWithoutKey = (before: Model, after: Model): readonly string[] =>
+  (after.collections ?? []).flatMap((table) => {
+    const was = indexById(before.collections).get(table.id);
+    if (!was || !getOriginId(table)) return [];
+    const [old, now] = [asOwnItem(before, was), asOwnItem(after, table)];
+    const isGone = findPrimaryKey(old).some(({ id }) => !indexById(now.properties).has(id));
+    return isGone && findPrimaryKey(now).length === 0 ? getName(table) : [];
+  });
 
 const listViewsWithoutSource = (before: Model, after: Model): readonly string[] => {
   const hasSource = ({ collections }: Model, { viewOn = '' }: View): boolean => indexById(collections).has(viewOn);
@@ -106,6 +119,12 @@ const countKeys = (target: TargetConfigs, object: TreeItem): ReadonlyMap<Id, num
 };
 
 const describe = (
-  what: 'OBJECTS_KEPT' | 'OWN_FIELDS_LOST' | 'OWN_ROWS_LOST' | 'OWN_KEYS_SHORTENED' | 'QUERIES_WITHOUT_SOURCE',
+  what:
+    | 'OBJECTS_KEPT'
+    | 'KEYS_GONE'
+    | 'OWN_FIELDS_LOST'
+    | 'OWN_ROWS_LOST'
+    | 'OWN_KEYS_SHORTENED'
+    | 'QUERIES_WITHOUT_SOURCE',
   names: readonly string[],
 ): readonly string[] => (names.length > 0 ? [getText(`POLYGLOT___${what}`, { names: names.join(', ') })] : []);

@@ -23,7 +23,7 @@ test('an update names what both sides have changed, and what was noted on a colu
   const { metChanges } = deriveOrUpdate({ target, model: edited, polyglotModel: changed });
   expect(metChanges).toEqual([
     expect.stringMatching(/stay as they are here:\ncustomers\.email, Description: "Ours" here, "Theirs" there$/),
-    expect.stringMatching(/what was said of them here:\ncustomers\.fax: "Ours"$/),
+    expect.stringMatching(/what was said of them here:\ncustomers\.fax: Description "Ours"$/),
   ]);
   expect(deriveOrUpdate({ target, model: edited, polyglotModel: source }).metChanges ?? []).toEqual([]);
 });
