@@ -19,11 +19,10 @@ export interface MetChanges {
 }
 
 /**
- * Describes where an update has met a team's work: values that both sides have changed, which stay as they are here, all
- * that was said of what is gone, and changes that wait because a person has left an object as it is.
+ * Describes where an update has met a team's work: values that both sides have changed, which stay as they are here, and
+ * all that was said of what is gone.
  */
-export const describeMetChanges = (request: UpdateRequest, after: Model): MetChanges => {
-  const { target, model: before } = request;
+export const describeMetChanges = ({ target, model: before }: UpdateRequest, after: Model): MetChanges => {
   const { lost, both } = compareOwnValues(before, after);
   const describe = (each: OwnValue) => ({
     place: describePlace(before, each.object, each.path.length > 1 ? each.item : each.object),
@@ -34,14 +33,11 @@ export const describeMetChanges = (request: UpdateRequest, after: Model): MetCha
     [...Map.groupBy(values.map(describe), ({ place }) => place)].map(
       ([place, own]) => `${place}: ${own.map(({ property, ours }) => `${property} "${ours}"`).join(', ')}`,
     );
-  const objectsNow = objectKinds.flatMap((kind) => getObjects(after, kind));
-  const present = indexById(objectsNow);
+  const present = indexById(objectKinds.flatMap((kind) => getObjects(after, kind)));
   const { objects = [], fields = [] } = Object.groupBy(lost, ({ object }) =>
     present.has(object.id) ? 'fields' : 'objects',
   );
   const drawn = (before.relationships ?? []).filter((each) => !getOriginId(each) && !present.has(each.id));
-  const heldBack = findHeldBack(request);
-  const waiting = objectsNow.filter((object) => heldBack.has(getOriginId(object) ?? ''));
 
   return {
     letGo: listBelow('POLYGLOT___OWN_VALUES_GONE', [...listLines(objects), ...drawn.map(getName)]),
@@ -51,11 +47,17 @@ export const describeMetChanges = (request: UpdateRequest, after: Model): MetCha
         both.map((each) => getText('POLYGLOT___BOTH_CHANGED', { ...describe(each), theirs: writeValue(each.theirs) })),
       ),
       ...listBelow('POLYGLOT___OWN_VALUES_GONE', listLines(fields)),
-      ...(waiting.length > 0
-        ? [getText('POLYGLOT___LEFT_AS_IT_IS', { names: shortenList(waiting.map(getName)).join(', ') })]
-        : []),
     ],
   };
+};
+
+/** Names the objects that a person has left as they are, where the source has changes for them. */
+export const describeHeldBack = (request: UpdateRequest): readonly string[] => {
+  const ids = findHeldBack(request);
+  const names = objectKinds.flatMap((kind) =>
+    getObjects(request.model, kind).flatMap((object) => (ids.has(getOriginId(object) ?? '') ? getName(object) : [])),
+  );
+  return names.length > 0 ? [getText('POLYGLOT___LEFT_AS_IT_IS', { names: shortenList(names).join(', ') })] : [];
 };
 
 const listBelow = (heading: TextKey, lines: readonly string[]): readonly string[] =>

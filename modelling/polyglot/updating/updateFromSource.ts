@@ -33,7 +33,7 @@ import {
 } from '../links.ts';
 import { listMembers } from '../listMembers.ts';
 import { describeLostWork } from '../updating/lostWork.ts';
-import { describeMetChanges } from '../updating/metChanges.ts';
+import { describeHeldBack, describeMetChanges } from '../updating/metChanges.ts';
 import { describeNamesakes } from '../updating/namesakes.ts';
 import { findKept, takeOverKept } from './keptObjects.ts';
 import {
@@ -94,11 +94,13 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
   const holding = { ...given, kept, skipped: new Set([...(given.skipped ?? []), ...held]) };
   const request = { ...holding, skipped: skipWithDependents(holding) };
   const waiting = describeWaiting(holding, request.skipped);
+  const heldBack = describeHeldBack(request);
   const { target, keepsShown } = request;
-  const { model, plan, hasMovedContent } = yield* prepare(request);
+  const { model, plan, hasMovedContent } = prepare(request);
   yield;
   if (plan.changedIds.size + plan.added.length === 0 && !hasMovedContent && isPlanRecorded(model, plan)) {
-    return { model: request.model, addedIds: [], changedIds: [], removedIds: [], warnings: waiting };
+    const nothing = { addedIds: [], changedIds: [], removedIds: [] };
+    return { model: request.model, ...nothing, warnings: waiting, metChanges: heldBack };
   }
 
   const updated = yield* updateObjects(request, model, plan);
@@ -130,7 +132,7 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
       ...letGo,
       ...describeNamesakes({ target, model: checked }, request.model),
     ],
-    metChanges: met,
+    metChanges: [...met, ...heldBack],
   };
 }
 
@@ -138,7 +140,7 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
  * Makes objects that the source has lost the model's own where they must stay, and gives new ids where these would
  * clash with the source's.
  */
-function* prepare(request: UpdateRequest) {
+const prepare = (request: UpdateRequest) => {
   const extended = restoreFields(takeOverKept(request), request.restored);
   const { model: parting, link } = separateRenamedContainers({
     ...request,
@@ -154,7 +156,7 @@ function* prepare(request: UpdateRequest) {
 
   const model = replaceIdsByMap(idMap, parting);
   return { model, plan: makePlan({ ...request, model, source }), hasMovedContent };
-}
+};
 
 interface UpdatedObjects {
   readonly model: Model;
