@@ -22,7 +22,7 @@ import { readXsd } from '../xsd/readXsd.ts';
 import { readJson } from '../documents/readFile.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
-import { ofNoDatabase } from './objectNotes.ts';
+import { ofNoDatabase } from '../reading/objectNotes.ts';
 
 const schema = (properties: object, required: readonly string[] = []) => ({
   $schema: 'http://json-schema.org/draft-07/schema#',

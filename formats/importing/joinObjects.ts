@@ -26,7 +26,7 @@ import { getShownContent, withOriginOf, restorePolyglotReferences, addDefinition
 import { describeReplaced } from './describeReplaced.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { placeOf } from './objectNotes.ts';
+import { placeOf } from '../reading/objectNotes.ts';
 import { joinPlace, listPlaces } from './statements.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';

@@ -18,7 +18,7 @@ import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Edit } from './keepValues.ts';
 import { joinItem, joinValues } from './joinItems.ts';
 import { withoutRepeatedCode } from './namesOfModel.ts';
-import { placeOf } from './objectNotes.ts';
+import { placeOf } from '../reading/objectNotes.ts';
 import { describeName, joinPlace } from './statements.ts';
 
 /**

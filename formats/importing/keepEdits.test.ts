@@ -552,6 +552,24 @@ test.each(['phone int, mobile text', 'mobile text, phone int'])(
   },
 );
 
+test('a foreign key of a partial dump finds a table and a column that people have moved and renamed', async () => {
+  const { model } = await read(`CREATE SCHEMA shop; CREATE SCHEMA stock; CREATE TABLE stock.places (id int);
+    CREATE TABLE shop.items (id int PRIMARY KEY, nr int UNIQUE); CREATE TABLE shop.orders (item int);`);
+  const [, stock] = model.buckets!;
+  const moved = {
+    ...model,
+    collections: model.collections!.map((table) =>
+      table.collectionName === 'items' ? { ...table, collectionName: 'goods', bucketId: stock!.id } : table,
+    ),
+  };
+  const edited = mapFields(moved, (field) => (field.name === 'nr' ? { ...field, name: 'number' } : field));
+  const { relationships } = (await read('CREATE TABLE shop.orders (item int REFERENCES shop.items (nr));', edited))
+    .model;
+
+  const items = model.collections![1]!;
+  expect(relationships).toMatchObject([{ parentField: [[items.id, items.properties![1]!.id]] }]);
+});
+
 test.each(['expression', 'condition'])(
   'a plugin’s rows keep their names and notes, with an %s in a text area',
   async (keyword) => {

@@ -17,7 +17,7 @@ import { findPartners, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { notesOfType } from './joinItems.ts';
-import { isOfNoDatabase, note, placeOf } from './objectNotes.ts';
+import { isOfNoDatabase, note, placeOf } from '../reading/objectNotes.ts';
 import { pairIds } from './pairIds.ts';
 import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, listPlaces } from './statements.ts';
 

@@ -17,7 +17,7 @@ import {
 import type { Digest } from '../../model/sourceDigest.ts';
 import { findFreeIndexName } from '../../modelling/entities/indexes.ts';
 import { saysNothing } from './joinItems.ts';
-import { ofNoDatabase } from './objectNotes.ts';
+import { ofNoDatabase } from '../reading/objectNotes.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { pairRows, recallRows } from './pairRows.ts';
 import {

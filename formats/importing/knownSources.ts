@@ -3,7 +3,7 @@ import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { digestStatement, findStatement } from '../../model/sourceDigest.ts';
-import { note, placeOf } from './objectNotes.ts';
+import { note, placeOf } from '../reading/objectNotes.ts';
 
 // A dump has another name each night, or stands in another folder. So a script that was read before is known by what it
 // describes.

@@ -15,7 +15,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import type { Joining } from './joining.ts';
-import { note, placeOf } from './objectNotes.ts';
+import { note, placeOf } from '../reading/objectNotes.ts';
 import { moveToContainers } from './placeParts.ts';
 import { describeName } from './statements.ts';
 

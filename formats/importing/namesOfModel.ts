@@ -21,7 +21,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { followInEntity } from '../following/followNames.ts';
-import { placeOf } from './objectNotes.ts';
+import { placeOf } from '../reading/objectNotes.ts';
 import { describeName, listPlaces, type Places } from './statements.ts';
 
 // People give objects and fields better names than files have, and leave them their technical ones. What is read is

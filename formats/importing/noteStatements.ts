@@ -23,7 +23,7 @@ import { listNames } from './decideObjects.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { findKnownSources } from './knownSources.ts';
-import { isOfNoDatabase, note, ofDatabase, ofNoDatabase, placeOf, placesOfDatabase } from './objectNotes.ts';
+import { isOfNoDatabase, note, ofDatabase, ofNoDatabase, placeOf, placesOfDatabase } from '../reading/objectNotes.ts';
 import { createDroppedCheck } from './serverObjects.ts';
 import {
   describeForeignKey,

@@ -21,7 +21,7 @@ import { replaceFieldPaths } from '../../modelling/paths/rewritePaths.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
-import { placeOf } from './objectNotes.ts';
+import { placeOf } from '../reading/objectNotes.ts';
 import { describeName } from './statements.ts';
 
 /** Puts everything into one container: the first of the file, under this name, or a new one. */

@@ -6,7 +6,7 @@ import { digestStatement, findStatement, type Statement } from '../../model/sour
 import { getName } from '../../modelling/items/idToNames.ts';
 import type { ContainerListing } from '../databases/service.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import { note, placeOf } from './objectNotes.ts';
+import { note, placeOf } from '../reading/objectNotes.ts';
 
 // Mostly, only some tables of a server are read. So what it has dropped is found by its list of all tables, and each
 // object of the model notes where a server has listed it.

@@ -14,7 +14,7 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { getFieldKey } from './findPartners.ts';
-import { note, placeOf } from './objectNotes.ts';
+import { note, placeOf } from '../reading/objectNotes.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { toPlainExpression } from './plainExpression.ts';
 

@@ -7,6 +7,7 @@ import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import type { View } from '../../../model/view.ts';
 import { describeLosses, type Loss } from '../../reading/describeLosses.ts';
+import { findTableOfSource } from '../../reading/namesInSource.ts';
 import type { ModelParts, ReadWarning } from '../../reading/reader.ts';
 import { NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
 import type { SqlDialect } from '../dialectNames.ts';
@@ -87,10 +88,16 @@ export const nameKnownObjects = ({
   return { knownEntities, knownViews };
 };
 
-export const findEntity = (
-  { entities, renamedEntities, knownEntities }: Conversion,
-  name: ObjectName,
-): Entity | undefined => entities.find(name) ?? renamedEntities.find(name) ?? knownEntities.find(name);
+export const findEntity = (conversion: Conversion, name: ObjectName): Entity | undefined => {
+  const { entities, renamedEntities, knownEntities, model, dialect } = conversion;
+  const own = entities.find(name) ?? renamedEntities.find(name);
+  if (own) return own;
+
+  const known = knownEntities.find(name);
+  if (known && !indexById(model.collections).has(known.id)) return known;
+  const schemaName = name.schemaName || dialect.defaultSchemaName;
+  return findTableOfSource(model, { name: name.name, schemaName }) ?? known;
+};
 
 export const findView = ({ views, knownViews }: Conversion, name: ObjectName): View | undefined =>
   views.find(name) ?? knownViews.find(name);

@@ -3,10 +3,12 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { pick } from '../../../model/objects.ts';
+import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { fitKeyActions } from '../../../modelling/relationships/keyActions.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { type FoundRelationship, getRelationshipsFromDB } from '../../../modelling/relationships/reverseEngineered.ts';
+import { findColumnOfSource } from '../../reading/namesInSource.ts';
 import { readCardinalities } from './cardinalities.ts';
 import { type Conversion, findEntity, leaveOut } from './conversion.ts';
 import { countLostOptions } from './lostOptions.ts';
@@ -37,8 +39,9 @@ const resolve = (conversion: Conversion, key: DdlRelationshipData): FoundRelatio
   const child = findEntity(conversion, { schemaName: key.childDbName, name: key.childCollectionName });
   if (!parent) return skip(`there is no table "${key.parentCollectionName}"`);
   if (!child) return skip(`there is no table "${key.childCollectionName}"`);
-  const parentField = key.parentFieldNames.length > 0 ? findPaths(parent, key.parentFieldNames) : getKeyPaths(parent);
-  const childField = findPaths(child, key.childFieldNames);
+  const parentField =
+    key.parentFieldNames.length > 0 ? findPaths(model, parent, key.parentFieldNames) : getKeyPaths(parent);
+  const childField = findPaths(model, child, key.childFieldNames);
   if (childField.length !== key.childFieldNames.length || parentField.length !== childField.length) {
     return skip(`its columns don't match those of "${key.parentCollectionName}"`);
   }
@@ -64,8 +67,12 @@ const resolve = (conversion: Conversion, key: DdlRelationshipData): FoundRelatio
 const describe = ({ name, childCollectionName, childFieldNames }: DdlRelationshipData): string =>
   name.constraintName || `${childCollectionName} (${childFieldNames.join(', ')})`;
 
-const findPaths = (entity: Entity, names: readonly string[]): readonly IdPath[] =>
-  names.flatMap((name) => findField(entity, name) ?? []).map(({ id }) => [entity.id, id]);
+const findPaths = (model: Model, entity: Entity, names: readonly string[]): readonly IdPath[] =>
+  names.flatMap((name) => {
+    const field = findField(entity, name);
+    const path = findColumnOfSource(model, entity, name) ?? (field && [entity.id, field.id]);
+    return path ? [path] : [];
+  });
 
 const getKeyPaths = ({ id, properties = [] }: Entity): readonly IdPath[] =>
   properties.filter(({ primaryKey }) => primaryKey).map((field) => [id, field.id]);
