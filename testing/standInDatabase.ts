@@ -183,6 +183,12 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     ],
     ...lateViewTranslations,
     [/^(\s*CREATE VIEW [^)]*\)?)\s+WITH SCHEMABINDING/, '$1'],
+    [/^\s*ALTER VIEW (\S+)([^)]*\)?)\s+WITH SCHEMABINDING/, "CALL public.drop_view('$1'); CREATE VIEW $1$2"],
+    [
+      /^\s*ALTER VIEW (\S+)( \([^)]*\))?\s+AS (.*)$/s,
+      "CALL public.drop_view('$1'); CREATE TABLE $1$2 AS $3 WITH NO DATA; COMMENT ON TABLE $1 IS $$query$$$3$$query$$",
+    ],
+    [/^\s*IF (?:NOT )?EXISTS \(SELECT \* FROM sys\.fn_listextendedproperty.*$/s, ''],
     [
       /IF NOT EXISTS \(SELECT \* FROM sys.types.*\)\s+BEGIN\s+CREATE TYPE (\S+) FROM (.*);\s+END/,
       'CREATE DOMAIN $1 AS $2',

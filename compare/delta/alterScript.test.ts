@@ -462,7 +462,7 @@ test('where a view holds the columns that it reads, it is away while one of them
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const present = JSON.parse(JSON.stringify(old).replace('"length":9', '"length":20'));
   expect(await writeAlter(old, present, { format: 'redshift', matching: 'id' }))
-    .toBe(`-- Views that are created again lose the rights that were granted on them: s.notes
+    .toBe(`-- Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: s.notes
 
 DROP VIEW IF EXISTS s.notes;
 
@@ -480,7 +480,7 @@ test('a view that has to go, and whose query has names that are gone, waits for 
   expect(await writeChanges(old, { ...old, collections }, { format: 'redshift', matching: 'id' }))
     .toBe(`-- This script deletes data. Look for DROP, and for types that hold less, before you run it.
 
--- Views that are created again lose the rights that were granted on them: s.notes
+-- Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: s.notes
 
 DROP VIEW IF EXISTS s.notes;
 
@@ -514,6 +514,31 @@ test.each([
     expect(script).not.toMatch(/^(?:DROP|CREATE) VIEW/m);
   },
 );
+
+const noted = { description: 'Paid' };
+
+test.each([
+  ['mssql', { selectStatement: 'SELECT id FROM s.orders WHERE id > 9' }, ['ALTER VIEW [s].[v]']],
+  ['mssql', noted, [expect.stringContaining("EXEC sp_addextendedproperty N'MS_Description', N'Paid'")]],
+  ['snowflake', noted, ["ALTER VIEW s.v SET COMMENT = 'Paid';"]],
+  [
+    'snowflake',
+    { selectStatement: 'SELECT id FROM s.orders WHERE id > 9' },
+    ['DROP VIEW IF EXISTS s.v;', 'CREATE VIEW s.v'],
+  ],
+  ['redshift', noted, ["COMMENT ON VIEW s.v IS 'Paid';"]],
+  ['redshift', { selectStatement: 'SELECT id FROM s.orders WHERE id > 9' }, ['CREATE OR REPLACE VIEW s.v']],
+  [
+    'redshift',
+    { selectStatement: 'SELECT id + 1 AS id FROM s.orders' },
+    ['DROP VIEW IF EXISTS s.v;', 'CREATE VIEW s.v'],
+  ],
+])('%s: a view with %j changes where it stands, if the database can do that', async (format, change, expected) => {
+  const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.v AS SELECT id FROM s.orders`);
+  const present = { ...old, views: old.views!.map((view) => ({ ...view, ...change })) };
+  const script = await writeAlter(old, present, { format });
+  expect(script.split('\n').filter((line) => /^[^-].*\bv\b/.test(line))).toEqual(expected);
+});
 
 test('the comment that would delete a view looks for it in the schema that has another name by then', async () => {
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
@@ -1169,7 +1194,7 @@ test('a view no longer shows a deactivated column whose name another takes', asy
   const old = { ...model, views: model.views!.map((view) => ({ ...view, selectStatement: '' })) };
   const properties = [a!, { ...b!, isActivated: false }, { ...c!, name: 'b', code: 'b' }];
   const script = await writeAlter(old, { ...old, collections: [{ ...table!, properties }] }, { matching: 'id' });
-  expect(script).toMatch(/^CREATE VIEW \[s\]\.\[v\]\nAS SELECT\n\t\[a\]\n\t\/\*.*\*\/\nFROM/m);
+  expect(script).toMatch(/^ALTER VIEW \[s\]\.\[v\]\nAS SELECT\n\t\[a\]\n\t\/\*.*\*\/\nFROM/m);
 });
 
 test.each<[string, (key: RelationshipRecord) => Partial<RelationshipRecord>]>([

@@ -146,7 +146,7 @@ export const scriptsTexts = {
   SCRIPTS___OLD_NAMES_IN_QUERY: 'The query of the view ${view} still has names that are gone: ${names}',
   SCRIPTS___OLD_NAMES_IN_DELETED_VIEW:
     'The view ${view} has to be deleted, since the database refuses changes below it. Its query still has names that are gone: ${names}. Change the query, and create the view again:',
-  SCRIPTS___VIEWS_MADE_ANEW: 'Views that are created again lose the rights that were granted on them: ${views}',
+  SCRIPTS___VIEWS_MADE_ANEW: 'Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: ${views}',
   SCRIPTS___MOVED_WITHOUT_RIGHTS: 'What moves to another schema loses the rights that were granted on it: ${names}',
   SCRIPTS___OTHER_DATABASE: 'Nothing has been changed. This script has run here before, or it is for another database, which has ${names}',
   SCRIPTS___OTHER_DATABASE_WITHOUT: 'Nothing has been changed. This script has run here before, or it is for another database, which has ${names}, but not ${absent}',

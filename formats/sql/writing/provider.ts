@@ -138,6 +138,12 @@ interface Alteration {
   readonly dropPossibleKey: (name: string, table: SchemaObject) => readonly Change[];
   readonly dropIndex: (index: Index, table: SchemaObject) => readonly Change[];
   readonly dropView: (view: SqlView) => readonly Change[];
+  /**
+   * Changes a view where it stands, so that it keeps its rights, triggers and policies. Nothing if the database can only
+   * make it anew.
+   * @param needsQuery whether more changes than its description and who may see it
+   */
+  readonly alterView: (views: Versions<SqlView>, needsQuery: boolean) => string | undefined;
   /** What can't change in the tables of a view as long as the view exists. */
   readonly holdsSources: (view: SqlView) => 'nothing' | 'columns' | 'columns and names';
   readonly dropUdt: (type: Column, schema: Schema) => readonly Change[];

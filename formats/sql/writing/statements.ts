@@ -103,12 +103,13 @@ export const warnOfRefusal = ({ warn }: DdlJob, reason: string): string => {
 export const createForeignKeyDdl = (job: DdlJob, key: ForeignKey): string =>
   writeStatement(job, writeForeignKey(job, key));
 
-export const createViewDdl = (job: DdlJob, view: SqlView): string => {
+/** @param statement changes an existing view instead, which has lost its indexes by then */
+export const createViewDdl = (job: DdlJob, view: SqlView, statement?: string): string => {
   const { provider } = job;
   const statements = view.properties.duality
     ? [warnOfGuesses(job, view) + provider.createDualityView(view)]
     : [
-        warnOfGuesses(job, view) + provider.createView(view),
+        warnOfGuesses(job, view) + (statement ?? provider.createView(view)),
         createIndexesDdl(job, view.indexes, (index) => provider.createViewIndex(index, view)),
       ];
   return warnOfMissing(job, view) + provider.commentIfDeactivated(joinStatements(statements), view);

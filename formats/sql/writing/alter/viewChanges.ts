@@ -35,8 +35,11 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     return jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: isGone }));
   };
   const create = (view: SqlView): readonly Change[] => {
-    const { state, missing, isLate } = find(view.id);
-    const change = { statement: state === 'stays' ? '' : createViewDdl(jobs.present, view), isActivated: true };
+    const { state, missing, isLate, alter } = find(view.id);
+    const change = {
+      statement: state === 'stays' ? '' : (alter ?? createViewDdl(jobs.present, view)),
+      isActivated: true,
+    };
     // By then, the schema has its new name.
     const old = state === 'is left to a person' ? standing.get(view.id) : undefined;
     const dropped = asComments(old ? drop(old) : []);
@@ -52,7 +55,10 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     return { statement, isActivated: false };
   };
 
-  const leaving = before.filter(({ id }) => ['goes', 'waits', 'comes back'].includes(find(id).state));
+  const leaving = before.filter(({ id }) => {
+    const { state, alter } = find(id);
+    return alter === undefined && ['goes', 'waits', 'comes back'].includes(state);
+  });
   const madeAnew = now.filter((view) => isActive(view) && indexById(leaving).has(view.id));
   // Old views may read new ones that are the same, but no new one reads an old one.
   const isWaiting = ({ id }: SqlView): boolean => find(id).isLate || find(id).missing.length > 0;

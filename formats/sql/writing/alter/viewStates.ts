@@ -34,6 +34,8 @@ type ViewState =
 
 export interface ViewPlan extends Pick<Facts, 'missing' | 'isLate'> {
   readonly state: ViewState;
+  /** Changes the view where it stands, so that it needn't go for its successor. */
+  readonly alter?: string | undefined;
 }
 
 /** What a view needs of others, and they of it. */
@@ -180,16 +182,39 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
     if (!obstacle && (missing.length > 0 || (wanted && !isActive(wanted)))) return 'is left to a person';
     return waits || (obstacle && (missing.length > 0 || isSame(id))) ? 'waits' : 'goes';
   };
-  const find = (id: Id): ViewPlan => ({ ...getFacts(id), state: findState(id) });
+  const findAlteration = (id: Id): string | undefined => {
+    const old = oldOnes.find(({ view }) => view.id === id);
+    const [standing, wanted] = [indexById(jobs.standing.model.views).get(id), now.get(id)];
+    const { missing, obstacle } = getFacts(id);
+    const isInTheWay = obstacle && (old?.isBound || old?.obstacleOfPlace);
+    if (!old || !standing || !wanted || !isActive(wanted) || isInTheWay || missing.length > 0) return undefined;
+    if (nameFully(describeObject(jobs.standing, standing)) !== nameFully(wanted)) return undefined;
+    const [before, present] = [old.view, wanted].map((view) => writePlainly(jobs.present, withoutNotes(view)));
+    const needsQuery = obstacle !== undefined || before !== present;
+    const statement = jobs.present.provider.alterView({ old: old.view, new: wanted }, needsQuery);
+    return needsQuery && statement !== undefined ? createViewDdl(jobs.present, wanted, statement) : statement;
+  };
+  const find = memoizeFew((id: Id): ViewPlan => {
+    const state = findState(id);
+    const isReplaced = state === 'goes' || state === 'waits';
+    return { ...getFacts(id), state, alter: isReplaced ? findAlteration(id) : undefined };
+  });
   return { find, displaced };
 };
+
+/** The view without what each database can change by itself. */
+const withoutNotes = (view: SqlView): SqlView => ({
+  ...view,
+  properties: { ...view.properties, description: '', secure: false },
+  columns: view.columns.map((column) => ({ ...column, description: '' })),
+});
 
 /** Options that only matter when a view is created don't count as a difference. */
 const writePlainly = (job: DdlJob, view: SqlView | undefined): string =>
   view
     ? createViewDdl(
         { ...job, warn: () => undefined },
-        { ...view, properties: { ...view.properties, ifNotExist: false, orReplace: false } },
+        { ...view, properties: { ...view.properties, ifNotExist: false, orReplace: false, copyGrants: false } },
       )
     : '';
 

@@ -3,6 +3,7 @@ import { getProperty, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isComment } from '../../../writing/comments.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
+import { readSelectList } from '../../views/selectList.ts';
 import { getDependentEntityNames } from '../queries.ts';
 import type {
   Change,
@@ -153,6 +154,23 @@ const createView = (view: SqlView): string => {
     when(!findsTables, 'RESET search_path;'),
     describe(`VIEW ${standard.getFullName(view)}`, description),
   ]);
+};
+
+/** Another query can only take the place of the old one if it shows the same columns with the same types. */
+const alterView: DdlProvider['alterView'] = ({ old, new: view }, needsQuery) => {
+  const { materialized, description } = view.properties;
+  const isKept = (keyword: 'materialized' | 'withNoSchema'): boolean =>
+    Boolean(old.properties[keyword]) === Boolean(view.properties[keyword]);
+  if (!isKept('materialized') || !isKept('withNoSchema')) return undefined;
+  if (!needsQuery) return commentOn(`VIEW ${standard.getFullName(view)}`, textOrEmpty(description));
+
+  const [shown, wanted] = [old, view].map(({ selectStatement: query, columns }) => {
+    const items = readSelectList(query)?.items ?? [];
+    const names = columns.map(({ name }) => name);
+    return JSON.stringify([names, query.slice(items[0]?.start, items.at(-1)?.end), getDependentEntityNames(query)]);
+  });
+  const canReplace = !materialized && view.selectStatement !== '' && shown === wanted;
+  return canReplace ? createView({ ...view, properties: { ...view.properties, orReplace: true } }) : undefined;
 };
 
 /**
@@ -335,6 +353,7 @@ export const redshiftProvider: DdlProvider = {
   convertColumnDefinition,
   createIndex: () => '',
   createView,
+  alterView,
   createDualityView: createView,
   holdsSources: ({ properties }) => (properties.withNoSchema && !properties.materialized ? 'nothing' : 'columns'),
   refuseMisfits,

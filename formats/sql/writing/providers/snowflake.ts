@@ -210,6 +210,20 @@ const createView = (view: SqlView): string => {
   );
 };
 
+/** Another query, or notes on columns, need a new view. */
+const alterView: DdlProvider['alterView'] = ({ old, new: view }, needsQuery) => {
+  const [before, now] = [old, view].map(({ columns }) => JSON.stringify(columns.map(({ description }) => description)));
+  if (needsQuery || before !== now) return undefined;
+  const alter = `ALTER${when(view.properties.materialized, ' MATERIALIZED')} VIEW ${standard.getFullName(view)}`;
+  const [note, newNote = ''] = [old, view].map(({ properties }) => textOrEmpty(properties.description));
+  const [wasSecure, isSecure] = [old, view].map(({ properties }) => Boolean(properties.secure));
+  const statements = [
+    when(wasSecure !== isSecure, `${alter} ${isSecure ? 'SET' : 'UNSET'} SECURE;`),
+    when(note !== newNote, `${alter} SET COMMENT = ${quoteEscapedText(newNote)};`),
+  ];
+  return joinFilled(statements, '\n');
+};
+
 /** Snowflake has several names for the same type, and reports another one than the model may have. */
 const hydrateAlterColumn: DdlProvider['hydrateAlterColumn'] = (columns, table) => {
   const difference = operations.hydrateAlterColumn(columns, table);
@@ -374,6 +388,7 @@ export const snowflakeProvider: DdlProvider = {
   convertColumnDefinition,
   createIndex,
   createView,
+  alterView,
   createDualityView: createView,
   addColumn,
   addMissingColumn: (column, table) => addIfMissing(addColumn(column, table), column, table),

@@ -13,6 +13,8 @@ import type {
   Statement,
 } from '../../provider.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
+import { textOrEmpty } from '../../../../../model/objects.ts';
+import type { Versions } from '../../../../delta/delta.ts';
 import { commentInline } from '../../../../writing/comments.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
 import { isBalanced, opaque, replaceNames, splitIntoTokens } from '../../expressions.ts';
@@ -20,7 +22,7 @@ import { isActive } from '../../lists.ts';
 import { findSources } from '../../queries.ts';
 import { numberOf } from '../../../../../common/readNumber.ts';
 import { clause, joinFilled, oneOf, when } from '../../values.ts';
-import { commonOperations } from '../common.ts';
+import { commonOperations, differ } from '../common.ts';
 import { getNewStart, type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
 import { alterations, isBound } from './alterations.ts';
 import { type ActionKeyword, isRefused, readAction } from './cascades.ts';
@@ -35,6 +37,8 @@ import {
 import { historyOperations } from './history.ts';
 import { createIndex, hydrateIndex, isInMemory, isRowIndex } from './indexes.ts';
 import {
+  changeDescription,
+  defaultSchemaName,
   describe,
   dialect,
   findObject,
@@ -220,15 +224,21 @@ const withSchemas = (view: SqlView): SqlView => {
 };
 
 /** In SQL Server, a view is materialized by an index, and only a view that is bound to its tables can have one. */
-const createView = (view: SqlView): string => {
-  const { viewAttrbute, materialized, withCheckOption, ifNotExist, description } = view.properties;
+const writeView = (view: SqlView): string => {
+  const { viewAttrbute, materialized, withCheckOption } = view.properties;
   const attributes = new Set([
     oneOf(viewAttrbute, ['ENCRYPTION', 'SCHEMABINDING', 'VIEW_METADATA']),
     when(materialized, 'SCHEMABINDING'),
   ]);
-  const statement =
-    `CREATE VIEW ${standard.writeViewName(view)}${clause('\nWITH ', joinFilled([...attributes], ', '))}` +
-    `\nAS ${limitRows(standard.writeQuery(isBound(view) ? withSchemas(view) : view))}${when(withCheckOption, '\nWITH CHECK OPTION')}`;
+  return (
+    `VIEW ${standard.writeViewName(view)}${clause('\nWITH ', joinFilled([...attributes], ', '))}` +
+    `\nAS ${limitRows(standard.writeQuery(isBound(view) ? withSchemas(view) : view))}${when(withCheckOption, '\nWITH CHECK OPTION')}`
+  );
+};
+
+const createView = (view: SqlView): string => {
+  const { ifNotExist, description } = view.properties;
+  const statement = `CREATE ${writeView(view)}`;
   const descriptions = [
     ...describe(description, view.schema, ['VIEW', view.name]),
     ...view.columns
@@ -239,6 +249,32 @@ const createView = (view: SqlView): string => {
   return ifNotExist
     ? writeBatches(inOwnBatch(statement), descriptions, findObject(standard.getFullName(view)))
     : writeBatches(statement, descriptions);
+};
+
+/** Whether its columns keep their descriptions isn't certain, so each is added if it is missing. */
+const alterView: DdlProvider['alterView'] = ({ old, new: view }, needsQuery) => {
+  const before = new Map(old.columns.map(({ id, name, description }) => [`${id} ${name}`, description]));
+  const describeOne = (texts: Versions<string>, levels: readonly string[]): readonly string[] => {
+    const change = when(differ(texts), changeDescription(texts, view.schema, levels));
+    const isUncertain = needsQuery && levels.length > 2;
+    if (!isUncertain) return [change && writeBatches(change)];
+    const names = ['MS_Description', 'SCHEMA', view.schema.name || defaultSchemaName, ...levels].map(quoteText);
+    const listed = `sys.fn_listextendedproperty(${names.join(', ')})`;
+    if (!texts.new) return [when(texts.old, writeBatches(`IF EXISTS (SELECT * FROM ${listed}) ${change}`))];
+    const add = changeDescription({ old: '', new: texts.new }, view.schema, levels);
+    return [writeBatches(add, [], listed), when(texts.old && change, writeBatches(change))];
+  };
+  const [description, wanted] = [old, view].map(({ properties }) => textOrEmpty(properties.description));
+  const statements = [
+    when(needsQuery, writeBatches(`ALTER ${writeView(view)}`)),
+    ...describeOne({ old: description ?? '', new: wanted ?? '' }, ['VIEW', view.name]),
+    ...view.columns
+      .filter(isActive)
+      .flatMap(({ id, name, description: text }) =>
+        describeOne({ old: before.get(`${id} ${name}`) ?? '', new: text }, ['VIEW', view.name, 'COLUMN', name]),
+      ),
+  ];
+  return joinFilled(statements, '\n\n');
 };
 
 export const mssqlProvider: DdlProvider = {
@@ -271,6 +307,7 @@ export const mssqlProvider: DdlProvider = {
   createForeignKey,
   createIndex,
   createView,
+  alterView,
   createViewIndex,
   createDualityView: createView,
 };
