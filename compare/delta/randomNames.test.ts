@@ -51,6 +51,10 @@ test.each(dialects)(
         await database.run(script, { goesOn: true });
         expect(await database.readValues(), `Run again, seed ${seed}\n${script}`).toEqual(after);
         expect(await database.describe(), `Run again, seed ${seed}\n${script}`).toEqual(state);
+        // A person first has to change the query of such a view.
+        if (applyDropStatements || stuck.size > 0) continue;
+        await expect(database.run(activate(script)), `Its comments, seed ${seed}\n${script}`).resolves.toBeUndefined();
+        expect(await describe(), `Its comments, seed ${seed}\n${script}`).toEqual(wanted);
       }
       await database.clear();
     }
@@ -209,6 +213,14 @@ test.each(dialects)(
   },
   600_000,
 );
+
+/** The statements that are comments, as a person runs them later. */
+const activate = (script: string): string =>
+  script
+    .split('\n\n')
+    .filter((part) => /^-- [A-Z]{3}/.test(part))
+    .map((part) => part.replaceAll(/^-- /gm, ''))
+    .join('\n\n');
 
 /** In small letters, with their tables and schemas. */
 const listColumns = ({ buckets, collections = [] }: Model): readonly string[] =>

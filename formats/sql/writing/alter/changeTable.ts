@@ -26,6 +26,11 @@ export interface ChangedTable {
   /** The same table with the new names of the table and its columns. */
   readonly renamed: Table;
   readonly table: Table;
+  /**
+   * The old table as it is after all changes that delete nothing: statements that a person runs later find it by these
+   * names. Nothing if they are part of the script.
+   */
+  readonly later?: Table | undefined;
   /** Whether some table is to have a key or check of this name. */
   readonly isNameTaken?: (name: string) => boolean;
   readonly needed?: NeededParts | undefined;
@@ -132,15 +137,21 @@ interface TableWork {
 
 /** Removes everything that uses columns which are about to change. */
 const release = (
-  { job: { provider }, changed: { standing }, plan: { columns, away, late } }: TableWork,
+  { job: { provider }, changed: { standing, later }, plan: { columns, away, late } }: TableWork,
   released: HeldChanges['released'],
 ): readonly Change[] => [
-  ...released.flatMap(({ drop, newColumns, obstacle }) =>
-    withDrops(drop, obstacle === 'deletion' || newColumns.some((name) => late.has(name))),
-  ),
-  ...[...away].flatMap(([pair, obstacle]) =>
-    pair.old ? withDrops(provider.dropColumn(pair.old, standing), obstacle === 'deletion') : [],
-  ),
+  ...released.flatMap(({ drop, dropLater, newColumns, obstacle }) => {
+    const waits = obstacle === 'deletion' || newColumns.some((name) => late.has(name));
+    return withDrops(waits ? dropLater : drop, waits);
+  }),
+  ...[...away].flatMap(([pair, obstacle]) => {
+    if (!pair.old) return [];
+    const isLater = obstacle === 'deletion' && later !== undefined;
+    const dropped = isLater
+      ? provider.dropColumn(pair.renamed ?? pair.old, later)
+      : provider.dropColumn(pair.old, standing);
+    return withDrops(dropped, obstacle === 'deletion');
+  }),
   ...columns.flatMap(({ typed, old }) =>
     typed && old ? provider.alterColumn(provider.hydrateAlterColumn({ old: typed, new: old }, standing), standing) : [],
   ),
@@ -164,7 +175,12 @@ const alter = (work: TableWork): readonly Change[] => {
       ),
     ),
     ...plan.columns.flatMap((pair) =>
-      pair.old && !pair.new ? expecting(provider.dropColumn(pair.old, waiting), pair.old.properties.id) : [],
+      pair.old && !pair.new
+        ? expecting(
+            provider.dropColumn(pair.old, getExpression(pair.old) ? waiting : (changed.later ?? waiting)),
+            pair.old.properties.id,
+          )
+        : [],
     ),
     ...expecting(provider.alterTable({ old: waiting, new: table }), table.id, isMoved),
     ...plan.steps.flatMap(({ detour }) =>

@@ -73,7 +73,9 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed 
       ? { table: pair.standing, changes: [] }
       : freeNamesOfTable(present, pair.standing, taken, pair.table.schema);
     const table = withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isTaken);
-    const item = { ...pair, standing: freed.table, table };
+    const isLater = !appliesDrops(present) && !needsDrop;
+    const later = isLater ? freeNamesOfTable(present, pair.renamed, taken, pair.standing.schema).table : undefined;
+    const item = { ...pair, standing: freed.table, table, later };
     const given = {
       ...item,
       interimName,
@@ -111,7 +113,9 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed 
   const findOtherColumns = ({ id }: SchemaObject): Obstacle | undefined => changes.get(id)?.otherColumns;
   const lacksColumns = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
     [...(changes.get(id)?.lostColumns ?? [])].some(([name, obstacle]) => obstacle === 'change' && columns.has(name));
-  return { changed, changes, isLate, lacksColumns, findObstacle, findOtherColumns, taken };
+  const changesLater = (id: Id, columns: ReadonlySet<string>): boolean =>
+    [...(changes.get(id)?.narrowedColumns ?? [])].some((name) => columns.has(name) || columns.has('*'));
+  return { changed, changes, isLate, changesLater, lacksColumns, findObstacle, findOtherColumns, taken };
 };
 
 /**

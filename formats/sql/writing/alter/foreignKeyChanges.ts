@@ -1,4 +1,5 @@
 import { getText } from '../../../../config/texts/getText.ts';
+import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { textOf } from '../../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
@@ -45,11 +46,13 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
       return key ? [[id, freeNameOfKey(present, key, taken).item] as const] : [];
     }),
   );
+  const comesBack = (id: Id): boolean => findPlan(id).state === 'comes back';
   const addSuccessor = (key: ForeignKey, { state, need }: KeyPlan): readonly Change[] => {
     const added = add(present, key);
     if (need === 'the key of its parent') return createComment('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
     if (need === 'equal types') return createComment('SCRIPTS___KEY_OF_OLD_TYPES', added.statement);
-    const predecessor = returning.get(key.properties.id);
+    const { id } = key.properties;
+    const predecessor = comesBack(id) ? returning.get(id) : undefined;
     if (predecessor) return withDrops([...drop(predecessor), added]);
     const dropFirst = state === 'may be there' ? present.provider.dropPossibleKey(key.name, key.foreignTable) : [];
     return withDrops([...dropFirst, added], need === 'deletions');
@@ -57,7 +60,8 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
 
   return {
     drop: [
-      ...existing.flatMap(({ key, state }) => {
+      ...existing.flatMap(({ id, key: old, state }) => {
+        const key = state === 'waits' ? (returning.get(id) ?? old) : old;
         const changes = state === 'is left to a person' ? asComments(drop(key)) : drop(key);
         return at(key.foreignTable.schema, withDrops(changes, state === 'waits'));
       }),
@@ -71,6 +75,7 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     add: [
       // The rows fit those that come back.
       ...[...returning.values()].flatMap((key) => {
+        if (!comesBack(key.properties.id)) return [];
         const reason = getText('RELATIONSHIP___NEVER_EMPTY', {
           action: 'SET NULL',
           column: `${key.foreignTable.name}.${listActiveNames(key.foreignKey).join(', ')}`,

@@ -37,7 +37,7 @@ type Need = 'nothing' | 'deletions' | 'the key of its parent' | 'equal types';
 
 export interface KeyPlan {
   readonly state: KeyState;
-  /** The existing key as it comes back. */
+  /** The existing key as it comes back, or as a person finds it who deletes it later. */
   readonly returning?: ForeignKey | undefined;
   /** The key of the new model, unless the existing one stands for it. */
   readonly successor?: ForeignKey | undefined;
@@ -76,7 +76,9 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surround
       state,
       need,
       ...(isDelayed ? { fault } : { successor: next }),
-      ...(state === 'comes back' && { returning: describeReturn({ standing, renamed }, surroundings.tables) }),
+      ...((state === 'comes back' || (state === 'waits' && !appliesAll)) && {
+        returning: describeReturn({ standing, renamed }, surroundings.tables),
+      }),
     };
   });
 };

@@ -33,6 +33,8 @@ interface ConstrainedOne {
 }
 
 interface ReleasedOne extends Held {
+  /** Finds it after all changes that delete nothing. */
+  readonly dropLater: Held['drop'];
   /** The new names of its columns. */
   readonly newColumns: readonly string[];
   readonly obstacle: Obstacle;
@@ -64,11 +66,13 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   const [standing, old, wanted] = [changed.standing, changed.renamed, changed.table].map((each) =>
     listHeld(job, each),
   ) as [Held[], Held[], Held[]];
+  const later = changed.later && listHeld(job, changed.later);
   const future = new Set(wanted.map(describe));
   const pairs = old.flatMap((each, place) => {
     if (!each.isActivated) return [];
     const successor = wanted.find((other) => isSuccessor(other, each));
-    const versions = { each, standingOne: standing[place] ?? each, successor };
+    const standingOne = standing[place] ?? each;
+    const versions = { each, standingOne, successor, dropLater: (later?.[place] ?? standingOne).drop };
     const isSame = future.has(describe(each));
     const isReplaced = !isSame && leavesBy(changed, versions, columns);
     const wait = isReplaced ? findWaitOfOld(each, successor, columns) : isSame ? undefined : 'deletion';
@@ -126,7 +130,12 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     [...constrained, ...returning].flatMap(({ held, wait }) => (wait ? [] : findReferable(held))),
   );
   return {
-    released: going.map(({ each, standingOne, obstacle }) => ({ ...standingOne, newColumns: each.columns, obstacle })),
+    released: going.map(({ each, standingOne, dropLater, obstacle }) => ({
+      ...standingOne,
+      dropLater,
+      newColumns: each.columns,
+      obstacle,
+    })),
     constrained: [...constrained, ...returning],
     releasedKeys,
     lostKeys: new Set(

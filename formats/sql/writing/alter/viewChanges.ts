@@ -1,3 +1,4 @@
+import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { View } from '../../../../model/view.ts';
 import { getText } from '../../../../config/texts/getText.ts';
@@ -5,7 +6,9 @@ import type { Delta } from '../../../delta/delta.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies, nameFully } from '../order.ts';
-import type { Change, DdlJob, SqlView } from '../provider.ts';
+import type { Change, DdlJob, SchemaObject, SqlView } from '../provider.ts';
+import { findUsedColumns } from '../queries.ts';
+import { appliesDrops } from '../../../writing/drops.ts';
 import { createViewDdl } from '../statements.ts';
 import type { Jobs } from './jobs.ts';
 import { createJobForNow } from './namesForNow.ts';
@@ -60,25 +63,48 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     return alter === undefined && ['goes', 'waits', 'comes back'].includes(state);
   });
   const madeAnew = now.filter((view) => isActive(view) && indexById(leaving).has(view.id));
+  // Deletions are either part of the script, or a person runs them after all the rest.
+  const isOneRun = appliesDrops(jobs.present);
+  const isLater = ({ id }: SqlView): boolean => !isOneRun && find(id).state === 'waits';
+  const inTheWay = new Set<Id>();
+  for (const view of isOneRun ? [] : now) {
+    const { state, missing, isLate } = find(view.id);
+    const isThere = isActive(view) && state !== 'waits' && !isLate && missing.length === 0;
+    const usedColumns = findUsedColumns(createViewDdl({ ...jobs.present, warn: () => undefined }, view));
+    const isHeld = ({ id }: SchemaObject): boolean =>
+      inTheWay.has(id) || find(id).state === 'waits' || surroundings.changesLater(id, usedColumns);
+    const isBound = jobs.present.provider.holdsSources(view) !== 'nothing';
+    if (isThere && isBound && findSources(jobs.present, view).some(isHeld)) inTheWay.add(view.id);
+  }
+  const dropLater = sortBySources([
+    ...leaving.filter(isLater).map((view) => ({ view: standing.get(view.id) ?? view, job: jobs.standing })),
+    ...returned.map((view) => ({ view, job: jobForNow })),
+    ...now.filter(({ id }) => inTheWay.has(id)).map((view) => ({ view, job: jobs.present })),
+  ]);
   // Old views may read new ones that are the same, but no new one reads an old one.
-  const isWaiting = ({ id }: SqlView): boolean => find(id).isLate || find(id).missing.length > 0;
-  const { made = [], waiting = [] } = Object.groupBy(now, (view) =>
-    returned.length > 0 && isWaiting(view) ? 'waiting' : 'made',
-  );
+  const isWaiting = (view: SqlView): boolean =>
+    isLater(view) || (!isOneRun && (find(view.id).isLate || find(view.id).missing.length > 0));
+  const createAgain = (view: SqlView): readonly Change[] =>
+    inTheWay.has(view.id)
+      ? withDrops([{ statement: createViewDdl(jobs.present, view), isActivated: true }])
+      : isWaiting(view)
+        ? create(view)
+        : [];
   return {
     drop: [
       ...warnOfLostRights(madeAnew),
-      ...leaving
-        .toReversed()
-        .flatMap((view) => at(view.schema, withDrops(drop(view), find(view.id).state === 'waits'))),
+      ...leaving.toReversed().flatMap((view) => {
+        const isWithDeletion = find(view.id).state === 'waits';
+        return isLater(view) ? [] : at(view.schema, withDrops(drop(view), isWithDeletion));
+      }),
+      ...dropLater.toReversed().flatMap((view) => at(view.schema, withDrops(drop(view)))),
     ],
     create: [
-      ...made.flatMap((view) => at(view.schema, create(view))),
+      ...now.flatMap((view) => (isWaiting(view) ? [] : at(view.schema, create(view)))),
       ...returned.flatMap((view) =>
         at(view.schema, [{ statement: createViewDdl(jobForNow, view), isActivated: true }]),
       ),
-      ...returned.toReversed().flatMap((view) => at(view.schema, withDrops(jobs.old.provider.dropView(view)))),
-      ...waiting.flatMap((view) => at(view.schema, create(view))),
+      ...now.flatMap((view) => at(view.schema, createAgain(view))),
     ],
   };
 };
@@ -88,10 +114,18 @@ const warnOfLostRights = (views: readonly SqlView[]): readonly Step[] => {
   return views.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement, isActivated: false }]));
 };
 
-const describeViews = (job: DdlJob, views: readonly View[]): readonly SqlView[] => {
-  const described = views.flatMap(({ id }) => {
-    const view = indexById(job.model.views).get(id);
-    return view ? [describeView(job, view)] : [];
-  });
-  return sortByDependencies(described, (view) => findSources(job, view).map(({ id }) => indexById(described).get(id)));
+const describeViews = (job: DdlJob, views: readonly View[]): readonly SqlView[] =>
+  sortBySources(
+    views.flatMap(({ id }) => {
+      const view = indexById(job.model.views).get(id);
+      return view ? [{ view: describeView(job, view), job }] : [];
+    }),
+  );
+
+/** Sorts views so that each comes after those that it reads in its model. */
+const sortBySources = (given: readonly { readonly view: SqlView; readonly job: DdlJob }[]): readonly SqlView[] => {
+  const known = new Map(given.map((each) => [each.view.id, each]));
+  return sortByDependencies(given, ({ view, job }) => findSources(job, view).map(({ id }) => known.get(id))).map(
+    ({ view }) => view,
+  );
 };

@@ -57,6 +57,8 @@ export interface Surroundings {
   readonly findOtherColumns: (table: SchemaObject) => Obstacle | undefined;
   /** Whether something must be deleted before a table or view has its name, or one of these columns. */
   readonly isLate: (object: SchemaObject, columns: ReadonlySet<string>) => boolean;
+  /** Whether one of these columns gets a type that holds less once a person asks for deletions. */
+  readonly changesLater: (tableId: Id, columns: ReadonlySet<string>) => boolean;
   /** The tables that both models have, by their ids. */
   readonly changes: ReadonlyMap<Id, unknown>;
   /** Whether a table loses one of these columns although the script deletes no data. */
