@@ -45,12 +45,22 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
   const run: StandInDatabase['run'] = async (script, { goesOn = false, end } = {}) => {
     let isSkipping = false;
     let isInBlock = false;
+    let isLeftOut = false;
     try {
       for (const statement of splitScript(script, dialect).slice(0, end)) {
         if (/^(?:BEGIN|END) BLOCK$/.test(statement.trim())) isInBlock = statement.includes('BEGIN');
         isSkipping &&= isInBlock || (dialect === 'mssql' && !statement.includes('SET NOEXEC OFF'));
-        if (isSkipping) continue;
+        if (isLeftOut && /^\s*END IF$/.test(statement)) isSkipping = false;
+        isLeftOut &&= isSkipping;
+        if (isSkipping || /^\s*END IF$/.test(statement)) continue;
         const translated = translate(statement, dialect);
+        const [, condition] = /^\s*IF \(?(EXISTS \([^]*?\)) ?(?:\) THEN|SET NOEXEC ON)\s*$/.exec(translated) ?? [];
+        if (condition) {
+          const { rows } = await database.query<{ holds: boolean }>(`SELECT ${condition} AS holds`);
+          isSkipping = rows[0]?.holds === (dialect === 'mssql');
+          isLeftOut = isSkipping;
+          continue;
+        }
         const finished = runAlone(database, translated).then(() =>
           dialect === 'mssql' ? database.exec('CALL public.refuse_faults()') : [],
         );
@@ -115,6 +125,7 @@ const splitScript = (script: string, dialect: Dialect): readonly string[] =>
   script
     .replace(/^EXECUTE IMMEDIATE \$\$\nBEGIN$/m, 'BEGIN BLOCK;')
     .replace(/^END;\n\$\$;$/m, 'END BLOCK;')
+    .replaceAll(/ THEN$/gm, '$&;')
     .replaceAll(/^\s*--.*$/gm, '')
     .split(dialect === 'mssql' ? /^GO$/m : /;$/m)
     .filter((statement) => statement.trim() !== '');
@@ -217,6 +228,8 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     ],
     [/DEFAULT NEXT VALUE FOR (\S+?)(?=[,\s)])/g, "DEFAULT nextval('$1')"],
     // PostgreSQL treats names that only differ in case as the same.
+    [/\b((?:TABLE|SCHEMA|TABLE_SCHEMA)(?:_NAME)?) = (N'[^']*')/g, '$1 = LOWER($2)'],
+    [/\bCOLUMN_NAME IN \(([^)]*)\)/g, 'COLUMN_NAME = ANY (SELECT LOWER(name) FROM UNNEST(ARRAY[$1]) AS listed (name))'],
     [/EXEC sp_rename N'\S+\.(\w+)', N'\1'(?:, N'COLUMN')?$/im, ''],
     [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'OBJECT'/, "CALL public.rename_constraint('$1', '$2', '$3')"],
     [/PRIMARY KEY CLUSTERED/g, 'PRIMARY KEY'],

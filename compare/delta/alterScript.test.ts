@@ -18,8 +18,10 @@ const lines = 'CREATE TABLE s.lines (o int, CONSTRAINT fk FOREIGN KEY (o) REFERE
 /** Without what looks first whether it is the right database, and keeps the rest from running elsewhere. */
 const writeChanges = async (...given: Parameters<typeof writeAlter>): Promise<string> =>
   (await writeAlter(...given))
+    .replace(/^-- What deletes nothing comes first.*\n\nIF [^]*?(?: THEN|ON\nGO)\n\n/m, '')
+    .replace(/^END IF;\n\n/m, '')
     .replace(
-      /^(?:-- The next statement fails.*\n)?(?:IF EXISTS \(|SELECT CAST\()[^;]*?INFORMATION_SCHEMA[^]*?(?:;|\nEND\nGO)\n\n/m,
+      /^(?:-- The next statement fails.*\n)?(?:IF EXISTS \(|SELECT CAST\()[^;]*?INFORMATION_SCHEMA[^]*?(?:;|\nEND\nGO)\n\n/gm,
       '',
     )
     .replace(/^(?:EXECUTE IMMEDIATE \$\$\nBEGIN|BEGIN;)\n\n/m, '')

@@ -62,6 +62,41 @@ test.each(dialects)(
   600_000,
 );
 
+test.each(['mssql', 'snowflake'] as const)(
+  'a %s database runs the script without deletions, gets other values, and then runs the one with them, and both again',
+  async (format) => {
+    const database = await startDatabase(format);
+    for (const seed of seeds) {
+      const old = createModel(createPicker(seed));
+      const present = changeModel(old, createPicker(seed + 1000), format);
+      if (findStuck(old, present).size > 0) continue;
+      await database.run(await writeDdl(present, { format }));
+      const wanted = await database.describe();
+      await database.clear();
+      await database.run(await writeDdl(old, { format }));
+      const kept = pickKept(await database.readValues(), old, present, 'place');
+      const [first, second] = await Promise.all(
+        [false, true].map((applyDropStatements) =>
+          writeAlter(old, present, { format, matching: 'id', applyDropStatements }),
+        ),
+      );
+      await database.run(first!);
+      await database.fill();
+      const filled = await database.readValues();
+      const title = `Seed ${seed}\n${first}\n=====\n${second}`;
+      await expect(database.run(second!), title).resolves.toBeUndefined();
+      expect(await database.describe(), title).toEqual(wanted);
+      const values = await database.readValues();
+      expect(pickKept(values, present, old, 'place'), title).toEqual(kept);
+      expect({ ...withPlaces(filled), ...withPlaces(values) }, title).toMatchObject(withPlaces(filled));
+      for (const script of [first!, second!]) await database.run(script, { goesOn: true });
+      expect(await database.readValues(), title).toEqual(values);
+      await database.clear();
+    }
+  },
+  600_000,
+);
+
 test.each(dialects)(
   'a %s database loses nothing that both models have when a script breaks off and runs again',
   async (format) => {
@@ -238,8 +273,13 @@ const withPlaces = (columns: readonly StoredColumn[]) =>
   Object.fromEntries(columns.map(({ place, values }) => [place, values]));
 
 /** What the columns of one model hold that the other one has as well, by their ids. */
-const pickKept = (columns: readonly StoredColumn[], model: Model, other: Model) => {
-  const stored = new Map(columns.map(({ name, values }) => [name, values]));
+const pickKept = (
+  columns: readonly StoredColumn[],
+  model: Model,
+  other: Model,
+  keyword: 'values' | 'place' = 'values',
+) => {
+  const stored = new Map(columns.map((column) => [column.name, column[keyword]]));
   return Object.fromEntries(
     (model.collections ?? []).flatMap(({ id, bucketId = '', collectionName, properties = [] }) => {
       const known = indexById(indexById(other.collections).get(id)?.properties);

@@ -166,6 +166,11 @@ interface Alteration {
   readonly refuseRows: (rows: RefusedRows) => readonly Change[];
   /** Stops the script if rows don't fit something new. Empty if that can't happen or doesn't matter. */
   readonly refuseMisfits: (misfits: Misfits) => readonly Change[] | typeof onlyLate;
+  /**
+   * What stands before and behind statements so that they are left out where these names tell that they have run. Nothing
+   * if a script can't ask for names.
+   */
+  readonly skipWhatHasRun: (signs: Omit<ExpectedNames, 'message'>) => readonly [start: string, end: string] | undefined;
   /** Sets what the script needs, since some clients begin with other settings. */
   readonly beginAlteration: string;
   /**

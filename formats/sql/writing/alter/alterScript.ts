@@ -3,23 +3,24 @@ import { commentLines, isComment } from '../../../writing/comments.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
-import { without } from '../../../../model/lists.ts';
+import { mapList, without } from '../../../../model/lists.ts';
 import { type Delta, deltaGroups } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import { appliesDrops, explainDrops, withoutDrops } from '../../../writing/drops.ts';
 import { describeTable } from '../describeTable.ts';
-import type { Change, Column, DdlJob } from '../provider.ts';
+import type { Change, Column, DdlJob, ListedNames } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { isActive } from '../lists.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
 import { when } from '../values.ts';
 import { replaceUserTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
 import { freeConstraintNames } from './constraintNames.ts';
-import { creating, expecting, refuseOtherDatabases } from './expected.ts';
+import { creating, expecting, findProofs, refuseOtherDatabases } from './expected.ts';
 import { renameDefaults } from './heldDefaults.ts';
 import { judgeKeys } from './judgedKeys.ts';
-import { createJobs, describeOne, findEntity } from './jobs.ts';
+import { createJobs, describeOne, findEntity, type Jobs } from './jobs.ts';
+import { createJobForNow } from './namesForNow.ts';
 import { changeTablesAndKeys } from './keepForeignKeys.ts';
 import { refuseMisfits } from './misfits.ts';
 import { refuseReferences } from './references.ts';
@@ -41,14 +42,17 @@ export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string =
   const standing = job.provider.canMoveTables ? { delta, note: '' } : keepTablesInPlace(delta);
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
   const { checks, steps, applies, reason } = listSafeSteps(job, createOnlyMissing(job, deleteReplaced(spelled)));
-  const written = steps.map(({ schema, change }) =>
-    change.losesData && !applies ? { schema, change: { ...change, isActivated: false } } : { schema, change },
+  const written = mapList(steps, (step) =>
+    step.change.losesData && !applies ? { ...step, change: { ...step.change, isActivated: false } } : step,
   );
   const losing = steps.flatMap(({ change }) => (change.losesData ? change : []));
-  const note = reason || when(job.provider.isDropInStatements(losing), explainDrops(job));
+  // Elsewhere, the script with the deletions knows what this one has done.
+  const canContinue = job.provider.skipWhatHasRun({ present: noNames, absent: noNames }) !== undefined;
+  const explanation = explainDrops(job, canContinue ? undefined : 'SCRIPTS___DELETES_IN_LINES');
+  const note = reason || when(job.provider.isDropInStatements(losing), explanation);
   if (note) job.warn?.(note);
   const notes = [note, standing.note].map((each) => commentLines(each, '-- '));
-  const statements = splitByConnection(job, [...checks, ...written]).flatMap((each) => writeGuarded(job, each, checks));
+  const statements = splitByConnection(job, written).flatMap((each) => writeGuarded(job, each, checks));
   const opening = statements.every(isComment) ? '' : job.provider.beginAlteration;
   const script = joinStatements([...notes, opening, ...statements]);
   return `${script || explainEmptyScript(delta)}\n`;
@@ -64,45 +68,159 @@ const writeGuarded = (job: DdlJob, steps: readonly Step[], checks: readonly Step
   return isGuarded ? job.provider.guardScript(written) : written.map(({ statement }) => statement);
 };
 
+const noNames: ListedNames = { schemas: [], tables: [], columns: [] };
+
 /** Without this comment, an empty script for a difference, such as in business names, would look like a fault. */
 const explainEmptyScript = (delta: Delta): string =>
   deltaGroups.some((group) => delta[group].old.length + delta[group].new.length > 0)
     ? commentLines(getText('SCRIPTS___NOTHING_TO_ALTER'), '-- ')
     : '';
 
-interface AlterSteps {
-  /** Stop the script before its first change if that isn't meant for this database, or for its rows. */
-  readonly checks: readonly Step[];
+interface SafeSteps {
   readonly steps: readonly Step[];
+  /** Those of the steps that stop the script before its first change if that isn't meant for this database or its rows. */
+  readonly checks: readonly Step[];
   readonly certainty: Certainty;
+  /** Whether statements that lose data run. */
+  readonly applies: boolean;
+  /** Why a person has to run something. */
+  readonly reason: string;
 }
 
 /**
  * The steps that may run twice by mistake. If nothing would stop the second run, what it would destroy is left to a
  * person, for a reason that the script gives.
  */
-const listSafeSteps = (job: DdlJob, delta: Delta) => {
-  const wanted = plan(job, delta);
-  const keeping = wanted.certainty !== 'always' && wanted.applies ? withoutDrops(job) : undefined;
-  const kept = keeping && { ...plan(keeping, delta), reason: getText('SCRIPTS___DELETES_ONCE') };
+const listSafeSteps = (job: DdlJob, delta: Delta): SafeSteps => {
+  const attempts: { readonly plan: SafeSteps; readonly warnings: readonly string[] }[] = [];
+  const attempt = (create: (job: DdlJob, delta: Delta) => SafeSteps | undefined, given = job): boolean => {
+    const warnings: string[] = [];
+    const plan = create({ ...given, warn: (warning) => warnings.push(warning) }, delta);
+    if (plan) attempts.push({ plan, warnings });
+    return plan?.certainty === 'always';
+  };
+  const keeping = appliesDrops(job) ? withoutDrops(job) : undefined;
+  if (!attempt(planInTwoParts) && !attempt(planInOne) && keeping) {
+    attempt((given) => ({ ...planInOne(given, delta), reason: getText('SCRIPTS___DELETES_ONCE') }), keeping);
+  }
   const chosen =
-    [wanted, kept].find((each) => each?.certainty === 'always') ??
-    [wanted, kept].find((each) => each?.certainty === 'after the whole script');
-  for (const warning of (chosen ?? wanted).warnings) job.warn?.(warning);
-  if (chosen) return chosen;
+    attempts.find(({ plan }) => plan.certainty === 'always') ??
+    attempts.find(({ plan }) => plan.certainty === 'after the whole script');
+  const { plan, warnings } = chosen ?? attempts[0] ?? { plan: planInOne(job, delta), warnings: [] };
+  for (const warning of warnings) job.warn?.(warning);
+  if (chosen) return plan;
 
-  const steps = wanted.steps.map(({ schema, change }) => ({ schema, change: { ...change, isActivated: false } }));
-  return { checks: [], steps, applies: false, reason: getText('SCRIPTS___RENAMES_ONCE') };
+  const steps = without(plan.steps, (step) => plan.checks.includes(step));
+  return {
+    ...plan,
+    checks: [],
+    steps: steps.map(({ schema, change }) => ({ schema, change: { ...change, isActivated: false } })),
+    applies: false,
+    reason: getText('SCRIPTS___RENAMES_ONCE'),
+  };
 };
 
-const plan = (job: DdlJob, delta: Delta) => {
-  const warnings: string[] = [];
-  const steps = listSteps({ ...job, warn: (warning) => warnings.push(warning) }, delta);
-  return { ...steps, applies: appliesDrops(job), reason: '', warnings };
+const planInOne = (job: DdlJob, delta: Delta): SafeSteps => {
+  const planned = listSteps(job, delta);
+  const applies = appliesDrops(job);
+  const { checks, certainty } = listChecks(planned, (losesData) => applies || !losesData);
+  return { steps: [...checks, ...planned.steps], checks, certainty, applies, reason: '' };
 };
+
+/**
+ * First everything that deletes nothing, then the deletions. So the script also does what is left where it has run without
+ * them. Nothing if the database can't tell that.
+ */
+const planInTwoParts = (job: DdlJob, delta: Delta): SafeSteps | undefined => {
+  const keeping = appliesDrops(job) ? withoutDrops(job) : undefined;
+  if (!keeping) return undefined;
+
+  const planned = listSteps(keeping, delta);
+  const { jobs, tables, steps } = planned;
+  const { first = [], second = [] } = Object.groupBy(steps, ({ change }) => (change.losesData ? 'second' : 'first'));
+  const earlier = first.map(({ change }) => change).filter(isActive);
+  const hasHistory = tables.changed.some(({ standing }) => job.provider.findHistory(standing));
+  const isInOneDatabase = new Set(steps.map(({ schema }) => schema.databaseName)).size === 1;
+  const canSplit = isInOneDatabase && !hasHistory && second.some(({ change }) => isActive(change));
+  const proofs = canSplit ? findProofs(jobs, earlier) : undefined;
+  const frame = proofs && job.provider.skipWhatHasRun(proofs);
+  if (!frame) return undefined;
+
+  const between = { ...planned, jobs: describeBetween(planned, earlier), created: [] };
+  const parts = [
+    listChecks(planned, (losesData) => !losesData),
+    listChecks(between, (losesData) => losesData, earlier),
+  ] as const;
+  if (parts.some(({ certainty }) => certainty !== 'always')) return undefined;
+  const [start, end] = frame.map((statement) =>
+    first.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement, isActivated: true }])),
+  ) as [Step[], Step[]];
+  const note = start.flatMap(({ schema }) =>
+    at(schema, [{ statement: getText('SCRIPTS___DELETES_LAST'), isActivated: false }]),
+  );
+  return {
+    steps: [...note, ...start, ...parts[0].checks, ...first, ...end, ...parts[1].checks, ...second],
+    checks: [...start, ...parts[0].checks, ...end, ...parts[1].checks],
+    certainty: 'always',
+    applies: true,
+    reason: '',
+  };
+};
+
+/** The states of the database during the second part, which begins where the first one has ended. */
+const describeBetween = ({ jobs, tables }: Planned, earlier: readonly Change[]): Jobs => {
+  const { model, ...job } = createJobForNow(jobs, tables, new Set());
+  const created = new Set(earlier.flatMap(({ creates }) => creates ?? []));
+  const addCreated = (entity: Entity): Entity => {
+    const { properties = [] } = entity;
+    const now = indexById(jobs.present.model.collections).get(entity.id)?.properties ?? [];
+    const added = now.filter(({ id }) => created.has(id) && !indexById(properties).has(id));
+    return added.length > 0 ? { ...entity, properties: [...properties, ...added] } : entity;
+  };
+  return { ...jobs, old: { ...job, model: { ...model, collections: mapList(model.collections ?? [], addCreated) } } };
+};
+
+/**
+ * The checks before the changes that run.
+ * @param isMeant whether these are the changes that lose data, or the others
+ * @param earlier the changes that have been made by then
+ */
+const listChecks = (
+  { jobs, tables, created, changed, added, steps }: Planned,
+  isMeant: (losesData: boolean) => boolean,
+  earlier: readonly Change[] = [],
+) => {
+  const isRunning = (change: Change): boolean => isActive(change) && isMeant(change.losesData === true);
+  const running = steps.map(({ change }) => change).filter(isRunning);
+  const { checks, certainty } = refuseOtherDatabases(jobs, running, earlier);
+  const demanding = [
+    ...tables.changed.flatMap(({ alter, constrain }) => [...alter, ...constrain]),
+    ...added.map(({ change }) => change),
+  ].filter(isRunning);
+  return {
+    certainty,
+    checks: [
+      ...checks,
+      ...refuseReferences(jobs, running),
+      ...refuseRows(jobs, tables, isMeant),
+      ...refuseMisfits(jobs, demanding, { created, changed }),
+    ],
+  };
+};
+
+interface Planned {
+  readonly jobs: Jobs;
+  readonly tables: TablesInChange;
+  readonly created: readonly Entity[];
+  /** The old versions of all tables that differ between the models. */
+  readonly changed: readonly Entity[];
+  /** The foreign keys that are added. */
+  readonly added: readonly Step[];
+  readonly steps: readonly Step[];
+}
 
 /** All steps in an order in which they run: before something changes, everything that depends on it is removed. */
-const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
+const listSteps = (job: DdlJob, delta: Delta): Planned => {
   const jobs = createJobs(job, delta);
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
   const types = changeTypes(jobs.standing, jobs.present, delta);
@@ -111,10 +229,6 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
   const kept = dropped.filter(({ id }) => !appliesDrops(job) || indexById(delta.entities.new).has(id));
   const freed = kept.map(({ id }) => replaceUserTypes(jobs, id, types.released));
   const views = changeViews(jobs, delta, tables);
-  const refusedRows = [
-    ...refuseRows(jobs, tables),
-    ...refuseMisfits(jobs, listDemanding(job, tables, foreignKeys.add), { created, changed: delta.entities.old }),
-  ];
   const emptied = new Set<Id>();
   const schemas = changeSchemas(jobs, delta, ({ id }) => {
     const movesOut = (entity: Entity): boolean =>
@@ -167,9 +281,7 @@ const listSteps = (job: DdlJob, delta: Delta): AlterSteps => {
     ...types.drop,
     ...schemas.left,
   ];
-  const running = steps.map(({ change }) => change).filter((change) => isRunning(job, change));
-  const { checks, certainty } = refuseOtherDatabases(jobs, running);
-  return { checks: [...checks, ...refuseReferences(jobs, running), ...refusedRows], steps, certainty };
+  return { jobs, tables, created, changed: delta.entities.old, added: foreignKeys.add, steps };
 };
 
 /** Whether the table has the same names afterwards, with other columns. */
@@ -183,16 +295,6 @@ const passesNamesOn = ({ standing, table }: TablesInChange['changed'][number]): 
     table.columns.some(isPassedOn)
   );
 };
-
-const isRunning = (job: DdlJob, { isActivated, losesData }: Change): boolean =>
-  isActivated && (!losesData || appliesDrops(job));
-
-/** The changes that run, and may fail because of existing rows. */
-const listDemanding = (job: DdlJob, { changed }: TablesInChange, foreignKeys: readonly Step[]): readonly Change[] =>
-  [
-    ...changed.flatMap(({ alter, constrain }) => [...alter, ...constrain]),
-    ...foreignKeys.map(({ change }) => change),
-  ].filter((change) => isRunning(job, change));
 
 const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[] => {
   const table = describeOne(job, id);

@@ -135,15 +135,20 @@ export const replaceUserTypes = ({ standing: job, present }: Jobs, id: Id, types
 /**
  * Stops the script before it changes anything if rows lack required values. Only the database knows whether there are
  * rows.
+ * @param isChecked whether the changes run that wait until something is deleted, and those that don't
  */
-export const refuseRows = ({ old, present }: Jobs, { changed, isLate }: TablesInChange): readonly Step[] => {
+export const refuseRows = (
+  { old, present }: Jobs,
+  { changed, isLate }: TablesInChange,
+  isChecked: (isWaiting: boolean) => boolean,
+): readonly Step[] => {
   const write = (columns: string): string => getText('SCRIPTS___NEEDS_VALUES', { columns });
   const found = changed.flatMap(({ table, filledColumns, narrowedColumns }) => {
     const standing = describeOne(old, table.id);
     return filledColumns.flatMap((wanted) => {
       const key = wanted.name.toLowerCase();
-      const waits = !appliesDrops(present) && (isLate(table, new Set([key])) || narrowedColumns.has(key));
-      if (!table.isActivated || waits) return [];
+      const isWaiting = isLate(table, new Set([key])) || narrowedColumns.has(key);
+      if (!table.isActivated || !isChecked(isWaiting)) return [];
       const column = standing.columns.find(({ properties }) => properties.id === wanted.properties.id);
       const name = `${nameFully(table)}.${wanted.name}`;
       const mayExist = column !== undefined && !column.isActivated;

@@ -1,10 +1,10 @@
 import { shortenList } from '../../../../common/shortenList.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
-import type { Change, ListedNames } from '../provider.ts';
+import type { Change, ExpectedNames, ListedNames } from '../provider.ts';
 import { joinFilled } from '../values.ts';
 import type { Jobs } from './jobs.ts';
-import { listPlacesBefore, type Place } from './places.ts';
+import { listPlacesAfter, listPlacesBefore, type Place } from './places.ts';
 import { certainties, type Certainty, chooseSigns, listSigns } from './signs.ts';
 import { at, type Step } from './steps.ts';
 import { nameFully } from '../order.ts';
@@ -29,31 +29,73 @@ interface Refusal {
  * The names may be the same afterwards: each object has passed its name on. So the check is tried on the names of both
  * states, and looks for others that only one of them has. The order of columns says nothing: a database adds new ones at
  * the end, wherever the model has them, unless its table was created later.
+ * @param earlier what has run before these changes, and leaves its own signs
  */
-export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[]): Refusal => {
-  const ids = new Set<Id | undefined>(changes.map(({ expects }) => expects));
-  const before = listPlacesBefore(jobs);
-  const expected = before.filter(({ id, isActivated }) => isActivated && ids.has(id));
-  if (expected.length === 0) return { checks: [], certainty: 'always' };
+export const refuseOtherDatabases = (
+  jobs: Jobs,
+  changes: readonly Change[],
+  earlier: readonly Change[] = [],
+): Refusal => {
+  const first = listPlacesBefore(jobs);
+  const before = earlier.length > 0 ? listPlacesAfter(jobs, first, earlier) : first;
+  const findExpected = (listed: readonly Change[]): readonly Place[] => {
+    const ids = new Set<Id | undefined>(listed.map(({ expects }) => expects));
+    return before.filter(({ id, isActivated }) => isActivated && ids.has(id));
+  };
+  const present = [...findExpected(changes), ...listProofs(jobs, earlier).fresh];
+  if (present.length === 0) return { checks: [], certainty: 'always' };
 
-  const signs = listSigns(jobs, before, changes);
-  const refusals = [...Map.groupBy(expected, ({ schema }) => schema.databaseName).values()].map((own) => {
-    const { chosen, certainty } = chooseSigns(own, signs);
-    const { gone = [], fresh = [] } = Object.groupBy(chosen, ({ kind }) => kind);
-    const present = [...new Set([...own, ...gone.map(({ place }) => place)])];
-    const absent = fresh.map(({ place }) => place);
-    const names = shortenList(present.map(nameWhole)).join(', ');
+  // The same script without its deletions may have run before: what it leaves in place is no sign of its other changes.
+  const keeping = changes.filter(({ losesData }) => !losesData);
+  const runs = [changes, ...(keeping.length < changes.length ? [keeping] : [])].map((listed) => ({
+    expected: findExpected(listed),
+    signs: listSigns(jobs, first, listed, earlier),
+  }));
+  const refusals = [...Map.groupBy(present, ({ schema }) => schema.databaseName)].map(([databaseName, own]) => {
+    const isOwn = ({ schema }: Place): boolean => schema.databaseName === databaseName;
+    const choices = runs.map(({ expected, signs }) => {
+      const names = expected.filter(isOwn);
+      return names.length > 0 ? chooseSigns(names, signs) : { chosen: [], certainty: 'always' as const };
+    });
+    const { gone = [], fresh = [] } = Object.groupBy(
+      choices.flatMap(({ chosen }) => chosen),
+      ({ kind }) => kind,
+    );
+    const wanted = [...new Set([...own, ...gone.map(({ place }) => place)])];
+    const absent = [...new Set(fresh.map(({ place }) => place))];
+    const names = shortenList(wanted.map(nameWhole)).join(', ');
     const message = absent[0]
       ? getText('SCRIPTS___OTHER_DATABASE_WITHOUT', { names, absent: absent.map(nameWhole).join(', ') })
       : getText('SCRIPTS___OTHER_DATABASE', { names });
-    const wanted = { present: listNames(present), absent: listNames(absent), message };
-    const checks = jobs.present.provider.refuseOtherDatabase(wanted);
-    return { checks: own.slice(0, 1).flatMap(({ schema }) => at(schema, checks)), certainty };
+    const checks = jobs.present.provider.refuseOtherDatabase({
+      present: listNames(wanted),
+      absent: listNames(absent),
+      message,
+    });
+    return { checks: own.slice(0, 1).flatMap(({ schema }) => at(schema, checks)), certainties: choices };
   });
+  const found = refusals.flatMap((each) => each.certainties.map(({ certainty }) => certainty));
   return {
     checks: refusals.flatMap(({ checks }) => checks),
-    certainty: certainties.findLast((each) => refusals.some(({ certainty }) => certainty === each)) ?? 'always',
+    certainty: certainties.findLast((each) => found.includes(each)) ?? 'always',
   };
+};
+
+/** The names that only exist, or no longer exist, once all these changes have been made. What is in them isn't listed. */
+const listProofs = (jobs: Jobs, changes: readonly Change[]) => {
+  const signs = listSigns(jobs, listPlacesBefore(jobs), changes).filter(({ to }) => to === Infinity);
+  const list = (wanted: (typeof signs)[number]['kind']): readonly Place[] => {
+    const places = signs.flatMap(({ kind, place }) => (kind === wanted ? place : []));
+    const keys = new Set(places.map(({ key }) => key));
+    return places.filter(({ owners }) => !owners.some((owner) => keys.has(owner)));
+  };
+  return { fresh: list('fresh'), gone: list('gone') };
+};
+
+/** The names that tell that all these changes have been made. Nothing if there are none. */
+export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<ExpectedNames, 'message'> | undefined => {
+  const { fresh, gone } = listProofs(jobs, changes);
+  return fresh.length + gone.length > 0 ? { present: listNames(fresh), absent: listNames(gone) } : undefined;
 };
 
 const listNames = (places: readonly Place[]): ListedNames => ({

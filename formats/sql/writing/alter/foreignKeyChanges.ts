@@ -52,8 +52,7 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     if (need === 'the key of its parent') return createComment('SCRIPTS___KEY_WITHOUT_PARENT', added.statement);
     if (need === 'equal types') return createComment('SCRIPTS___KEY_OF_OLD_TYPES', added.statement);
     const { id } = key.properties;
-    const predecessor = comesBack(id) ? returning.get(id) : undefined;
-    if (predecessor) return withDrops([...drop(predecessor), added]);
+    if (comesBack(id)) return withDrops([added]);
     const dropFirst = state === 'may be there' ? present.provider.dropPossibleKey(key.name, key.foreignTable) : [];
     return withDrops([...dropFirst, added], need === 'deletions');
   };
@@ -63,7 +62,12 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
       ...existing.flatMap(({ id, key: old, state }) => {
         const key = state === 'waits' ? (returning.get(id) ?? old) : old;
         const changes = state === 'is left to a person' ? asComments(drop(key)) : drop(key);
-        return at(key.foreignTable.schema, withDrops(changes, state === 'waits'));
+        // Whoever deletes something later needs the place of those that come back.
+        const again = comesBack(id) && !findPlan(id).fault ? returning.get(id) : undefined;
+        return [
+          ...at(key.foreignTable.schema, withDrops(changes, state === 'waits')),
+          ...(again ? at(again.foreignTable.schema, withDrops(drop(again))) : []),
+        ];
       }),
       ...dropHalfFinished(old, delta, surroundings),
     ],

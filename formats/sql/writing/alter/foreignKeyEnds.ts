@@ -103,8 +103,9 @@ const nameForNow = (
 ): ForeignKey => {
   const choose = (end: 'primary' | 'foreign') => {
     const table = renamed[`${end}Table`];
-    // The whole table waits for its name.
-    if (isLate(table, new Set())) return { table: standing[`${end}Table`], parts: standing[`${end}Key`] };
+    // The whole table waits for its name, or is only deactivated.
+    if (!changes.has(table.id) || isLate(table, new Set()))
+      return { table: standing[`${end}Table`], parts: standing[`${end}Key`] };
     const late = changes.get(table.id)?.lateColumns;
     const parts = renamed[`${end}Key`].map((part, place) =>
       late?.has(part.name.toLowerCase()) ? (standing[`${end}Key`][place] ?? part) : part,

@@ -141,9 +141,10 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
   };
   const isLate = ({ view, sources, usedColumns }: (typeof newOnes)[number]): boolean =>
     surroundings.isLate(view, new Set()) ||
-    sources.some((source) => getFacts(source.id).isLate || surroundings.isLate(source, usedColumns)) ||
-    // An old view that comes back needs those that it reads as they were.
-    (!isSame(view.id) && (readers.get(view.id) ?? []).some((reader) => isAway(reader.view)));
+    sources.some((source) => getFacts(source.id).isLate || surroundings.isLate(source, usedColumns));
+  /** An old view that comes back needs those that it reads as they were. */
+  const isNeeded = ({ id }: SqlView): boolean =>
+    !isSame(id) && (readers.get(id) ?? []).some((reader) => isAway(reader.view));
 
   // Each fact may depend on those of the views below and above.
   let isOpen = true;
@@ -158,7 +159,8 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
     };
     for (const each of newOnes) note(each.view.id, { missing: findMissing(each) });
     for (const each of oldOnes) if (isActive(each.view)) note(each.view.id, { obstacle: findObstacle(each) });
-    for (const each of newOnes) note(each.view.id, { isLate: getFacts(each.view.id).isLate || isLate(each) });
+    for (const each of newOnes) if (isLate(each)) note(each.view.id, { isLate: true });
+    for (const { view } of oldOnes) if (isNeeded(view)) note(view.id, { isLate: true });
   }
 
   /** Others have their names. */

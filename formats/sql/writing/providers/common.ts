@@ -45,6 +45,7 @@ export const commonOperations = {
   canNumberRows: true,
   isInTheWay: () => false,
   refuseReferences: () => [],
+  skipWhatHasRun: () => undefined,
   undoesFailures: false,
   canConvert: () => true,
   isDropInStatements: (changes) => changes.some((change) => isActive(change) && change.isDrop),

@@ -26,7 +26,7 @@ export const findRows = (
 const asItIs = (column: string): string => column;
 
 /** An expression that counts how many of these names are as expected, and how many there must be. */
-export const countExpected = ({ present, absent }: ExpectedNames, catalogue: Catalogue) => {
+export const countExpected = ({ present, absent }: Omit<ExpectedNames, 'message'>, catalogue: Catalogue) => {
   const [found, refused] = [present, absent].map((names) => joinFilled(countNames(names, catalogue), '\n+ ')) as [
     string,
     string,

@@ -29,6 +29,7 @@ import type {
 import { numberOf } from '../../../../common/readNumber.ts';
 import { clause, joinFilled, trimmedText, when, wordOf } from '../values.ts';
 import { changesOf, differ, hasCertainName, isSameName, refuseChanges, refuseDefault, writeRefusal } from './common.ts';
+import { countExpected } from './expectedNames.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
   getNewStart,
@@ -63,15 +64,19 @@ const ownValues: readonly (readonly [RegExp, RegExp])[] = [
   [/^/, /^[^']/],
 ];
 
-const { standard, getType, getDefault, addIfMissing, operations } = createWarehouseSql(getName, snowflakeTypes, {
-  key: 'snowflake',
-  wordings: snowflakeWordings,
-  schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
-  jsonReader: (document, keys) => `${document}:${keys.join('.')}::VARCHAR`,
-  fitDefault,
-  quotesKeepCase: true,
-  runBlock: (block) => `EXECUTE IMMEDIATE ${quoteEscapedText(`${block};`)};`,
-});
+const { standard, getType, getDefault, catalogue, addIfMissing, operations } = createWarehouseSql(
+  getName,
+  snowflakeTypes,
+  {
+    key: 'snowflake',
+    wordings: snowflakeWordings,
+    schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
+    jsonReader: (document, keys) => `${document}:${keys.join('.')}::VARCHAR`,
+    fitDefault,
+    quotesKeepCase: true,
+    runBlock: (block) => `EXECUTE IMMEDIATE ${quoteEscapedText(`${block};`)};`,
+  },
+);
 
 const enterDatabase = (database: Database): string => `USE DATABASE ${getName(database.name, database)};`;
 
@@ -341,6 +346,12 @@ const guardScript: DdlProvider['guardScript'] = (statements) => [
   )};`,
 ];
 
+const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs) => {
+  const { found, total } = countExpected(signs, catalogue);
+  const rows = `(SELECT ${found || '0'} AS found) AS signs WHERE found <> ${total}`;
+  return [`IF (EXISTS (SELECT * FROM ${rows})) THEN`, 'END IF;'];
+};
+
 /** The default of a new column can only be a plain value of its own type, and can't be changed later. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
   const tableName = standard.getFullName(table);
@@ -371,6 +382,7 @@ const plainValue = /^(?:'[^'\\]*(?:(?:''|\\.)[^'\\]*)*'|-?\d+(?:\.\d+)?|TRUE|FAL
 export const snowflakeProvider: DdlProvider = {
   ...operations,
   guardScript,
+  skipWhatHasRun,
   hydrateColumn: (column) =>
     /^(?:VAR)?BINARY\b/.test(getType(column)) && getDefault(column)
       ? { ...column, properties: refuseDefault(column.properties) }

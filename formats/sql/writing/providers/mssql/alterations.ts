@@ -40,7 +40,7 @@ import {
   standard,
   writeBatches,
 } from './spelling.ts';
-import { refuse, refuseMisfits, refuseOtherDatabase, refuseRows } from './refusals.ts';
+import { refuse, refuseMisfits, refuseOtherDatabase, refuseRows, skipWhatHasRun } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
 import { getIdentity } from '../standard.ts';
 
@@ -435,6 +435,7 @@ export const alterations = {
   canRequireValues: true,
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected),
   refuseReferences,
+  skipWhatHasRun,
   refuseRows: (rows) => refuseRows(rows),
   refuseMisfits,
   // Without this setting, tables can't change that have an index with a filter or over a computed column.

@@ -4,6 +4,7 @@ import { inBrackets } from '../../expressions.ts';
 import {
   type Change,
   type Column,
+  type DdlProvider,
   type ExpectedNames,
   type Misfits,
   onlyLate,
@@ -14,18 +15,26 @@ import {
 } from '../../provider.ts';
 import { clause, trimmedText, when } from '../../values.ts';
 import { changesOf } from '../common.ts';
-import { countExpected } from '../expectedNames.ts';
+import { type Catalogue, countExpected } from '../expectedNames.ts';
 import { getDefaultValue, getType, isConstant } from './columns.ts';
 import { writeCondition } from './indexes.ts';
 import { defaultSchemaName, findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
 
+const catalogue: Catalogue = {
+  write: quoteText,
+  currentSchema: quoteText(defaultSchemaName),
+  schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
+};
+
 export const refuseOtherDatabase = (expected: ExpectedNames, skip?: string): readonly Change[] => {
-  const { found, total } = countExpected(expected, {
-    write: quoteText,
-    currentSchema: quoteText(defaultSchemaName),
-    schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
-  });
+  const { found, total } = countExpected(expected, catalogue);
   return refuse(`(SELECT ${found} AS [count]) AS [found] WHERE [count] < ${total}`, expected.message, skip);
+};
+
+export const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs) => {
+  const { found, total } = countExpected(signs, catalogue);
+  const rows = `(SELECT ${found || '0'} AS [count]) AS [found] WHERE [count] = ${total}`;
+  return [writeBatches(`IF EXISTS (SELECT * FROM ${rows}) SET NOEXEC ON`), writeBatches('SET NOEXEC OFF')];
 };
 
 export const refuseRows = (
