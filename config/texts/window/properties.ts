@@ -127,7 +127,7 @@ export const propertiesTexts = {
   PROPERTIES_PANE___NOT_SET_ERROR: '[not set]',
   PROPERTIES_PANE___NULL_ALLOWED: 'Null allowed',
   PROPERTIES_PANE___OUTER_BLANKS_ERROR: 'This name begins or ends with a blank that nobody sees.',
-  PROPERTIES_PANE___OLD_NAMES_ERROR: 'A name that this query uses has changed, and it isn’t clear what that means here. Check the query in its editor, and apply it.',
+  PROPERTIES_PANE___OLD_NAMES_ERROR: 'A name that this query uses has changed or is gone, and it isn’t clear what that means here. Check the query in its editor, and apply it.',
   PROPERTIES_PANE___NUMBER_ERROR: 'Enter a number.',
   PROPERTIES_PANE___NUMERIC_ORDERING: 'Numeric ordering',
   PROPERTIES_PANE___NO_FIELDS: 'There are no fields to choose from. Add one to the object first.',

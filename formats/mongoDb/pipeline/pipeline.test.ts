@@ -284,8 +284,8 @@ it('shows a field of another collection only once that is looked up', () => {
   const after = changeField(before, ['orders', 'at'], (one) => ({ ...one, name: 'day' }));
   const [renamedView] = updatePipelinesAfterEdit({ target, model: after, before }).views!;
   expect(renamedView).toMatchObject({
-    pipeline: '[{"$project":{"day":1,"_id":0}}]',
-    properties: [{ name: 'day' }, who],
+    pipeline: '[{"$project":{"at":"$day","_id":0}}]',
+    properties: [{ name: 'at' }, who],
   });
 
   const joinBy = (localField: string, foreignField: string) => {

@@ -19,6 +19,8 @@ interface RenamedPipeline {
   readonly pipeline: string;
   /** The fields of the documents that the view gives. */
   readonly paths: Paths;
+  /** Whether the pipeline names a field that is gone. */
+  readonly namesLost?: boolean;
 }
 
 /**
@@ -30,13 +32,22 @@ export const renameInPipeline = (renaming: Renaming, view: View): RenamedPipelin
   const before = parseStages(pipeline);
   if (!before) return { pipeline, paths: noPaths };
 
-  try {
-    const { stages, paths } = renameInView(renaming, view, new Set());
-    return { pipeline: isEqual(stages, before) ? pipeline : replaceTexts(pipeline, before, stages), paths };
-  } catch (error) {
-    if (error instanceof UnclearRename) return undefined;
-    throw error;
-  }
+  const rename = (refusesLost: boolean) => {
+    try {
+      return renameInView({ ...renaming, refusesLost }, view, new Set());
+    } catch (error) {
+      if (error instanceof UnclearRename) return undefined;
+      throw error;
+    }
+  };
+  const renamed = rename(false);
+  if (!renamed) return undefined;
+  const { stages, paths } = renamed;
+  return {
+    pipeline: isEqual(stages, before) ? pipeline : replaceTexts(pipeline, before, stages),
+    paths,
+    namesLost: !rename(true),
+  };
 };
 
 /** The pipelines of copied views get the names of the copied collections and views, as far as those were copied too. */

@@ -10,6 +10,8 @@ import type { Paths } from './paths.ts';
 export interface Renaming {
   readonly model: Model;
   readonly before: Model;
+  /** Whether a path to a field that is gone counts as unclear. Otherwise it stays as it is. */
+  readonly refusesLost?: boolean;
 }
 
 /**
@@ -17,8 +19,10 @@ export interface Renaming {
  * @param isMentioned whether a query has this name in it. Definitions are entered only then, since those that use each
  * other have endlessly many paths.
  */
-export const getRenamedPaths = (renaming: Renaming, entityId: Id, isMentioned: (name: string) => boolean): Paths =>
-  comparePaths(renaming, entityId, isMentioned).paths;
+export const getRenamedPaths = (renaming: Renaming, entityId: Id, isMentioned: (name: string) => boolean): Paths => {
+  const { paths, lost } = comparePaths(renaming, entityId, isMentioned);
+  return renaming.refusesLost ? new Map([...paths, ...lost.map((path) => [path, undefined] as const)]) : paths;
+};
 
 interface ComparedPaths {
   readonly paths: Paths;

@@ -16,7 +16,7 @@ import { completeView, markAsLeftOut } from './completeViews.ts';
 import type { Paths } from './paths.ts';
 import type { Renaming } from './renamedPaths.ts';
 import { renameInPipeline } from './renameInPipelines.ts';
-import { leftOut } from './shape.ts';
+import { leftOut, parseStages } from './shape.ts';
 import { generateViewFromPipeline, hasPipelines, markOldNames } from './updateView.ts';
 import { writePipeline } from './writePipeline.ts';
 
@@ -75,6 +75,11 @@ export const updateMergedViews = ({ target, model }: ModelOfTarget, versions: re
   if (!model.views || !hasPipelines(target)) return model;
 
   const updateMerged = (view: View): View => {
+    const formers = versions.flatMap((before) => {
+      const old = indexById(before.views).get(view.id);
+      return old ? [isGenerated({ target, model: before }, old)] : [];
+    });
+    if (formers.length > 0 && formers.every(Boolean)) return generatePipeline({ target, model }, view);
     const query = findSameQuery({ target, model }, versions, view);
     if (query)
       return completeView({ target, model, view: markOldNames({ ...view, ...query.view }, query.hasOldNames) });
@@ -104,7 +109,7 @@ const findSameQuery = ({ model }: ModelOfTarget, versions: readonly Model[], vie
   const [pipeline] = texts;
   if (known.length < 2 || texts.size > 1 || !pipeline?.trim() || isReference(view)) return undefined;
   if (known.some(({ old }) => old.viewOn !== view.viewOn)) return undefined;
-  return { view: { pipeline }, hasOldNames: known.some(({ renamed }) => !renamed) };
+  return { view: { pipeline }, hasOldNames: known.some(({ renamed }) => !renamed || renamed.namesLost) };
 };
 
 export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: View, view: View): View => {
@@ -116,10 +121,12 @@ export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: Vi
   if (!view.pipeline?.trim()) return view;
   if (view.viewOn !== old.viewOn) return view.viewOn ? view : withoutCollection({ target, model }, old, view);
 
+  if (isGenerated({ target, model: before }, old)) return generatePipeline({ target, model }, view);
+
   const renamed = renameInPipeline({ model, before }, old);
   if (!renamed) return markOldNames(view, true);
 
-  const named = withChanges<View>(view, pick(renamed, ['pipeline']));
+  const named = withChanges<View>(renamed.namesLost ? markOldNames(view, true) : view, pick(renamed, ['pipeline']));
   if (isReference(view)) return named;
 
   const rename = ({ properties }: View): View =>
@@ -130,6 +137,22 @@ export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: Vi
     return stages ? { ...updated, pipeline: printMarkedJson(stages) } : updated;
   }
   return completeView({ target, model, view: updated });
+};
+
+/**
+ * Whether the pipeline is the one that the fields of the view give. Then nobody has written it: a file has a pipeline for
+ * every view.
+ */
+const isGenerated = (place: ModelOfTarget, view: View): boolean => {
+  if (isReference(view) || !parseStages(view.pipeline)?.length) return false;
+  return view.pipeline === printMarkedJson(writePipeline({ ...place, view: omit(view, ['pipeline']) }));
+};
+
+const generatePipeline = (place: ModelOfTarget, view: View): View => {
+  const ofFields = omit(view, ['pipeline']);
+  const stages = writePipeline({ ...place, view: ofFields });
+  if (!stages?.length) return ofFields;
+  return withChanges(view, { pipeline: printMarkedJson(stages) });
 };
 
 /**

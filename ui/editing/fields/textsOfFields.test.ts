@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { entity, field, modelOf } from '../../../testing/documentModels.ts';
 import { shopLayout } from '../../../testing/exampleShop.ts';
@@ -78,4 +79,29 @@ test('so does the condition of an index of Couchbase', () => {
   const model = modelOf([orders], { appTarget: 'COUCHBASE', buckets });
   const move = cutPasteDroppedFields({ paths: [['orders', 'total']], targetPath: ['orders', 'ship'] });
   expect(run(model, move).buckets?.[0]?.indexes).toMatchObject([{ whereClause: 'ship.total > 10' }]);
+});
+
+const show = (id: string): Field => ({
+  ...field(`shown ${id}`, 'reference', { name: id, refType: 'collectionReference', ref: id }),
+  refIdPath: ['users', id],
+});
+const changes = [
+  removeFields({ paths: [['users', 'status']] }),
+  changeFieldBusinessName({ path: ['users', 'email'], value: 'mail' }),
+];
+
+test('a pipeline that only repeats the fields of its view goes on following them when it was read from a file', () => {
+  const pipeline = '[{"$project":{"email":1,"status":1,"_id":0}}]';
+  const view = { id: 'v', name: 'v', viewOn: 'users', pipeline, properties: [show('email'), show('status')] };
+  expect(run({ ...mongoDb, views: [view] }, ...changes).views).toMatchObject([
+    { pipeline: '[{"$project":{"email":"$mail","_id":0}}]', properties: [{ name: 'email' }] },
+  ]);
+});
+
+test('a query that names a deleted field says so', () => {
+  const pipeline = '[{"$match":{"status":"active"}},{"$project":{"email":1,"_id":0}}]';
+  const view = { id: 'v', name: 'v', viewOn: 'users', pipeline, properties: [show('email')] };
+  expect(run({ ...mongoDb, views: [view] }, ...changes).views).toMatchObject([
+    { pipeline: pipeline.replace('email', 'mail'), quorvelanMeta: { hasOldNames: true } },
+  ]);
 });
