@@ -4,6 +4,7 @@ import { devNull } from 'node:os';
 import { StringDecoder } from 'node:string_decoder';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import { endTree, hasGroups } from '../processes/endTree.ts';
+import { ensureFolderAnswers } from '../processes/ensureFolderAnswers.ts';
 import { createGitFailure, createStartFailure, describeCommand, isFailureOfHook, talksToRemote } from './gitFailure.ts';
 import { logGitError, showCommand } from './gitLog.ts';
 
@@ -34,6 +35,7 @@ export const setGitBinary = (path: string | null | undefined): void => {
 export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
   const { args, folder } = run;
   run.signal?.throwIfAborted();
+  if (folder !== undefined) await ensureFolderAnswers(folder);
   showCommand(describeCommand(args), folder);
   const child = startGit(run);
   const stopWaiting = stopTransferWith(run, () => end(child));

@@ -2,8 +2,10 @@ import { existsSync } from 'node:fs';
 import { lstat, readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { succeeds } from '../../common/succeeds.ts';
 import { listLeftovers, mergePurpose } from '../files/temporaryFolder.ts';
 import { writeWholeFile } from '../files/writeWholeFile.ts';
+import { ensureFolderAnswers } from '../processes/ensureFolderAnswers.ts';
 import { findGitFolder } from './gitFolder.ts';
 import { readPlaceholder } from './stopAtModels.ts';
 import { findStoppedOperation } from './stoppedOperation.ts';
@@ -21,6 +23,8 @@ export const restoreModels = async (): Promise<void> => {
 /** Tells whether all is done. Git may still run after a long time, and write more placeholders. */
 const restoreFrom = async (folder: string): Promise<boolean> => {
   const repository = await readFile(join(folder, 'repository'), 'utf8').catch(() => '');
+  // A folder on a server that is out of reach waits for a later start.
+  if (!(await succeeds(ensureFolderAnswers(repository)))) return false;
   if (!existsSync(repository)) return true;
   const lock = join(await findGitFolder(repository), 'index.lock');
   // Git goes on without this application, and writes its placeholders last.

@@ -3,6 +3,7 @@ import { statSync } from 'node:fs';
 import { dirname, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isInTestEnvironment } from '../environment.ts';
+import { ensureFolderAnswers } from '../processes/ensureFolderAnswers.ts';
 
 /**
  * Opens an address in the person's browser or mail program. Other kinds of addresses, which a model may contain, are
@@ -46,6 +47,7 @@ export const showInFolder = (address: string): void => {
 export const openTerminal = async (path: string): Promise<boolean> => {
   const cwd = resolve(path);
   if (isInTestEnvironment()) return true;
+  await ensureFolderAnswers(cwd);
   if (process.platform === 'darwin') return openWithSystem(cwd, ['open', '-a', 'Terminal']);
   if (process.platform === 'win32') {
     // The shell needs its full path, because a foreign repository may contain a program with the same name.
