@@ -3,6 +3,7 @@ import type { Model } from '../../model/model.ts';
 import { getMark } from '../../modelling/checks/itemErrors.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { createShopStore, shopModel } from '../../testing/exampleShop.ts';
+import { createLargeModel } from '../../testing/largeModel.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { shardedTarget } from '../../testing/unusualTargets.ts';
 import { changeContainerKey } from '../editing/containers/containerKeys.ts';
@@ -10,7 +11,7 @@ import { getItemByPath } from '../../modelling/navigation.ts';
 import { undo } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { targetsChanged } from '../store/targets.ts';
-import { collapseAll, collapseTree, expandAll, toggleNode } from './collapseActions.ts';
+import { collapseAll, collapseTree, expandAll, expandTree, toggleNode } from './collapseActions.ts';
 import { dropRows, findDropPlace, type RowDrop } from './dropRows.ts';
 import { findNext, showMatch } from './find/findActions.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './find/replace.ts';
@@ -46,21 +47,32 @@ test('collapses and expands what is selected', () => {
   expect(listShown()).toContain('street');
 });
 
-test('collapses the whole tree down to what stands below the model', () => {
+test('collapses the whole tree down to its tables, as a large one is at first', () => {
   const { dispatch, listShown, findRow } = createWindow();
   dispatch(collapseTree);
   expect(listShown()).toEqual([
     'shop',
     'diagramViews',
     'sales',
+    'collections',
+    'customers',
+    'orders',
+    'views',
     'archive',
     'relationships',
     'definitions',
+    'money',
     'decorativeSymbols',
   ]);
-
   dispatch(toggleNode(findRow('sales').key));
-  expect(listShown()).toContain('collections');
+  expect(listShown()).not.toContain('collections');
+
+  const large = createWindow(createLargeModel(40).model);
+  const atFirst = large.listShown();
+  large.dispatch(collapseTree);
+  expect(large.listShown()).toEqual(atFirst);
+  large.dispatch(expandTree);
+  expect(large.listShown().length).toBeGreaterThan(5 * atFirst.length);
 });
 
 test('finds the row of what is selected elsewhere, and none for what is out of sight', () => {

@@ -2,20 +2,32 @@ import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
 import { getCollapsedKeys, getCollapsibleKeys } from './rows/collapsing.ts';
-import { rowsCollapsed, rowsExpanded } from './navigationPane.ts';
+import { collapsedRowsChanged } from './navigationPane.ts';
 import { getAllRows, getCollapsedNodes } from './shownRows.ts';
 import { listRows } from './rows/rowList.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 
+export const expandRows = (keys: ReadonlySet<string>): Thunk =>
+  function expandRowsAction(dispatch, getState) {
+    const before = getCollapsedNodes(getState());
+    const collapsed = before.filter((key) => !keys.has(key));
+    if (collapsed.length < before.length) dispatch(collapsedRowsChanged(collapsed));
+  };
+
+const collapseRows = (keys: readonly string[]): Thunk =>
+  function collapseRowsAction(dispatch, getState) {
+    dispatch(collapsedRowsChanged([...new Set([...getCollapsedNodes(getState()), ...keys])]));
+  };
+
 export const toggleNode = (key: string): Thunk =>
   function toggleNodeAction(dispatch, getState) {
     const isCollapsed = getCollapsedKeys(getCollapsedNodes(getState())).has(key);
-    dispatch(isCollapsed ? rowsExpanded(new Set([key])) : rowsCollapsed([key]));
+    dispatch(isCollapsed ? expandRows(new Set([key])) : collapseRows([key]));
   };
 
 /** Shows everything below the selected rows. */
 export const expandAll: Thunk = function expandAllAction(dispatch, getState) {
-  dispatch(rowsExpanded(new Set(listKeysBelow(getState()))));
+  dispatch(expandRows(new Set(listKeysBelow(getState()))));
 };
 
 export const canExpand = (state: WindowState): boolean => {
@@ -35,7 +47,7 @@ const withBelow = (rows: readonly TreeRow[], { size }: TreeRow, index: number): 
 
 /** Hides what is below the selected rows. */
 export const collapseAll: Thunk = function collapseAllAction(dispatch, getState) {
-  dispatch(rowsCollapsed(listSelectedParents(getState())));
+  dispatch(collapseRows(listSelectedParents(getState())));
 };
 
 export const canCollapse = (state: WindowState): boolean => {
@@ -50,9 +62,10 @@ const listSelectedParents = (state: WindowState): readonly string[] => {
 };
 
 export const expandTree: Thunk = function expandTreeAction(dispatch, getState) {
-  dispatch(rowsExpanded(new Set(getCollapsedNodes(getState()))));
+  dispatch(expandRows(new Set(getCollapsedNodes(getState()))));
 };
 
+/** Only tables and such stay in sight, with what gathers them. */
 export const collapseTree: Thunk = function collapseTreeAction(dispatch, getState) {
-  dispatch(rowsCollapsed(getCollapsibleKeys(getAllRows(getState()))));
+  dispatch(collapseRows(getCollapsibleKeys(getAllRows(getState()))));
 };

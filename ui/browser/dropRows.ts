@@ -12,7 +12,8 @@ import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { rowsDragged, rowsExpanded } from './navigationPane.ts';
+import { expandRows } from './collapseActions.ts';
+import { rowsDragged } from './navigationPane.ts';
 import { noContainerId, type TreeRow } from './rows/treeRow.ts';
 
 export type DropPosition = 'top' | 'inside' | 'bottom';
@@ -116,7 +117,7 @@ export const dropRows = (drop: RowDrop, isCopy: boolean): Thunk =>
     dispatch(rowsDragged([]));
     if (!place) return;
     // A closed row opens, so that the person sees what they have dropped into it.
-    if (place.position === 'inside') dispatch(rowsExpanded(new Set([drop.row.key])));
+    if (place.position === 'inside') dispatch(expandRows(new Set([drop.row.key])));
     if (place.kind === 'container') dispatch(changeContainer(place));
     if (place.kind === 'fields') dispatch(dropFieldsInto({ ...place, isCopy }));
   };

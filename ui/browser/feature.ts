@@ -15,7 +15,9 @@ export const browserFeature: Feature = {
       restore:
         ({ collapsedNodes, isSorted }) =>
         (dispatch) => {
-          const keys = Array.isArray(collapsedNodes) ? collapsedNodes.filter((key) => typeof key === 'string') : [];
+          const keys = Array.isArray(collapsedNodes)
+            ? collapsedNodes.filter((key) => typeof key === 'string')
+            : undefined;
           dispatch(navigationPaneRestored({ collapsedNodes: keys, isSorted: isSorted === true }));
         },
     }),

@@ -7,8 +7,8 @@ import { noSearch, type Search } from './find/search.ts';
 export type FindMode = 'find' | 'replace' | 'files';
 
 export interface NavigationPaneState {
-  /** The keys of the rows whose contents are hidden. */
-  readonly collapsedNodes: readonly string[];
+  /** The keys of the rows whose contents are hidden. Absent until a person has folded or unfolded one. */
+  readonly collapsedNodes?: readonly string[] | undefined;
   /** Objects stand from A to Z, not in the model's own order. */
   readonly isSorted: boolean;
   /** The row whose name is being typed: the id of its tree, and its key. */
@@ -32,7 +32,6 @@ export interface NavigationPaneState {
 }
 
 const initial: NavigationPaneState = {
-  collapsedNodes: [],
   isSorted: false,
   draggedItems: [],
   search: noSearch,
@@ -57,15 +56,10 @@ declare module '../store/state.ts' {
 
 /** How the object browser shows the model. Nothing of it is in the model. */
 const navigationPane = createSlice('navigationPane', initial, {
-  rowsCollapsed: (state, keys: readonly string[]): NavigationPaneState => {
-    const list = getCollapsingList(state);
-    return { ...state, [list]: [...new Set([...state[list], ...keys])] };
-  },
-  rowsExpanded: (state, keys: ReadonlySet<string>): NavigationPaneState => {
-    const list = getCollapsingList(state);
-    const collapsed = state[list].filter((key) => !keys.has(key));
-    return collapsed.length === state[list].length ? state : { ...state, [list]: collapsed };
-  },
+  collapsedRowsChanged: (state, keys: readonly string[]): NavigationPaneState => ({
+    ...state,
+    [getCollapsingList(state)]: keys,
+  }),
   objectsSorted: (state, isSorted: boolean): NavigationPaneState => ({ ...state, isSorted }),
   rowNameEdited: (state, editedRow: string | undefined): NavigationPaneState => ({ ...state, editedRow }),
   rowsDragged: (state, draggedItems: readonly SelectedItem[]): NavigationPaneState => ({ ...state, draggedItems }),
@@ -106,6 +100,7 @@ const navigationPane = createSlice('navigationPane', initial, {
 });
 
 export const {
+  collapsedRowsChanged,
   filesChosen,
   filesSearched,
   findModeChanged,
@@ -115,9 +110,7 @@ export const {
   objectsSorted,
   replacementUsed,
   rowNameEdited,
-  rowsCollapsed,
   rowsDragged,
-  rowsExpanded,
   searchChanged,
   searchFinished,
 } = navigationPane.actions;

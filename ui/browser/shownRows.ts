@@ -8,7 +8,7 @@ import { getChildren } from '../../modelling/edits/fieldTree.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
-import { collapseData } from './rows/collapsing.ts';
+import { collapseData, getCollapsibleKeys } from './rows/collapsing.ts';
 import { getModelRows } from './rows/modelTree.ts';
 import { getRowAt, type RowList } from './rows/rowList.ts';
 import { getCollapsingList } from './navigationPane.ts';
@@ -149,7 +149,15 @@ export const getShownRows = (state: WindowState): RowList => collapse(getUnfolde
 
 export const getUnfoldedRows = (state: WindowState): RowList => getFindings(state)?.rows ?? getAllRows(state);
 
-export const getCollapsedNodes = ({ navigationPane }: Pick<WindowState, 'navigationPane'>): readonly string[] =>
-  navigationPane[getCollapsingList(navigationPane)];
+export const getCollapsedNodes = (state: WindowState): readonly string[] =>
+  state.navigationPane[getCollapsingList(state.navigationPane)] ?? getFirstCollapsed(getAllRows(state));
+
+/** A tree with more rows opens down to its tables: what a person looks for would be far below otherwise. */
+const mostRowsAtFirst = 150;
+
+const getFirstCollapsed = rememberLast((rows: RowList) =>
+  rows.length > mostRowsAtFirst ? getCollapsibleKeys(rows) : noKeys,
+);
+const noKeys: readonly string[] = [];
 
 const collapse = rememberLast(collapseData);

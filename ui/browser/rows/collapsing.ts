@@ -74,13 +74,22 @@ const findOwners = ({ pieces }: RowList, keys: readonly string[]): ReadonlySet<s
 export const getCollapsedKeys = memoize((keys: readonly string[]): ReadonlySet<string> => new Set(keys));
 
 /**
- * The keys that collapse a whole tree. The model's own row stays open: a tree of one row tells nothing. What is open
- * inside of an object stays so, for when a person opens the object again.
+ * The keys that collapse a whole tree: only entities, definitions and such stay in sight, with the rows that gather them.
+ * What is open inside of an object stays so, for when a person opens the object again.
  */
-export const getCollapsibleKeys = ({ pieces }: RowList): readonly string[] =>
-  pieces
-    .flatMap((piece) => {
-      if ('rows' in piece) return piece.rows.flatMap(({ key, size }) => (size > 0 ? [key] : []));
-      return piece.owner && piece.length > 1 ? [piece.owner.key] : [];
-    })
-    .slice(1);
+export const getCollapsibleKeys = ({ pieces, starts }: RowList): readonly string[] => {
+  const keys: string[] = [];
+  // From the end, so that it is known what lies below a row.
+  let nextOwner = Infinity;
+  for (const [index, piece] of [...pieces.entries()].toReversed()) {
+    const start = starts[index] ?? 0;
+    if ('rows' in piece) {
+      for (const [place, { key, size }] of [...piece.rows.entries()].toReversed())
+        if (size > 0 && start + place + size < nextOwner) keys.push(key);
+    } else if (piece.owner) {
+      nextOwner = start;
+      if (piece.length > 1) keys.push(piece.owner.key);
+    }
+  }
+  return keys.toReversed();
+};
