@@ -80,14 +80,16 @@ export const getCollapsedKeys = memoize((keys: readonly string[]): ReadonlySet<s
 export const getCollapsibleKeys = ({ pieces, starts }: RowList): readonly string[] => {
   const keys: string[] = [];
   // From the end, so that it is known what lies below a row.
-  let nextOwner = Infinity;
+  let nextObject = Infinity;
   for (const [index, piece] of [...pieces.entries()].toReversed()) {
     const start = starts[index] ?? 0;
     if ('rows' in piece) {
-      for (const [place, { key, size }] of [...piece.rows.entries()].toReversed())
-        if (size > 0 && start + place + size < nextOwner) keys.push(key);
+      for (const [place, { key, category, size }] of [...piece.rows.entries()].toReversed()) {
+        if (category === 'view') nextObject = start + place;
+        if (size > 0 && (category === 'view' || start + place + size < nextObject)) keys.push(key);
+      }
     } else if (piece.owner) {
-      nextOwner = start;
+      nextObject = start;
       if (piece.length > 1) keys.push(piece.owner.key);
     }
   }
