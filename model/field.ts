@@ -124,6 +124,8 @@ export type Definition = PlainRecord<DefinitionMembers>;
 export interface DefinitionMembers extends Field, DefinitionMarks {
   /** Of a copy from another model: the id that the item has there, by which it is found under another name. */
   readonly externalItemId?: Id;
+  /** Of such a copy, too: a person has left it as it is in an update, and it stays so until somebody decides anew. */
+  readonly isLeftOut?: boolean;
 }
 
 /** Who uses a definition, and what it is on a diagram of definitions. */

@@ -37,6 +37,7 @@ export const definitionOnlyKeys = [
   'fileType',
   'fieldRelativePath',
   'externalItemId',
+  'isLeftOut',
 ];
 
 /** Notes on a definition that concern its content, and are copied with it. All others concern its name or its place. */

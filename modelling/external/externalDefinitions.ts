@@ -1,19 +1,16 @@
 import { isEqual } from '../../common/records.ts';
-import type { Definition, Definitions, Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
+import type { Definition, Definitions, Field } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import { mapList, without } from '../../model/lists.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit, pick, withChanges } from '../../model/objects.ts';
-import { isAddedInReference } from '../../model/referenceDiff.ts';
-import { changeItemAt } from '../edits/changeItemAt.ts';
-import { changeField } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getEntityModelConfig } from '../items/defaults.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { traceExternalDefinition } from '../lineage/traceEdits.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { copyExternalItem } from './copyItem.ts';
+import { describeLostDifferences, fitUsers, type FittedModel } from './fitUsers.ts';
 import type { ExternalFiles, ExternalModel } from './externalModel.ts';
 import { getOriginMark, locateInFile } from './findModelItem.ts';
 import { getPathToFile, type ModelFolders } from './links.ts';
@@ -60,7 +57,7 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
   const { model: traced, field } = same ? { model, field: named } : traceExternalDefinition(model, named, read.file);
   const properties = same ? siblings.map((each) => (each === same ? field : each)) : [...siblings, field];
   return {
-    model: fitUsers({ ...traced, externalDefinitions: { ...block, properties } }, field),
+    model: fitUsers({ ...traced, externalDefinitions: { ...block, properties } }, field).model,
     refIdPath: [model.id, block.id, field.id],
     isCut: read.isCut,
     missed: read.hasGaps ? (read.file.missedFilePaths ?? []) : [],
@@ -70,6 +67,8 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
 export interface UpdatedDefinitions {
   readonly model: Model;
   readonly changedIds: readonly Id[];
+  /** What was said here of fields that the files don't have any more: `orders.buyer.city: Description "ours"`. */
+  readonly lost: readonly string[];
   /** Files that aren't there, and places that their files no longer have: "people.json#/definitions/address". */
   readonly missed: readonly string[];
   readonly isCut: boolean;
@@ -123,45 +122,39 @@ export const updateExternalAndCrossTargetDefinitions = (
     externalDefinitions: withMissed(replace(model.externalDefinitions), [...others, ...lost]),
     vodaravoDefinitions: replace(model.vodaravoDefinitions),
   });
+  const fitted = [...changed.values()].reduce<FittedModel>(
+    (before, definition) => {
+      const { model: after, lost: gone } = fitUsers(before.model, definition);
+      return { model: after, lost: [...before.lost, ...gone] };
+    },
+    { model: replaced, lost: [] },
+  );
   return {
-    model: [...changed.values()].reduce(fitUsers, replaced),
+    model: fitted.model,
+    lost: describeLostDifferences({ target: reading.target, model }, fitted.lost),
     changedIds: [...changed.keys()],
     missed: [...missed].toSorted((one, other) => Number(one.includes('#')) - Number(other.includes('#'))),
     isCut,
   };
 };
 
+/** Notes for these definitions whether a person has left them as they are. */
+export const markLeftOut = (model: Model, ids: ReadonlySet<Id>, leftOut: ReadonlySet<Id>): Model => {
+  const mark = (definition: Definition): Definition => {
+    if (!ids.has(definition.id) || leftOut.has(definition.id) === (definition.isLeftOut ?? false)) return definition;
+    return leftOut.has(definition.id) ? { ...definition, isLeftOut: true } : omit(definition, ['isLeftOut']);
+  };
+  const markAll = (block: Definitions | undefined) =>
+    block?.properties ? withChanges(block, { properties: mapList(block.properties, mark) }) : block;
+  return withChanges(model, {
+    externalDefinitions: markAll(model.externalDefinitions),
+    vodaravoDefinitions: markAll(model.vodaravoDefinitions),
+  });
+};
+
 /** The files that schemas refer to and that aren't there. */
 export const listNestedMissed = ({ models }: ExternalFiles): readonly string[] =>
   [...models.values()].flatMap(({ missedFilePaths = [] }) => missedFilePaths);
-
-/** Removes the differences of references in fields that their definition no longer has. */
-const fitUsers = (model: Model, definition: Definition): Model => {
-  const fit = <Item extends TreeItem>(reference: Item): Item =>
-    reference.referenceDiff
-      ? (withChanges<TreeItem>(reference, {
-          referenceDiff: fitDifference(reference.referenceDiff, definition),
-        }) as Item)
-      : reference;
-
-  return (definition.definitionRefs ?? []).reduce(
-    (changed, path) => (path.length === 1 ? changeItemAt : changeField)(changed, path, fit),
-    model,
-  );
-};
-
-const fitDifference = <Entry extends ReferenceDiff>(difference: Entry, item: TreeItem): Entry => {
-  if (!difference.properties) return difference;
-  if (!item.properties) return omit(difference, ['properties']);
-
-  const children = indexById(item.properties);
-  const kept = without(difference.properties, (entry) => !isAddedInReference(entry) && !children.has(entry.id));
-  const properties = mapList(kept, (entry) => {
-    const child = children.get(entry.id);
-    return child ? fitDifference(entry, child) : entry;
-  });
-  return properties === difference.properties ? difference : { ...difference, properties };
-};
 
 interface ReadDefinition {
   readonly definition: Definition;
@@ -199,7 +192,7 @@ const getContent = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(getContent);
   if (!isRecord(value)) return value;
 
-  const entries = Object.entries(omit(value, ['id', 'externalItemId', 'error', 'quorvelanMeta']));
+  const entries = Object.entries(omit(value, ['id', 'externalItemId', 'isLeftOut', 'error', 'quorvelanMeta']));
   return Object.fromEntries(entries.flatMap(([key, each]) => (each === undefined ? [] : [[key, getContent(each)]])));
 };
 

@@ -17,10 +17,12 @@ import { openSourceFile } from '../../workers/openSourceFile.ts';
 import { getFieldBranches } from '../browser/rows/fieldBranches.ts';
 import type { Branch } from '../browser/rows/growRows.ts';
 import { getComparedRows } from '../comparing/comparing.ts';
+import { pressUpdateBox } from '../comparing/decide.ts';
 import { addChoice, addField } from '../editing/fields/addFields.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
 import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
+import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { deleteSelected } from '../editing/items/deleteSelected.ts';
 import { connectFields } from '../editing/relationships/connectFields.ts';
 import { setSelectedObject } from '../editing/selection/selectObjects.ts';
@@ -40,13 +42,17 @@ import { readExternalDefinitionModels } from './readFiles.ts';
 import { changeReferencePath, referToFile, type ExternalUse } from './referToFiles.ts';
 import { replaceExternalReferences } from './replaceReferences.ts';
 import { updateAndShowResult } from './updateDefinitions.ts';
+import { updateModelFile } from './updateModelFile.ts';
 
 let folder: string;
 let window: ReturnType<typeof createWindowWithFiles>;
+/** The definitions whose boxes are pressed in the impact analysis. */
+let press: readonly string[];
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'external-'));
   window = createWindowWithFiles(folder);
-  acceptUpdates(window);
+  press = [];
+  acceptUpdates(window, () => press.forEach((id) => window.dispatch(pressUpdateBox(id))));
 });
 
 const write = (name: string, content: unknown): void => {
@@ -491,4 +497,54 @@ test('conflicts of a merge are looked at twice', async () => {
   setTimeout(() => write('shop.json', solved), 500);
   expect(await open('shop.json')).toBe(true);
   expect(await window.dispatch(findOutsideChange)).toBeUndefined();
+});
+
+/** What a team says below a reference, and what becomes of the field in its file. */
+test.each([
+  ['loses the field', ['1:name'], 'no person(name)', 'orders.person.city: Description "ours", Max length "77"'],
+  ['renames the field', ['1:name', '2:place'], 'no person(name place)', undefined],
+  [
+    'puts another one in its place',
+    ['1:name', '3:town'],
+    'no person(name town)',
+    'orders.person.city: Description "ours"',
+  ],
+])('a team describes a field of another file, and that %s', async (_, fields, expected, lost) => {
+  writeModel('people.json', { person: ['1:name', '2:city'] });
+  writeModel('shop.json', { orders: ['no'] });
+  await open('shop.json');
+  await refer(inOrders, 'people.json', 'person');
+  const { id, properties, definitionRefs } = getModel().externalDefinitions!.properties![0]!;
+  const path = [...definitionRefs![0]!, id, properties![1]!.id];
+  for (const [fieldKeyword, value] of Object.entries({ description: 'ours', maxLength: 77 }))
+    window.dispatch(changeItemProperty({ selected: { category: 'field', path }, fieldKeyword, value }));
+  await window.dispatch(saveModelFile);
+  writeModel('people.json', { person: fields });
+
+  const updating = window.dispatch(updateModelFile(join(folder, 'shop.json')));
+  if (lost) expect((await answer('ok')).message).toContain(`\n${lost}`);
+  await updating;
+  const byCommand = getModel();
+  expect(outline()).toBe(expected);
+  expect(getItemByPath(byCommand, path)?.description).toBe(lost ? undefined : 'ours');
+  expectSound();
+});
+
+test('a definition that a person leaves as it is stays so, by command too, until somebody decides otherwise', async () => {
+  writeModel('people.json', { person: ['1:name'] });
+  writeModel('shop.json', { orders: [] });
+  await open('shop.json');
+  await refer(inOrders, 'people.json', 'person');
+  writeModel('people.json', { person: ['1:name', '2:city'] });
+  const { id } = getModel().externalDefinitions!.properties![0]!;
+  press = [id];
+  await window.dispatch(updateAndShowResult());
+  await window.dispatch(saveModelFile);
+
+  const updating = window.dispatch(updateModelFile(join(folder, 'shop.json')));
+  expect((await answer('ok')).message).toMatch(/left these definitions as they are.*: person\.$/);
+  await updating;
+  expect(outline()).toBe('person(name)');
+  await window.dispatch(updateAndShowResult());
+  expect(outline()).toBe('person(name city)');
 });

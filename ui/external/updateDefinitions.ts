@@ -1,8 +1,10 @@
 import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import {
+  markLeftOut,
   updateExternalAndCrossTargetDefinitions,
   type ExternalPlace,
   type UpdatedDefinitions,
@@ -10,6 +12,7 @@ import {
 import type { ExternalFiles } from '../../modelling/external/externalModel.ts';
 import { getPathToFile } from '../../modelling/external/links.ts';
 import { openReferencesTo, type OpenedModel } from '../../modelling/external/openReferencesTo.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { listLinkedDefinitions } from '../../modelling/external/readModels.ts';
 import { editFields } from '../editing/fields/editFields.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
@@ -26,6 +29,8 @@ import { readExternalDefinitionModels } from './readFiles.ts';
 
 export interface UpdateReport extends Omit<UpdatedDefinitions, 'model'> {
   readonly files: ExternalFiles;
+  /** The definitions that stay as a person has left them, although their files have changed. */
+  readonly heldBack?: readonly string[];
 }
 
 /** Asks whether one definition is to be updated from its file, or all. */
@@ -60,19 +65,26 @@ const updateFromFiles = (id: Id | undefined): Thunk<Promise<boolean>> =>
     const leftOut = files && (await dispatch(showImpact(files, id)));
     if (!leftOut) return false;
 
-    const chosen = listChosen(getState().mainModel, id).filter((each) => !leftOut.has(each.id));
+    const shown = listChosen(getState().mainModel, id);
+    const chosen = shown.filter((each) => !leftOut.has(each.id));
     const places = id === undefined && leftOut.size === 0 ? undefined : toPlaces(chosen);
-    const report = dispatch(updateExternalDefinitions(files, places));
+    const decided = { ids: new Set(shown.map((each) => each.id)), leftOut };
+    const report = dispatch(updateExternalDefinitions(files, places, decided));
     const count = report.changedIds.length;
     if (count > 0) dispatch(showToast(getText('EXTERNAL_DEFINITIONS___UPDATED', { count })));
     else if (report.missed.length === 0 && leftOut.size === 0)
       dispatch(showToast(getText('EXTERNAL_DEFINITIONS___UP_TO_DATE')));
-    await dispatch(showGaps({ ...report, isCut: report.isCut && count > 0 }));
+    // The impact analysis has shown what goes.
+    await dispatch(showGaps({ ...report, lost: [], isCut: report.isCut && count > 0 }));
     return true;
   };
 
 const listChosen = (model: Model, id: Id | undefined): readonly Definition[] =>
   listLinkedDefinitions(model).filter((each) => id === undefined || each.id === id);
+
+/** Who asks for a single definition has decided anew about it. */
+const listLeftOut = (model: Model, id?: Id): readonly Definition[] =>
+  id === undefined ? listLinkedDefinitions(model).filter(({ isLeftOut }) => isLeftOut) : [];
 
 const toPlaces = (definitions: readonly Definition[]) => new Map(definitions.map(({ id }) => [id, {}]));
 
@@ -105,25 +117,37 @@ const showImpact = (files: ExternalFiles, id: Id | undefined): Thunk<Promise<Rea
         before: { ...before, model: old.model },
         after: { ...before, model: updated.model },
         definitionIds,
+        leftOut: new Set(listLeftOut(before.model, id).map((each) => each.id)),
       }),
     );
   };
 
-/** Without a question, for a command. */
+/** Without a question, for a command. What a person has left as it is stays so. */
 export const readAndUpdate = (): Thunk<Promise<UpdateReport | undefined>> =>
-  async function readAndUpdateAction(dispatch) {
+  async function readAndUpdateAction(dispatch, getState) {
     const files = await dispatch(readLinkedFiles());
-    return files && dispatch(updateExternalDefinitions(files));
+    if (!files) return undefined;
+
+    const { mainModel: model } = getState();
+    const leftOut = listLeftOut(model);
+    if (leftOut.length === 0) return dispatch(updateExternalDefinitions(files));
+    const reading = { target: getTarget(getState()), model, folders: dispatch(getModelFolders), files };
+    const { changedIds } = updateExternalAndCrossTargetDefinitions(reading, toPlaces(leftOut));
+    const others = listLinkedDefinitions(model).filter((each) => !leftOut.includes(each));
+    const heldBack = leftOut.filter(({ id }) => changedIds.includes(id)).map(getName);
+    return { ...dispatch(updateExternalDefinitions(files, toPlaces(others))), heldBack };
   };
 
 /** One step, however many definitions change. */
 export const updateExternalDefinitions = (
   files: ExternalFiles,
   places?: ReadonlyMap<Id, Partial<ExternalPlace>>,
+  decided?: Readonly<Record<'ids' | 'leftOut', ReadonlySet<Id>>>,
 ): Thunk<UpdateReport> =>
   function updateExternalDefinitionsAction(dispatch, getState) {
     const reading = { target: getTarget(getState()), model: getState().mainModel, folders: dispatch(getModelFolders) };
-    const { model, ...report } = updateExternalAndCrossTargetDefinitions({ ...reading, files }, places);
+    const { model: updated, ...report } = updateExternalAndCrossTargetDefinitions({ ...reading, files }, places);
+    const model = decided ? markLeftOut(updated, decided.ids, decided.leftOut) : updated;
     const blocks = [model.externalDefinitions, model.vodaravoDefinitions].filter((block) => block !== undefined);
     dispatch(
       editFields(
@@ -132,14 +156,23 @@ export const updateExternalDefinitions = (
       ),
     );
     dispatch(selectWhatIsLeft);
-    return { ...report, files };
+    const { relationships } = getState().mainModel;
+    const gone = (reading.model.relationships ?? []).filter(({ id }) => !indexById(relationships).has(id));
+    return { ...report, lost: [...report.lost, ...gone.map(getName)], files };
   };
 
-type Gaps = Pick<UpdateReport, 'missed' | 'isCut' | 'files'>;
+type Gaps = Pick<UpdateReport, 'missed' | 'isCut' | 'files'> & Partial<Pick<UpdateReport, 'lost' | 'heldBack'>>;
 
-/** Names what the model doesn't have as the files have it. */
+/** Names what the model doesn't have as the files have it, and what it had of its own and lost. */
 export const showGaps = (gaps: Gaps): Thunk<Promise<void>> =>
   async function showGapsAction(dispatch) {
+    const { lost = [], heldBack = [] } = gaps;
+    const title = getText('MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS');
+    const told = [
+      ...(lost.length > 0 ? [[getText('EXTERNAL_DEFINITIONS___OWN_VALUES_GONE'), ...lost].join('\n')] : []),
+      ...(heldBack.length > 0 ? [getText('EXTERNAL_DEFINITIONS___LEFT_AS_IT_IS', { names: heldBack.join(', ') })] : []),
+    ];
+    if (told.length > 0) await dispatch(showMessageBox({ type: 'warning', title, message: told.join('\n\n') }));
     if (gaps.missed.length > 0) {
       const title = getText('MODAL_WINDOW___MISSED_EXTERNAL_SCHEMAS_WARNING_TITLE');
       const message = `${describeMissed(gaps)}\n\n${getText('EXTERNAL_DEFINITIONS___NOTHING_LOST')}`;
@@ -153,7 +186,7 @@ export const showGaps = (gaps: Gaps): Thunk<Promise<void>> =>
   };
 
 /** A file that is there, but can't be used, comes with the reason. */
-export const describeMissed = ({ missed, files }: Gaps): string =>
+export const describeMissed = ({ missed, files }: Pick<Gaps, 'missed' | 'files'>): string =>
   missed
     .map((path) => {
       const reason = files.failures.get(path);

@@ -1,11 +1,10 @@
 import { shortenList } from '../../../common/shortenList.ts';
-import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
-import type { TargetConfigs } from '../../../config/target.ts';
 import { indexById } from '../../../model/indexById.ts';
+import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
-import { listRows, omit } from '../../../model/objects.ts';
 import { getName } from '../../items/idToNames.ts';
+import { getPropertyName, writeValue } from '../../references/differenceTexts.ts';
 import { getObjects, getOriginId, objectKinds } from '../links.ts';
 import { describePlace } from './lostWork.ts';
 import { compareOwnValues, type OwnValue } from './ownValues.ts';
@@ -26,7 +25,7 @@ export const describeMetChanges = ({ target, model: before }: UpdateRequest, aft
   const { lost, both } = compareOwnValues(before, after);
   const describe = (each: OwnValue) => ({
     place: describePlace(before, each.object, each.path.length > 1 ? each.item : each.object),
-    property: getPropertyName(target, each),
+    property: getPropertyName(target, { ...each, category: getCategory(each) }),
     ours: writeValue(each.value),
   });
   const listLines = (values: readonly OwnValue[]): readonly string[] =>
@@ -63,16 +62,5 @@ export const describeHeldBack = (request: UpdateRequest): readonly string[] => {
 const listBelow = (heading: TextKey, lines: readonly string[]): readonly string[] =>
   lines.length > 0 ? [[getText(heading), ...lines].join('\n')] : [];
 
-const getPropertyName = (target: TargetConfigs, { kind, item, path, key }: OwnValue): string => {
-  const category = path.length > 1 || kind === 'modelDefinition' ? 'field' : kind;
-  const descriptors = getConfigStructureByItemAndCategory({ target, item, category });
-  return descriptors.find(({ fieldKeyword }) => fieldKeyword === key)?.fieldName ?? key;
-};
-
-/** Keys, checks and other rows by what they are called, or by what they say. */
-const writeValue = (value: unknown): string =>
-  typeof value === 'object'
-    ? listRows(value)
-        .map((row) => Object.values(omit(row, ['id'])).find((each) => typeof each === 'string' && each !== '') ?? '')
-        .join(', ')
-    : String(value);
+const getCategory = ({ kind, path }: OwnValue): ItemCategory =>
+  path.length > 1 || kind === 'modelDefinition' ? 'field' : kind;
