@@ -186,6 +186,10 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       /sys\.columns WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = /,
       "pg_attribute WHERE attrelid = to_regclass('$1') AND NOT attisdropped AND attname = ",
     ],
+    [
+      /^\s*BEGIN TRY\s+BEGIN TRANSACTION;\s+EXEC\(N'(.*)'\);\s+EXEC\(N'(.*)'\);\s+EXEC\(N'(.*)'\);\s+(EXEC sp_rename.*;)[^]*$/,
+      '$1; $2; $3; $4',
+    ],
     [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
     [/\[(\w+)\]/g, '$1'],
     [

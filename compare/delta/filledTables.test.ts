@@ -40,8 +40,34 @@ test.each([
 ])('all values stay when %s', async (_what, from, to) => {
   const { before, script } = await fillTables(from, to);
   await expect(database.run(script)).resolves.toBeUndefined();
-  expect(await database.readValues()).toEqual(expect.arrayContaining([...before]));
+  const show = (columns: typeof before) => columns.map(({ name, values }) => `${name}: ${values}`);
+  expect(show(await database.readValues())).toEqual(expect.arrayContaining(show(before)));
 });
+
+test.each(['mssql', 'snowflake'] as const)(
+  '%s: a column that is no longer computed keeps its values, and after another run those that people have entered',
+  async (format) => {
+    const [old, present] = await Promise.all(
+      ['price int, total AS (price * 2)', 'price int, total int NOT NULL DEFAULT 1'].map((columns) =>
+        modelOfDdl(`CREATE TABLE s.orders (${columns})`),
+      ),
+    );
+    const orders = await startDatabase(format);
+    await orders.clear();
+    await orders.run(
+      'CREATE SCHEMA s; CREATE TABLE s.orders (price int, total int GENERATED ALWAYS AS (price * 2) STORED);',
+    );
+    await orders.run('INSERT INTO s.orders VALUES (4);');
+    const readTotal = async () => (await orders.readValues()).find(({ name }) => name === 's.orders.total')?.values;
+    const script = await writeAlter(old!, present!, { format });
+    await orders.run(script);
+    expect(await readTotal()).toBe('8');
+    await orders.run('UPDATE s.orders SET total = 5;');
+    await orders.run(script, { goesOn: true });
+    expect(await readTotal()).toBe('5');
+    await orders.clear();
+  },
+);
 
 test.each([
   ['a new column', 'CREATE TABLE s.c (x int); CREATE TABLE s.a (x int, y int NOT NULL);'],

@@ -96,6 +96,11 @@ interface Alteration {
   readonly hydrateAlterColumn: (columns: Versions<Column>, table: SchemaObject) => ColumnDifference;
   readonly alterColumn: (difference: ColumnDifference, table: Table) => readonly Change[];
   readonly dropColumn: (column: Column, table: Table) => readonly Change[];
+  /**
+   * Makes an ordinary column of a computed one, with the values that it shows. It keeps its name, and a second run keeps
+   * what people have entered since.
+   */
+  readonly storeValues: (columns: Versions<Column>, table: Table) => readonly Change[];
 
   readonly dropTable: (table: Table) => readonly Change[];
   /** The table with the old rows of a table. It has no name here if the server generated one. */

@@ -7,7 +7,7 @@ import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { changeColumn } from './changeColumn.ts';
 import { findObstacle } from './columnObstacles.ts';
-import { getExpression } from './columnPairs.ts';
+import { getExpression, isToBeStored } from './columnPairs.ts';
 import { creating, expecting } from './expected.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { pauseHistory } from './pausedHistory.ts';
@@ -146,6 +146,7 @@ const release = (
   }),
   ...[...away].flatMap(([pair, obstacle]) => {
     if (!pair.old) return [];
+    if (pair.new && isToBeStored(pair)) return provider.storeValues({ old: pair.old, new: pair.new }, standing);
     const isLater = obstacle === 'deletion' && later !== undefined;
     const dropped = isLater
       ? provider.dropColumn(pair.renamed ?? pair.old, later)

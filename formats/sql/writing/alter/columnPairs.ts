@@ -105,6 +105,13 @@ export const losesValues = ({ old, renamed, new: column }: ColumnPair): boolean 
   isComputedAnew(renamed, column) &&
   !(getExpression(renamed) && getExpression(column));
 
+/** Whether it is no longer computed, so that its values can stay. */
+export const isToBeStored = ({ old, new: column }: ColumnPair): boolean =>
+  [old, column].every((each) => each && isActive(each)) &&
+  getExpression(old) !== '' &&
+  getExpression(column) === '' &&
+  [column?.properties.identity, column?.properties.autoincrement].every(isBlank);
+
 export const isComputedAnew = (old: Column, column: Column): boolean =>
   withoutSpelling(getExpression(old)) !== withoutSpelling(getExpression(column));
 

@@ -1,4 +1,5 @@
 import type { Id } from '../../../../model/ids.ts';
+import { omit } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { sortByNames } from '../order.ts';
 import type { Column, DdlJob } from '../provider.ts';
@@ -8,6 +9,7 @@ import {
   type ColumnPair,
   getExpression,
   isNarrowed,
+  isToBeStored,
   losesValues,
   nameColumns,
   needsValues,
@@ -54,10 +56,17 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     return { ...withoutType(pair, remadeTypes), isNeeded };
   });
   const retyped = new Map(holdsColumns ? pairs.flatMap((pair) => findRemade(job, pair, changed.table)) : []);
-  const away = new Map(holdsColumns ? findComputedAbove(pairs, retyped) : []);
+  const away = new Map([
+    ...(holdsColumns ? findComputedAbove(pairs, retyped) : []),
+    ...pairs.filter(isToBeStored).map((pair) => [pair, 'change'] as const),
+  ]);
   const columns = pairs.flatMap((pair): ColumnPair | readonly ColumnPair[] => {
     const obstacle = away.get(pair);
     if (!obstacle) return pair;
+    if (pair.old && pair.new && isToBeStored(pair)) {
+      const stored = { ...pair.new, isRequired: false, properties: omit(pair.new.properties, ['default']) };
+      return { old: { ...stored, name: pair.old.name }, renamed: stored, new: pair.new };
+    }
     return pair.new ? { new: pair.new, waits: obstacle === 'deletion' } : [];
   });
   const lost = findLost(pairs);

@@ -45,6 +45,7 @@ export const commonOperations = {
   canNumberRows: true,
   isInTheWay: () => false,
   refuseReferences: () => [],
+  storeValues: () => [],
   skipWhatHasRun: () => undefined,
   undoesFailures: false,
   canConvert: () => true,

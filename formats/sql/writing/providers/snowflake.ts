@@ -346,6 +346,20 @@ const guardScript: DdlProvider['guardScript'] = (statements) => [
   )};`,
 ];
 
+/** One block, which ends at its first error. */
+const storeValues: DdlProvider['storeValues'] = ({ old, new: column }, table) => {
+  const [from, interim] = [old.name, `stored_${old.name}`].map((name) => getName(name, table));
+  const alter = `ALTER TABLE ${standard.getFullName(table)}`;
+  const block = [
+    `BEGIN ${alter} ADD COLUMN IF NOT EXISTS ${interim} ${getType(column)}`,
+    `UPDATE ${standard.getFullName(table)} SET ${interim} = ${from}`,
+    `${alter} DROP COLUMN ${from}`,
+    `${alter} RENAME COLUMN ${interim} TO ${from}`,
+    'END;',
+  ].join('; ');
+  return changesOf([table, old], [`EXECUTE IMMEDIATE ${quoteEscapedText(block)};`]);
+};
+
 const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs) => {
   const { found, total } = countExpected(signs, catalogue);
   const rows = `(SELECT ${found || '0'} AS found) AS signs WHERE found <> ${total}`;
@@ -383,6 +397,7 @@ export const snowflakeProvider: DdlProvider = {
   ...operations,
   guardScript,
   skipWhatHasRun,
+  storeValues,
   hydrateColumn: (column) =>
     /^(?:VAR)?BINARY\b/.test(getType(column)) && getDefault(column)
       ? { ...column, properties: refuseDefault(column.properties) }

@@ -225,6 +225,26 @@ const dropColumn = (column: Column, table: Table): readonly Change[] => {
   return changesOf([table, column], inBatches(statements), { isDrop: true, losesData: !isComputed });
 };
 
+/** All or nothing, since the values are only in one of the columns meanwhile. */
+const storeValues: DdlProvider['storeValues'] = ({ old, new: column }, table) => {
+  const name = standard.getFullName(table);
+  const [from, interim] = [old.name, `stored_${old.name}`];
+  const definition = `${quote(interim)} ${getType(column, table.schema)} NULL`;
+  const statements = [
+    `ALTER TABLE ${name} ADD ${definition}`,
+    `UPDATE ${name} SET ${quote(interim)} = ${quote(from)}`,
+    `ALTER TABLE ${name} DROP COLUMN ${quote(from)}`,
+  ].map((statement) => `EXEC(${quoteText(statement)});`);
+  const rename = `EXEC sp_rename ${[`${name}.${quote(interim)}`, from, 'COLUMN'].map(quoteText).join(', ')};`;
+  const batch = [
+    'BEGIN TRY\nBEGIN TRANSACTION;',
+    ...statements,
+    rename,
+    'COMMIT;\nEND TRY\nBEGIN CATCH\nIF @@TRANCOUNT > 0 ROLLBACK;\nTHROW;\nEND CATCH',
+  ];
+  return changesOf([table, old], inBatches([batch.join('\n')]));
+};
+
 /** Ends a table's history first, since the table couldn't be dropped otherwise. */
 const dropTable = (table: Table): readonly Change[] => {
   const name = standard.getFullName(table);
@@ -418,6 +438,7 @@ export const alterations = {
     compareColumns(columns, { getType: (column) => getType(column, schema), getDefault: getDefaultValue }),
   alterColumn,
   dropColumn,
+  storeValues,
   dropTable,
   alterTable: (tables) => alterTable(tables),
   addMissingKey,
