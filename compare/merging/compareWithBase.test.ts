@@ -860,3 +860,32 @@ test.each([
     );
   }
 });
+
+test('nobody is asked about what only follows from a deletion or a move, where another one deletes more', async () => {
+  const target = exampleTarget;
+  const script = `CREATE TABLE t (id int, part int, city int, CONSTRAINT pk PRIMARY KEY (id, part), CHECK (city > part));
+    GO
+    CREATE TABLE u (tid int, tpart int, FOREIGN KEY (tid, tpart) REFERENCES t(id, part));`;
+  const read = await modelOfDdl(script);
+  const [table] = read.collections!;
+  const diagram = { id: 'diagram', name: 'd', entities: [table!.id], buckets: [table!.bucketId!] };
+  const model = { ...read, buckets: [...read.buckets!, { id: 'archive', name: 'archive' }], diagramViews: [diagram] };
+  const without = (...path: readonly string[]): Model => withoutItems({ target, model }, [path]);
+  const moved = {
+    ...model,
+    collections: model.collections!.map((each) => (each === table ? { ...each, bucketId: 'archive' } : each)),
+    diagramViews: [{ ...diagram, buckets: ['archive'] }],
+  };
+  const pairs = [
+    ...table!.properties!.flatMap(({ id }) => [
+      [without(table!.id, id), without(table!.id)] as const,
+      [without(table!.id, id), without(table!.bucketId!)] as const,
+    ]),
+    [moved, without('diagram')] as const,
+  ];
+  for (const [one, other] of pairs.flatMap((pair) => [pair, pair.toReversed()])) {
+    const [left, right, base] = [one!, other!, model].map((each) => ({ model: each, layout: emptyLayout }));
+    const { comparison } = atOnce(compareWithBase({ target, left: left!, right: right! }, base!));
+    expect(comparison.differences.flatMap(({ isConflict, item }) => (isConflict ? [item] : []))).toEqual([]);
+  }
+});

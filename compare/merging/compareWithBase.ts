@@ -18,6 +18,7 @@ import type {
 import { findConflicts } from './findConflicts.ts';
 import { followDeletions } from './followDeletions.ts';
 import { findSameObjects } from './findSameObjects.ts';
+import { withoutFollowingLosses } from './followingLosses.ts';
 import { withoutConsequences } from './consequences.ts';
 import {
   hasChanged,
@@ -49,12 +50,16 @@ export interface CommonVersion extends Document {
 export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVersion): Sliced<ComparisonWithBase> {
   const { target, options } = request;
   const { left, right, base, baseIds } = yield* findSameObjects(request, ancestor);
-  const own = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: base, right: left })));
-  const other = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: base, right })));
-  const losses = { left: listLosses(target, own, other), right: listLosses(target, other, own) };
+  const ofLeft = withoutConsequences(yield* compareModelObjects({ target, left: base, right: left }));
+  const ofRight = withoutConsequences(yield* compareModelObjects({ target, left: base, right }));
+  const [own, other] = [listChanges(ofLeft), listChanges(ofRight)];
+  const haveBothDeleted = own.removed.size > 0 && other.removed.size > 0;
+  const ownWork = haveBothDeleted ? listChanges(yield* withoutFollowingLosses(ofLeft)) : own;
+  const otherWork = haveBothDeleted ? listChanges(yield* withoutFollowingLosses(ofRight)) : other;
+  const losses = { left: listLosses(target, ownWork, otherWork), right: listLosses(target, otherWork, ownWork) };
   const changes = { left: own, right: other, losses };
   const conflicts = [
-    ...findConflicts(target, changes, { left: left.model, right: right.model }),
+    ...findConflicts(target, { left: ownWork, right: otherWork, losses }, { left: left.model, right: right.model }),
     ...(base.disputed ?? []),
   ];
   const comparison = yield* compareModelObjects({

@@ -148,8 +148,9 @@ const collectNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   if (types.includes('added')) collectTexts(right, needed);
   const ownerId = category === 'collection' ? item.id : undefined;
   for (const difference of properties) collectMentioned(difference, needed, ownerId);
-  const collectChild = category === 'diagramView' ? collectNewMember : collectNeeded;
-  const areNeeded = children.map((child) => collectChild(child, needed));
+  const areNeeded = children.map((child) =>
+    category === 'diagramView' ? collectNewMember(child, children, needed) : collectNeeded(child, needed),
+  );
   const isChanged = types.includes('added') || isModified(row) || hasOtherHolder(row);
   const isContentNeeded = areNeeded.includes(true);
   // If the other side deletes the whole object, nobody has to be asked about the order in it. But if that side has
@@ -180,9 +181,18 @@ const collectMentioned = (
 /** Names a field as one of this entity: a key can't have those of others. */
 const nameIn = (entityId: Id | undefined, fieldId: Id): string => `${fieldId} of ${entityId}`;
 
-/** A diagram view needs what it shows now, whatever there is in that. */
-const collectNewMember = ({ types, item }: ComparedRow, needed: Set<Id>): boolean => {
-  const isNew = types.includes('added');
+/**
+ * A diagram view needs what it shows now, whatever there is in that. Only a container may have come along with what was
+ * put into it.
+ */
+const collectNewMember = (
+  { types, category, item }: ComparedRow,
+  members: readonly ComparedRow[],
+  needed: Set<Id>,
+): boolean => {
+  const hasCome =
+    category === 'bucket' && members.some(({ left, right }) => left && right && right.bucketId === item.id);
+  const isNew = types.includes('added') && !hasCome;
   if (isNew) needed.add(item.id);
   return isNew;
 };
