@@ -1,5 +1,4 @@
 import { getTargetText } from '../../config/texts/getText.ts';
-import { followNames } from '../../formats/following/followNames.ts';
 import { applySchemaEdit } from '../../formats/jsonSchema/applySchemaEdit.ts';
 import { hasSchemaKeyword } from '../../formats/documents/isJsonSchema.ts';
 import { findStructureFaults, type StructureFault } from '../../formats/jsonSchema/checkStructure.ts';
@@ -13,7 +12,6 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord } from '../../model/objects.ts';
-import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { traceRename } from '../../modelling/lineage/traceEdits.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
@@ -21,6 +19,7 @@ import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
 import { asPreviewOfValidator, readTypedValidator } from './typedValidator.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { checkNamesOf } from '../editing/names/renameItem.ts';
+import { startFrom } from '../store/followNamesAfterEdit.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { inLastStep, type Thunk } from '../store/store.ts';
 import { type PreviewMessage, previewSchemaEdited } from './jsonPreview.ts';
@@ -113,23 +112,25 @@ export const editEntityBySchema = (preview: Preview, typed: JsonSchema, warnings
         : restoreReferences({ shown: write(preview.definitionsRender), referenced: before, edited: typed, warn });
     const applied = applySchemaEdit({ target, model, collectionId: id, before, edited, warn });
     const { model: followed, paths } = followKeyTypes({ target, model: applied }, model);
-    const changed = renameUses(followed, { target, model, id, modelPath: openFile.path });
+    const changed = traceRenames(followed, { model, id, modelPath: openFile.path });
 
     dispatch(previewSchemaEdited({ id, ...(messages.length > 0 && { edit: { messages } }) }));
     if (changed === getState().mainModel) return;
+    dispatch(startFrom(model));
     dispatch(modelReplaced({ model: changed }));
     dispatch(checkNamesOf('collection', [id]));
     dispatch(autoExpandEntities([id, ...paths.flatMap(([entityId = '']) => entityId)]));
     dispatch(selectWhatIsLeft);
   };
 
-interface Renaming extends ModelOfTarget {
+interface Renaming {
+  readonly model: Model;
   readonly id: Id;
   readonly modelPath: string | undefined;
 }
 
-/** Renames fields and tables wherever the model has them by name, as it is done when they are renamed elsewhere. */
-const renameUses = (edited: Model, { target, model, id, modelPath }: Renaming): Model => {
+/** Notes in the lineage of fields that they were renamed, as it is done when they are renamed elsewhere. */
+const traceRenames = (edited: Model, { model, id, modelPath }: Renaming): Model => {
   const [before, after] = [model, edited].map(({ collections }) => indexById(collections).get(id));
   if (!before || !after || before === after) return edited;
 
@@ -138,7 +139,5 @@ const renameUses = (edited: Model, { target, model, id, modelPath }: Renaming): 
     const old = known.get(field.id)?.field;
     return old && (old.name !== field.name || old.code !== field.code) ? [path] : [];
   });
-  // The model before this edit may have the names of the text before.
-  const named = followNames({ target, model: edited, before: model });
-  return renamed.length > 0 ? traceRename(named, { category: 'field', paths: renamed }, modelPath) : named;
+  return renamed.length > 0 ? traceRename(edited, { category: 'field', paths: renamed }, modelPath) : edited;
 };

@@ -1,8 +1,10 @@
 import { followNames } from '../../formats/following/followNames.ts';
+import type { Model } from '../../model/model.ts';
 import { layoutChanged } from './layout.ts';
 import { modelReplaced } from './mainModel.ts';
 import { reduceWindow } from './slice.ts';
 import type { WindowState } from './state.ts';
+import type { Thunk } from './store.ts';
 import { findTarget } from './targets.ts';
 
 /** After any edit of the model, all texts follow what they name, and views that have grown get larger boxes. */
@@ -10,7 +12,9 @@ export const followNamesAfterEdit = (before: WindowState, after: WindowState): W
   const target = findTarget(after);
   if (!target || after.mainModel === before.mainModel || after.mainModel.id !== before.mainModel.id) return after;
 
-  const model = followNames({ target, model: after.mainModel, before: before.mainModel });
+  const former = formerModels.get(before.mainModel) ?? before.mainModel;
+  formerModels.delete(before.mainModel);
+  const model = followNames({ target, model: after.mainModel, before: former });
   if (model === after.mainModel) return after;
 
   const changed = model.views?.filter(
@@ -20,3 +24,15 @@ export const followNamesAfterEdit = (before: WindowState, after: WindowState): W
   const updated = reduceWindow(after, modelReplaced({ model }));
   return reduceWindow(updated, layoutChanged({ layout: { ...after.layout, expandCollections: [...waiting] } }));
 };
+
+/**
+ * For a step that starts again from an earlier model, and not from the present one: its texts have the names from there.
+ * Comes first in the step.
+ */
+export const startFrom = (former: Model): Thunk =>
+  function startFromAction(_dispatch, getState) {
+    formerModels.set(getState().mainModel, former);
+  };
+
+/** The earlier models by those with which their steps begin. */
+const formerModels = new WeakMap<Model, Model>();

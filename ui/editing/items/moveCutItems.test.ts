@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
+import type { View } from '../../../model/view.ts';
 import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
@@ -29,10 +30,27 @@ const shown: Field = {
   refIdPath: ['orders', 'buyer'],
 };
 const indexes = [{ id: 'index', name: 'by buyer', key: [{ keyId: 'buyer', type: 'ascending' }] }];
+const filter = (name: string): string => `{"${name}":{"$exists":true}}`;
+const indexOf = (key: string, name: string) => [
+  { id: `index on ${key}`, name, key: [{ keyId: key, type: 'ascending' }], partialFilterExpression: filter(name) },
+];
+const queried = (viewOn: string, name: string): View => ({
+  id: `by ${name}`,
+  name: `by ${name}`,
+  viewOn,
+  pipeline: `[{"$match":${filter(name)}},{"$sort":{"${name}":1}}]`,
+});
 const model: Model = {
   ...shopModel,
-  collections: [shopModel.collections![0]!, { ...shopModel.collections![1]!, indexes }],
-  views: [{ ...shopModel.views![0]!, bucketId: 'archive', properties: [shown], description: 'To be sent' }],
+  collections: [
+    { ...shopModel.collections![0]!, indexes: indexOf('address', 'customerId') },
+    { ...shopModel.collections![1]!, indexes: [...indexes, ...indexOf('orderId', 'buyer')] },
+  ],
+  views: [
+    { ...shopModel.views![0]!, bucketId: 'archive', properties: [shown], description: 'To be sent' },
+    queried('customers', 'customerId'),
+    queried('orders', 'buyer'),
+  ],
 };
 
 const open = () => {

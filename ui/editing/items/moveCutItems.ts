@@ -1,6 +1,4 @@
 import { createContainerFinder } from '../../../diagrams/layout/containers.ts';
-import { hasPipelines } from '../../../formats/mongoDb/pipeline/updateView.ts';
-import { updateQueriesAfterEdit } from '../../../formats/sql/views/updateQueriesAfterEdit.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { fieldCategories, objectCategories } from '../../../model/itemKinds.ts';
@@ -11,6 +9,7 @@ import { getParentPath } from '../../../modelling/edits/fieldTree.ts';
 import { canMoveInto } from '../../../modelling/edits/placeRules.ts';
 import { withNested } from '../../../modelling/entities/membership.ts';
 import { isThere } from '../../../modelling/navigation.ts';
+import { startFrom } from '../../store/followNamesAfterEdit.ts';
 import { findStateBeforeCut } from '../../store/history.ts';
 import { layoutChanged } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
@@ -55,15 +54,11 @@ export const findMoveOfCut = (state: WindowState, position?: Point): Thunk | und
   const findMove = fieldCategories.has(first.category) ? findMoveOfFields : findMoveOfObjects;
   const move = findMove({ state, items, model, cut, position });
   if (!move) return undefined;
-  return function moveCutAction(dispatch, getState) {
+  return function moveCutAction(dispatch) {
+    dispatch(startFrom(model));
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
     dispatch(move);
-    // The step begins without what was cut, and the queries of views are those from before.
-    const target = getTarget(getState());
-    if (hasPipelines(target)) return;
-    const { mainModel: moved } = getState();
-    dispatch(modelReplaced({ model: updateQueriesAfterEdit({ target, model: moved, before: model }) }));
   };
 };
 
