@@ -164,8 +164,8 @@ const roads: Readonly<Record<string, (word: string) => Promise<void>>> = {
     await person.type(word);
   },
   code: async (word) => {
-    await selectRow('recent');
-    await person.click('Edit as select');
+    await selectRow('openOrders');
+    await person.click('Edit pipeline');
     await (await page.waitForSelector('dialog .ace_text-input'))!.focus();
     await person.type(word);
   },
