@@ -29,7 +29,7 @@ test('bytes go to a temporary folder and come back stretch by stretch; the folde
   const temporary = await main.request('files:createTemporaryFolder');
   const path = join(temporary, 'picture.png');
   const bytes = Uint8Array.from({ length: 100_000 }, (_, index) => index % 251);
-  await main.request('files:writeBytes', { path, bytes: toBase64(bytes) });
+  await main.request('files:writeBytes', { path, bytes: toBase64(bytes), chosen: 'file' });
 
   const read = async (stretch: object) => fromBase64(await main.request('files:readBytes', { path, ...stretch }));
   expect(await Promise.all([{}, { start: 250, length: 2 }, { start: 100_000 }].map(read))).toEqual([

@@ -13,7 +13,7 @@ export interface FileChannels {
     readonly isPrivate?: boolean;
     /** The window doesn't show this text: where the file is open, this counts as a change from outside. */
     readonly isOutside?: boolean;
-    readonly below?: ChosenFolder;
+    readonly chosen: Chosen;
   }) => number;
   /** In a temporary folder: nothing there has to outlast a loss of power, so nobody waits for the disk. */
   'files:writeTemporary': (request: { readonly path: string; readonly text: string }) => void;
@@ -22,15 +22,11 @@ export interface FileChannels {
   'files:join': (request: {
     readonly path: string;
     readonly pieces: readonly string[];
-    readonly isPrivate?: boolean;
+    readonly chosen: Chosen;
   }) => void;
   /** In base 64: see `common/base64.ts`. A large file is read stretch by stretch; behind its end there is nothing. */
   'files:readBytes': (request: { readonly path: string; readonly start?: number; readonly length?: number }) => string;
-  'files:writeBytes': (request: {
-    readonly path: string;
-    readonly bytes: string;
-    readonly below?: ChosenFolder;
-  }) => void;
+  'files:writeBytes': (request: { readonly path: string; readonly bytes: string; readonly chosen: Chosen }) => void;
   /** A new folder that only this user can enter. It goes with the window that asked for it, at the latest. */
   'files:createTemporaryFolder': () => string;
   'files:removeTemporaryFolder': (request: { readonly path: string }) => void;
@@ -38,6 +34,8 @@ export interface FileChannels {
   'files:createFolder': (request: { readonly path: string; readonly isPrivate?: boolean }) => void;
   /** Nothing where there is no such file. */
   'files:describe': (request: { readonly path: string }) => FileDescription | undefined;
+  /** The file that a link leads to, whether that is there or not; nothing for what is no link. */
+  'files:followLink': (request: { readonly path: string }) => string | undefined;
   /** Whether writing to the path would replace one of the others, however they are spelled or linked. */
   'files:isAmong': (request: { readonly path: string; readonly others: readonly (string | undefined)[] }) => boolean;
   'files:listFolder': (request: { readonly path: string }) => readonly FileDescription[];
@@ -46,10 +44,11 @@ export interface FileChannels {
 }
 
 /**
- * Given for a file that the application names itself, below a folder that a person has chosen. Missing folders are made,
- * and links aren't followed.
+ * What a person has chosen of the path that is written. Links are followed for a file that they have named, or agreed to
+ * when they were told where it leads; files in the application's own folders, where nobody else can put a link, count as
+ * such. What the application names itself, below a folder that they have chosen, takes the place of a link.
  */
-type ChosenFolder = string | undefined;
+export type Chosen = 'file' | { readonly folder: string };
 
 export interface FileDescription {
   /** In the disk's own spelling. */
@@ -59,6 +58,8 @@ export interface FileDescription {
   readonly size: number;
   /** Milliseconds since 1970. */
   readonly changedAt: number;
+  /** Where it leads, if it is a link in a folder that was listed. */
+  readonly linksTo?: string;
   /** Who wrote it, if that was this run of the application and nobody has changed it since. */
   readonly writer?: 'thisWindow' | 'anotherWindow';
 }

@@ -101,7 +101,7 @@ test('a copy of the open model is another model', async () => {
   await window.openOrCreateModel({ path: join(folder, 'shop.json'), target });
   const document = getDocument(window.getState());
   await window.openModel(
-    await window.perform(saveProjectFromModel({ document, path: join(folder, 'copy'), name: 'Copy' })),
+    await window.perform(saveProjectFromModel({ document, path: join(folder, 'copy'), chosen: 'file', name: 'Copy' })),
   );
   const { mainModel: copy } = window.getState();
   expect(copy).toEqual({ ...document.model, id: copy.id, modelName: 'Copy' });

@@ -149,7 +149,7 @@ interface Result {
 
 const save = async (window: CommandWindow, { failure, ...given }: Result): Promise<void> => {
   try {
-    await window.dispatch(saveProjectFromModel(given));
+    await window.dispatch(saveProjectFromModel({ ...given, chosen: 'file' }));
   } catch (error) {
     const message = `${explainSavingFailure(error, given.path)}\n${given.path}`;
     throw Object.assign(new Error(message, { cause: error }), { title: failure });

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -7,11 +7,14 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import { shopLayout as layout, shopModel as model } from '../../testing/exampleShop.ts';
 import { runHere } from '../../testing/runHere.ts';
 
-test('obfusc writes a copy that opens, never over the model, and none of a delta', async () => {
+test('obfusc writes a copy that opens, never over the model or through a link, and none of a delta', async () => {
   const home = mkdtempSync(join(tmpdir(), 'obfusc-'));
   const original = prepareModelContentForSave({ document: { model, layout }, target, applicationVersion: '0.1.0' });
   writeFileSync(join(home, 'shop.json'), original);
   writeFileSync(join(home, 'delta.json'), original.replace('{', '{"compMode": true,'));
+  // In a stranger's folder, a link may lead anywhere.
+  writeFileSync(join(home, 'mine'), 'Mine');
+  symlinkSync(join(home, 'mine'), join(home, 'shop-obfuscated.json'));
   const obfusc = async (...words: readonly string[]) => (await runHere(home, ['obfusc', ...words])).status;
 
   expect([
@@ -21,5 +24,5 @@ test('obfusc writes a copy that opens, never over the model, and none of a delta
     await obfusc('--model=delta.json'),
   ]).toEqual([0, 0, 1, 1]);
   expect(readFileSync(join(home, 'shop-obfuscated.json'), 'utf8')).not.toMatch(/shop|customer|orders/i);
-  expect(readFileSync(join(home, 'shop.json'), 'utf8')).toBe(original);
+  expect(['shop.json', 'mine'].map((name) => readFileSync(join(home, name), 'utf8'))).toEqual([original, 'Mine']);
 });

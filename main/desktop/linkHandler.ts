@@ -31,7 +31,7 @@ const registerOnLinux = async (): Promise<void> => {
   const text = describeForDesktop([process.execPath, startFile]);
   if ((await readFile(path, 'utf8').catch(() => '')) === text) return;
   await mkdir(folder, { recursive: true });
-  await writeWholeFile(path, text);
+  await writeWholeFile(path, text, { chosen: 'file' });
   await runProgram('xdg-mime', ['default', desktopFile, `x-scheme-handler/${modelLinkProtocol}`]);
 };
 

@@ -1,6 +1,7 @@
 import { rmSync, type Stats } from 'node:fs';
 import { access, constants, open, readdir, readlink, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
+import type { Chosen } from '../../common/channels/files.ts';
 import { prepareOwnPlace } from './ownPlace.ts';
 import { refuseToReplaceModel } from './refuseToReplaceModel.ts';
 import { isRunning } from '../processes/isRunning.ts';
@@ -13,24 +14,25 @@ export type Content = string | readonly string[] | Uint8Array | AsyncIterable<Ui
 interface Writing {
   readonly path: string;
   readonly content: Content;
-  readonly isPrivate: boolean;
-  /** The folder that a person has chosen, if the application has named the file itself. */
-  readonly below?: string | undefined;
+  readonly isPrivate?: boolean | undefined;
+  readonly chosen: Chosen;
 }
 
 /**
  * Writes a file, and resolves when all of it is safely on disk. After a full disk or a killed process, the file has
  * either the old content or the new one. Its owner and permissions are kept. A link stays a link, unless the application
  * has named the file itself.
+ *
+ * @param chosen who has named the file. Nobody may leave that out: a stranger's repository can have links.
  */
 export const writeWholeFile = (
   path: string,
   content: Content,
-  { isPrivate = false, below }: Partial<Pick<Writing, 'isPrivate' | 'below'>> = {},
+  { isPrivate = false, chosen }: Pick<Writing, 'isPrivate' | 'chosen'>,
 ): Promise<void> => {
   // Writes to the same file wait for each other, so that the last one is kept.
   const key = resolve(path);
-  const write = () => replaceFile({ path, content, isPrivate, below });
+  const write = () => replaceFile({ path, content, isPrivate, chosen });
   const writing = (lastWrites.get(key) ?? Promise.resolve()).then(write, write);
   lastWrites.set(key, writing);
   return writing.finally(() => lastWrites.get(key) === writing && lastWrites.delete(key));
@@ -44,8 +46,8 @@ process.once('exit', () => unfinished.forEach((path) => rmSync(path, { force: tr
 process.on('SIGXFSZ', () => {});
 let draftCount = 0;
 
-const replaceFile = async ({ path: given, content, isPrivate, below }: Writing): Promise<void> => {
-  if (below !== undefined) prepareOwnPlace(below, given);
+const replaceFile = async ({ path: given, content, isPrivate, chosen }: Writing): Promise<void> => {
+  if (chosen !== 'file') prepareOwnPlace(chosen.folder, given);
   const found = await stat(given).catch(() => undefined);
   // A device or a pipe can't be replaced, only written to.
   if (found && !found.isFile()) return writeFile(given, content);
@@ -57,7 +59,7 @@ const replaceFile = async ({ path: given, content, isPrivate, below }: Writing):
   const draft = join(dirname(path), `.quorvelan-${process.pid}-${++draftCount}.unfinished`);
   unfinished.add(draft);
   try {
-    await writeDraft({ path: draft, content, isPrivate }, before);
+    await writeDraft({ path: draft, content, isPrivate, chosen }, before);
     await retryWhileInUse(() => rename(draft, path));
     await syncFolder(dirname(path));
   } catch (error) {
@@ -90,7 +92,7 @@ const findReplaceable = async (given: string, found: Stats, content: Content): P
  * Finds the file that a link leads to, even if that doesn't exist, for example on a disk that isn't plugged in. The
  * link itself is kept.
  */
-const resolveLink = async (path: string, steps = 0): Promise<string> => {
+export const resolveLink = async (path: string, steps = 0): Promise<string> => {
   const next = steps < 40 ? await readlink(path).catch(() => undefined) : undefined;
   return next === undefined ? path : resolveLink(resolve(dirname(path), next), steps + 1);
 };

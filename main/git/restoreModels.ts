@@ -39,7 +39,7 @@ const restoreFrom = async (folder: string): Promise<boolean> => {
     const versions = await readFile(join(models, name));
     // Where git knows of no merge, nobody would be asked about the other versions.
     const [own = versions] = splitVersions(versions);
-    await writeWholeFile(path, isMerging ? versions : own);
+    await writeWholeFile(path, isMerging ? versions : own, { chosen: { folder: repository } });
   }
   return !existsSync(lock);
 };

@@ -22,7 +22,7 @@ export const createHandlers = ({ settings: { folder } }: HandlerContext): Handle
   return {
     'clipboard:share': async (copy) => {
       await mkdir(folder, { recursive: true });
-      await writeWholeFile(path, JSON.stringify(copy), { isPrivate: true });
+      await writeWholeFile(path, JSON.stringify(copy), { isPrivate: true, chosen: 'file' });
       if (writtenAt === undefined) process.once('exit', removeOwn);
       writtenAt = (await stat(path)).mtimeMs;
     },

@@ -28,6 +28,7 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
       if (isEncrypted(path) && !passphrase) throw new Error(getText('CONNECTIONS___PASSPHRASE_REASON'));
       await writeWholeFile(path, isEncrypted(path) && passphrase ? encrypt(text, passphrase) : text, {
         isPrivate: true,
+        chosen: 'file',
       });
     },
     'connections:hasPassphrase': () => getPassphrase() !== undefined,

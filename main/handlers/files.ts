@@ -1,15 +1,15 @@
-import { createReadStream } from 'node:fs';
+import { createReadStream, type Dirent } from 'node:fs';
 import { chmod, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import type { FileChannels, FileDescription, Place } from '../../common/channels/files.ts';
+import type { Chosen, FileChannels, FileDescription, Place } from '../../common/channels/files.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
 import { decodeFile } from '../files/decodeFile.ts';
 import { findPersonalFolders } from '../files/personalFolders.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { readInTurn } from '../files/readInTurn.ts';
-import { writeWholeFile, type Content } from '../files/writeWholeFile.ts';
+import { resolveLink, writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 import { findRealPath } from '../../workers/findRealPath.ts';
 import { temporaryTexts } from '../../workers/temporaryTexts.ts';
 
@@ -18,11 +18,11 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:writeText': ({ path, text, ...options }, writer) => write(path, text, { writer, ...options }),
   'files:readBytes': async ({ path, start = 0, length = Infinity }) =>
     length === 0 ? '' : (await buffer(createReadStream(path, { start, end: start + length - 1 }))).toString('base64'),
-  'files:writeBytes': async ({ path, bytes, below }, writer) =>
-    void (await write(path, Buffer.from(bytes, 'base64'), { writer, below })),
+  'files:writeBytes': async ({ path, bytes, chosen }, writer) =>
+    void (await write(path, Buffer.from(bytes, 'base64'), { writer, chosen })),
   ...temporaryTexts,
-  'files:join': async ({ path, pieces, isPrivate }, writer) =>
-    void (await write(path, readInTurn(pieces), { writer, isPrivate })),
+  'files:join': async ({ path, pieces, chosen }, writer) =>
+    void (await write(path, readInTurn(pieces), { writer, chosen })),
   'files:createTemporaryFolder': (_, asking) => createFolderFor(asking),
   'files:removeTemporaryFolder': ({ path }) => removeTemporaryFolder(path),
   'files:remove': ({ path }) => rm(path, { force: true }),
@@ -36,10 +36,15 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
       await findPlaceOnDisk(path),
     ),
   'files:listFolder': async ({ path }, asking) => {
-    const names = await readdir(path);
-    const descriptions = await Promise.all(names.map((name) => describeFile(join(path, name), asking)));
-    return descriptions.filter((description) => description !== undefined);
+    const entries = await readdir(path, { withFileTypes: true });
+    const describe = async (entry: Dirent) => {
+      const description = await describeFile(join(path, entry.name), asking);
+      const linksTo = description && entry.isSymbolicLink() ? await followLink(description.path) : undefined;
+      return description && linksTo ? { ...description, linksTo } : description;
+    };
+    return (await Promise.all(entries.map(describe))).filter((description) => description !== undefined);
   },
+  'files:followLink': ({ path }) => followLink(path),
   'files:listPlaces': async (_, asking) => {
     const usual: readonly Place[] = [
       { name: 'Home', path: homedir() },
@@ -52,6 +57,11 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
     return found.flat();
   },
 });
+
+const followLink = async (path: string): Promise<string | undefined> => {
+  const target = await resolveLink(resolve(path));
+  return target === resolve(path) ? undefined : findPlaceOnDisk(target);
+};
 
 /** Finds the real path of a file, even if it doesn't exist yet in a folder that is a link. */
 const findPlaceOnDisk = (path: string): Promise<string> =>
@@ -84,19 +94,19 @@ const ownWrites = new Map<string, OwnWrite>();
 interface Writing extends Pick<OwnWrite, 'writer'> {
   readonly isPrivate?: boolean;
   readonly isOutside?: boolean;
-  readonly below?: string | undefined;
+  readonly chosen: Chosen;
 }
 
 const write = async (
   given: string,
   content: Content,
-  { writer, isPrivate, isOutside, below }: Writing,
+  { writer, isPrivate, isOutside, chosen }: Writing,
 ): Promise<number> => {
-  const path = below === undefined ? await toNameOnDisk(given) : given;
+  const path = chosen === 'file' ? await toNameOnDisk(given) : given;
   const before = ownWrites.get(path);
   ownWrites.set(path, { writer });
   try {
-    await writeWholeFile(path, content, { isPrivate, below });
+    await writeWholeFile(path, content, { isPrivate, chosen });
     const { mtimeMs: changedAt } = await stat(path);
     if (isOutside) ownWrites.delete(path);
     else ownWrites.set(path, { writer, changedAt });

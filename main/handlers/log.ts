@@ -19,7 +19,7 @@ const prepareFolder = async (): Promise<string> => {
 export const createHandlers = (): Handlers<Exclude<keyof LogChannels, 'log:write'>> => ({
   'log:locate': ({ log }) => (log ? getEngineeringLogPath(log) : logPath(generalLog)),
   'log:prepareFolder': prepareFolder,
-  'log:pack': async ({ path }) => writeWholeFile(path, await packLogs(await prepareFolder())),
+  'log:pack': async ({ path }) => writeWholeFile(path, await packLogs(await prepareFolder()), { chosen: 'file' }),
   'log:describeSystem': () => getShortSystemInfo(getApplicationFacts()),
 });
 

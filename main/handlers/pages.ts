@@ -19,7 +19,7 @@ export const createHandlers = (): Handlers<Exclude<keyof PageChannels, 'pages:pr
   const cancel = (runId: string) => runs.get(runId)?.abort(createCancellation());
 
   return {
-    'pages:joinHtml': ({ path, pieces }) => writeWholeFile(path, joinHtml(pieces)),
+    'pages:joinHtml': ({ path, pieces }) => writeWholeFile(path, joinHtml(pieces), { chosen: 'file' }),
     'pages:writePdf': ({ runId, ...request }, window) => {
       const controller = new AbortController();
       runs.set(runId, controller);

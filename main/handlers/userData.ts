@@ -16,7 +16,7 @@ export const createHandlers = ({ settings }: Pick<HandlerContext, 'settings'>): 
     const salt = randomBytes(saltLength);
     const content = { settings: { ...preferences, proxy: settings.get('proxy') }, secrets };
     const locked = encrypt(content, await deriveKey(password, salt));
-    await writeWholeFile(path, Buffer.concat([salt, locked]), { isPrivate: true });
+    await writeWholeFile(path, Buffer.concat([salt, locked]), { isPrivate: true, chosen: 'file' });
   },
 
   'userData:restore': async ({ path, password }) => {

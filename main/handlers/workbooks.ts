@@ -68,7 +68,7 @@ const writeFile = (worker: Peer, path: string): WrittenFile => {
   const content = new PassThrough();
   // After a failed write, nothing listens to the stream any more, and an unhandled error would end the application.
   content.on('error', () => {});
-  const writing = writeWholeFile(path, content);
+  const writing = writeWholeFile(path, content, { chosen: 'file' });
   let failure: { readonly error: unknown } | undefined;
   writing.catch((error: unknown) => (failure = { error }));
   worker.listen('workbooks:bytes', (bytes) => void content.write(bytes, 'base64'));

@@ -38,7 +38,7 @@ export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<v
     const hasParts = bookmarks !== undefined || html.includes(partBreak);
     const bytes = hasParts ? await printBook({ html, bookmarks, print, onProgress }) : print(html);
     stop.throwIfAborted();
-    await writeWholeFile(path, bytes);
+    await writeWholeFile(path, bytes, { chosen: 'file' });
   } catch (error) {
     signal?.throwIfAborted();
     if (late?.aborted)

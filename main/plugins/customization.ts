@@ -1,9 +1,11 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { mkdir, readdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Chosen } from '../../common/channels/files.ts';
 import type { OptionFiles, PluginReading } from '../../common/channels/plugins.ts';
 import { getLinkOfName } from '../../config/registry/targetRegistry.ts';
 import { getCustomizationsFolder } from './pluginFolders.ts';
+import { writeWholeFile } from '../files/writeWholeFile.ts';
 import { writeLog } from '../log/writeLog.ts';
 
 interface Customization extends PluginReading {
@@ -26,13 +28,16 @@ const folders = [
 export const prepareCustomization = async ({
   target,
   withTemplates,
-  customPropertiesPath = getCustomizationsFolder(),
+  customPropertiesPath: given,
 }: Customization): Promise<string> => {
+  const customPropertiesPath = given ?? getCustomizationsFolder();
+  // A folder that a person has named may be a team's, with links of somebody else in it.
+  const chosen = given === undefined ? 'file' : { folder: given };
   const names = await readdir(customPropertiesPath).catch(() => []);
   const present = names.find((name) => name.toUpperCase() === target.toUpperCase());
   const path = join(customPropertiesPath, present ?? target);
   if (!present) for (const folder of folders) await mkdir(join(path, folder), { recursive: true });
-  if (withTemplates) for (const level of levels) await writeTemplate(join(path, 'properties_pane'), level);
+  if (withTemplates) for (const level of levels) await writeTemplate(join(path, 'properties_pane'), level, chosen);
   return path;
 };
 
@@ -50,11 +55,12 @@ const template = `// A tab of your own in the properties pane. Take the slashes 
 //]
 `;
 
-const writeTemplate = async (paneFolder: string, level: string): Promise<void> => {
+const writeTemplate = async (paneFolder: string, level: string, chosen: Chosen): Promise<void> => {
   const folder = join(paneFolder, `${level}_level`);
   const path = join(folder, `${level}LevelConfig.json`);
-  await mkdir(folder, { recursive: true });
-  if (!existsSync(path)) await writeFile(path, template, { flag: 'wx' });
+  if (existsSync(path)) return;
+  if (chosen === 'file') await mkdir(folder, { recursive: true });
+  await writeWholeFile(path, template, { chosen });
 };
 
 const optionFiles = ['namingConventions', 'scriptGenerationOptions', 'excelOptions'];

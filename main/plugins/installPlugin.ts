@@ -154,7 +154,7 @@ const findPlugin = (plugins: readonly PluginPlace[], name: string): PluginPlace 
   plugins.find((plugin) => plugin.package.name.toUpperCase() === name.toUpperCase());
 
 const writePackageFile = ({ path, package: packageFile }: PluginPlace): Promise<void> =>
-  writeWholeFile(join(path, 'package.json'), `${JSON.stringify(packageFile, null, 4)}\n`);
+  writeWholeFile(join(path, 'package.json'), `${JSON.stringify(packageFile, null, 4)}\n`, { chosen: { folder: path } });
 
 /** Throws if the plugin could be installed, but not loaded. */
 const checkPlugin = (files: UnpackedFiles, expectedName?: string): PluginConfigTree => {

@@ -34,7 +34,10 @@ export const changeSettingsFile = async (
     // Without permission to read the key, this fails here, before the settings are renamed as damaged.
     const key = readKey(folder) ?? (await createKey(folder));
     await backUpFile(folder, key);
-    await writeWholeFile(settingsFileIn(folder), encrypt(change(readSettingsFile(folder)), key), { isPrivate: true });
+    await writeWholeFile(settingsFileIn(folder), encrypt(change(readSettingsFile(folder)), key), {
+      isPrivate: true,
+      chosen: 'file',
+    });
   } finally {
     await unlock();
   }
@@ -59,7 +62,7 @@ const readKey = (folder: string): Buffer | undefined => {
 
 const createKey = async (folder: string): Promise<Buffer> => {
   const key = randomBytes(keyLength);
-  await writeWholeFile(keyFileIn(folder), key, { isPrivate: true });
+  await writeWholeFile(keyFileIn(folder), key, { isPrivate: true, chosen: 'file' });
   return key;
 };
 

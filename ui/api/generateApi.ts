@@ -106,7 +106,7 @@ export const saveApiModel = (
     // An id of its own, since it is another model than its template.
     const model = replaceIdsByMap({ [made.id]: getNewGuid() }, made);
     const document = await dispatch(arrangeNewObjects({ model, layout: emptyLayout }));
-    await dispatch(saveProjectFromModel({ document, path }));
+    await dispatch(saveProjectFromModel({ document, path, chosen: 'file' }));
     return document.model;
   };
 

@@ -42,7 +42,7 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
       if (kind === 'delta' && !isCopy) return await refuse(getText('COMPARING___WOULD_REPLACE_MODEL'));
       // A delta model is called like its file, which tells it from others, as does the name of its script.
       const name = kind === 'delta' ? undefined : document.model.modelName;
-      const saved = await dispatch(saveProjectFromModel({ document, path, name, isCopy }));
+      const saved = await dispatch(saveProjectFromModel({ document, path, chosen: 'file', name, isCopy }));
       const isOpen = await dispatch(wouldModelReplace(saved, [getState().openFile.path]));
       void dispatch(offerToOpen({ path: saved, title, success: getText(texts[kind].success), isOpen }));
       return true;

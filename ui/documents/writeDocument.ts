@@ -78,24 +78,27 @@ const saveDocument = (
     }
     signal.throwIfAborted();
     if (pictures) await dispatch(savePictures(path, pictures, signal));
-    return main.request(format === 'html' ? 'pages:joinHtml' : 'files:join', { path, pieces });
+    return format === 'html'
+      ? main.request('pages:joinHtml', { path, pieces })
+      : main.request('files:join', { path, pieces, chosen: 'file' });
   };
 
 /** Beside the document, so that both can be moved, sent and published together. */
 const getPictureFolder = (path: string): string => `${getNameWithoutExtension(getFileName(path))} pictures`;
 
 const savePictures = (
-  path: string,
+  document: string,
   pictures: NonNullable<Documentation['pictures']>,
   signal: AbortSignal,
 ): Thunk<Promise<void>> =>
   async function savePicturesAction(_dispatch, _getState, { host: { main, start } }) {
-    const below = path.slice(0, -getFileName(path).length);
-    const folder = below + getPictureFolder(path);
+    const beside = document.slice(0, -getFileName(document).length);
+    const folder = beside + getPictureFolder(document);
     const saveNext = async () => {
       for await (const { name, bytes } of pictures) {
         signal.throwIfAborted();
-        await main.request('files:writeBytes', { path: `${folder}${start.pathSeparator}${name}`, bytes, below });
+        const path = `${folder}${start.pathSeparator}${name}`;
+        await main.request('files:writeBytes', { path, bytes, chosen: { folder: beside } });
       }
     };
     // A large model has thousands, and the disk takes its time for each.

@@ -38,7 +38,7 @@ export const readByPlugin = ({ target, model, filePath, text }: PluginFile): Thu
     const folder = await main.request('files:createTemporaryFolder');
     try {
       const path = joinPath(folder, toFileName(getFileName(filePath.replace(/\?.*/, ''))), start.pathSeparator);
-      await main.request('files:writeText', { path, text });
+      await main.request('files:writeText', { path, text, chosen: 'file' });
       const files = [{ path, format: 'plugin' } as const];
       const [outcome] = await main.request('importing:read', {
         files,

@@ -27,7 +27,7 @@ export const openRepositoryModelVersion = ({
         const folder = await main.request('files:createTemporaryFolder');
         const name = nameVersion(filePath, [getFileName(request.repositoryFolderPath), hash?.slice(0, 7)]);
         const modelPath = joinPath(folder, name, start.pathSeparator);
-        await main.request('files:writeText', { path: modelPath, text: versions[side] });
+        await main.request('files:writeText', { path: modelPath, text: versions[side], chosen: 'file' });
         await main.request('instances:start', { modelPath, isReadOnly: true });
       }),
     );

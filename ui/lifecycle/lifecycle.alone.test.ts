@@ -227,8 +227,10 @@ test('a command writes the models that it makes, and names them after their file
   store.dispatch(changeGeneralOptions({ enableQuorvelanExtensionSuffix: true }));
   const document = { ...shop, model: { ...shop.model, id: 'delta' } };
   const [delta, copy] = await Promise.all([
-    store.dispatch(saveProjectFromModel({ document, path: pathOf('models/delta v1.2') })),
-    store.dispatch(saveProjectFromModel({ document: shop, path: pathOf('models/copy.json'), name: 'Copy' })),
+    store.dispatch(saveProjectFromModel({ document, path: pathOf('models/delta v1.2'), chosen: 'file' })),
+    store.dispatch(
+      saveProjectFromModel({ document: shop, path: pathOf('models/copy.json'), chosen: 'file', name: 'Copy' }),
+    ),
   ]);
   expect(delta).toBe(pathOf('models/delta v1.2.qzv.json'));
   const [first, second] = [delta, copy].map((path) => JSON.parse(readFileSync(path, 'utf8')));

@@ -1,3 +1,4 @@
+import type { Chosen } from '../../common/channels/files.ts';
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -28,7 +29,7 @@ export const saveObfuscatedAs: Thunk<Promise<void>> = async function saveObfusca
 };
 
 /** Writes a copy of the open model that can be shown to strangers. Tells where the file is. */
-export const saveObfuscated = (path: string): Thunk<Promise<string>> =>
+export const saveObfuscated = (path: string, chosen: Chosen = 'file'): Thunk<Promise<string>> =>
   async function saveObfuscatedAction(dispatch, getState) {
     // A copy must not replace the original, which couldn't be restored from it.
     const isOriginal = await dispatch(wouldModelReplace(path, [getState().openFile.path]));
@@ -39,7 +40,7 @@ export const saveObfuscated = (path: string): Thunk<Promise<string>> =>
     const hiding = obfuscateModel(getDocument(getState()), getTarget(getState()));
     const document = await inSlices(hiding, createBreather());
     try {
-      return await dispatch(saveProjectFromModel({ document, path, name: document.model.modelName }));
+      return await dispatch(saveProjectFromModel({ document, path, chosen, name: document.model.modelName }));
     } catch (error) {
       throw new Error(`${explainSavingFailure(error, path)}\n${path}`, { cause: error });
     }

@@ -62,7 +62,12 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   if (!done) return;
   try {
     await dispatch(
-      saveProjectFromModel({ document: done.polyglot, path: file.path, name: file.existing?.model.modelName }),
+      saveProjectFromModel({
+        document: done.polyglot,
+        path: file.path,
+        chosen: 'file',
+        name: file.existing?.model.modelName,
+      }),
     );
   } catch (error) {
     await dispatch(showProblem(title, `${explainSavingFailure(error, file.path)}\n${file.path}`));

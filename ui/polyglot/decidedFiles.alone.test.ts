@@ -16,7 +16,9 @@ test('whoever has decided about a polyglot model is asked again once it has chan
   const source = pathOf('models/source.json');
   const path = pathOf('models/derived.json');
   const { dispatch, getState } = store;
-  await dispatch(saveProjectFromModel({ document: { model: polyglotShop, layout: emptyLayout }, path: source }));
+  await dispatch(
+    saveProjectFromModel({ document: { model: polyglotShop, layout: emptyLayout }, path: source, chosen: 'file' }),
+  );
   const target = mongoDbTarget;
   await dispatch(deriveModelFile({ path, target, polyglotPaths: [source], kind: 'relative', normalization: false }));
 
@@ -46,7 +48,9 @@ test('whoever has decided about a polyglot model is asked again once it has chan
   // The update is given up when its changes are seen.
   const [customers, orders] = polyglotShop.collections!;
   const changed = { ...polyglotShop, collections: [{ ...customers!, collectionName: 'people' }, orders!] };
-  await dispatch(saveProjectFromModel({ document: { model: changed, layout: emptyLayout }, path: source }));
+  await dispatch(
+    saveProjectFromModel({ document: { model: changed, layout: emptyLayout }, path: source, chosen: 'file' }),
+  );
   await openAgain('ok', undefined);
   await openAgain('ok', undefined);
 

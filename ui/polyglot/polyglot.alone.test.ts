@@ -84,7 +84,7 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 const at = (name: string) => join(folder, name);
 const writeSource = (model: Model, name = 'shop.json') =>
-  window.dispatch(saveProjectFromModel({ document: { model, layout: emptyLayout }, path: at(name) }));
+  window.dispatch(saveProjectFromModel({ document: { model, layout: emptyLayout }, path: at(name), chosen: 'file' }));
 const derive = (more: Partial<Derivation> = {}) =>
   window.dispatch(
     deriveModelFile({

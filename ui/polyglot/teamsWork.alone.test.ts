@@ -96,7 +96,11 @@ const createWindow = async () => {
   const at = (name: string): string => join(folder, name);
   const write = (model: Partial<Model>) =>
     dispatch(
-      saveProjectFromModel({ document: { model: { ...shop, ...model }, layout: emptyLayout }, path: at('shop.json') }),
+      saveProjectFromModel({
+        document: { model: { ...shop, ...model }, layout: emptyLayout },
+        path: at('shop.json'),
+        chosen: 'file',
+      }),
     );
   dispatch(targetsChanged(setConfigsByTarget(getState().targets, exampleTarget)));
   let press: readonly string[] = [];

@@ -68,10 +68,10 @@ const writeFile = ({ job, path, drawPng }: FileRequest, { signal, report }: Long
       const html = await writePrintedPages({ ...job, paper: job, title: job.name, areas }, createBreather(signal));
       await dispatch(savePdf({ path, html, onProgress: (fraction) => reportPercent({ fraction }) }, signal));
     } else if (job.outputFormat === 'svg') {
-      await main.request('files:writeText', { path, text: toSvgFile(writeSvg(job.drawing, job)) });
+      await main.request('files:writeText', { path, text: toSvgFile(writeSvg(job.drawing, job)), chosen: 'file' });
     } else {
       const bytes = toBase64(await drawPng(job, { signal, report: reportPercent }));
       signal.throwIfAborted();
-      await main.request('files:writeBytes', { path, bytes });
+      await main.request('files:writeBytes', { path, bytes, chosen: 'file' });
     }
   };

@@ -81,10 +81,11 @@ export const writeOptionsFile = (
   { name, options }: { readonly name: string; readonly options: object },
 ): Thunk<Promise<void>> =>
   async function writeOptionsFileAction(dispatch, getState, { host }) {
+    const { customPropertiesPath } = getState().options.paths;
     await host.main.request('files:writeText', {
       path: await dispatch(getOptionsFilePath(target, name)),
       text: JSON.stringify(options, null, 4),
-      below: getState().options.paths.customPropertiesPath || undefined,
+      chosen: customPropertiesPath ? { folder: customPropertiesPath } : 'file',
     });
   };
 

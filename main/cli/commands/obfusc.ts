@@ -1,3 +1,4 @@
+import { dirname } from 'node:path';
 import { defineCommand } from '../defineCommand.ts';
 
 export const command = defineCommand({
@@ -12,9 +13,9 @@ export const command = defineCommand({
       import('../../../ui/obfuscation/saveObfuscated.ts'),
     ]);
     await window.openModel(model);
-    const path = await window.perform(
-      saveObfuscated(outputFile ?? model.replace(/((\.qzv)?\.json)?$/i, '-obfuscated$&')),
-    );
+    const beside = model.replace(/((\.qzv)?\.json)?$/i, '-obfuscated$&');
+    const saving = outputFile ? saveObfuscated(outputFile) : saveObfuscated(beside, { folder: dirname(beside) });
+    const path = await window.perform(saving);
     output.report(`The obfuscated model is saved to ${path}`);
   },
 });

@@ -23,7 +23,7 @@ export const command = defineCommand({
       ...types.map((type, index) => [type, ...columns.map(([, mapped]) => mapped[index] ?? '')]),
     ];
 
-    const write = (name: string, text: string) => writeWholeFile(join(path, name), text, { below: path });
+    const write = (name: string, text: string) => writeWholeFile(join(path, name), text, { chosen: { folder: path } });
     for (const column of maps) {
       // Plugins name their targets and versions.
       const name = cleanFileName(column[0]);

@@ -24,5 +24,6 @@ export const writeModelIntoRepository = (
       path: dispatch(getWholePath(filePath, repositoryFolderPath)),
       text: await dispatch(printMergedModel(document)),
       isOutside: true,
+      chosen: { folder: dispatch(getWholePath('', repositoryFolderPath)) },
     });
   };

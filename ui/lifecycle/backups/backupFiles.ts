@@ -82,10 +82,11 @@ const writeBackup = (): Thunk<Promise<void>> =>
       path: getOriginPath(path),
       text: JSON.stringify(origin),
       isPrivate: true,
+      chosen: 'file',
     });
     // Before the backup: without it, a merge can't tell what somebody else has changed in the file since.
     if (filePath !== undefined && backup?.path !== path) await dispatch(keepBase(path, openFile));
-    await host.main.request('files:writeText', { path, text, isPrivate: true });
+    await host.main.request('files:writeText', { path, text, isPrivate: true, chosen: 'file' });
 
     // The model was saved or given up while the backup was written: nobody must be asked about it at the next start.
     const isStillNeeded = getState().openFile.session === session && isModelChanged(getState());
@@ -102,7 +103,12 @@ const keepBase = (backupPath: string, { saved, fileId }: OpenFileState): Thunk<P
   async function keepBaseAction(dispatch, _getState, { host }) {
     if (!saved) return;
     const text = dispatch(printToSave({ document: saved, fileId }));
-    await host.main.request('files:writeText', { path: getBasePath(backupPath), text, isPrivate: true });
+    await host.main.request('files:writeText', {
+      path: getBasePath(backupPath),
+      text,
+      isPrivate: true,
+      chosen: 'file',
+    });
   };
 
 /** Removes the backup of a model that is saved, unchanged, or given up by the person. */

@@ -73,7 +73,7 @@ const writeWork: Thunk<Promise<void>> = async function writeWorkAction(dispatch,
     const folder = await dispatch(getBackupFolder());
     const path = known?.path ?? joinPath(folder, `${getNewGuid()}.${name}`, host.start.pathSeparator);
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });
-    await host.main.request('files:writeText', { path, text, isPrivate: true });
+    await host.main.request('files:writeText', { path, text, isPrivate: true, chosen: 'file' });
     dispatch(workKept({ name, file: { path, text } }));
   }
 };

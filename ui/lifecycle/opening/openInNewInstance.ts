@@ -65,7 +65,7 @@ const downloadModel = (address: string): Thunk<Promise<string | undefined>> =>
           filters: [{ name: 'JSON', extensions: ['json'] }],
         }),
       );
-      if (path !== undefined) await host.main.request('files:writeText', { path, text });
+      if (path !== undefined) await host.main.request('files:writeText', { path, text, chosen: 'file' });
       return path;
     } catch (error) {
       const { message } = error as Error;

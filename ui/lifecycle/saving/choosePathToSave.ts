@@ -34,9 +34,11 @@ export const choosePathToSave = (
         }),
       );
       const whole = path && addModelExtension(path, options);
-      // Another name than the one that was typed may belong to a file that nobody agreed to replace.
-      if (!whole || whole === path || takesExisting || !(await host.main.request('files:describe', { path: whole })))
-        return whole;
+      if (!whole || whole === path) return whole;
+      // Another name than the one that was typed may belong to a link, or to a file that nobody agreed to replace.
+      const isLink = (await host.main.request('files:followLink', { path: whole })) !== undefined;
+      const isFree = takesExisting || !(await host.main.request('files:describe', { path: whole }));
+      if (isFree && !isLink) return whole;
       fileName = getFileName(whole);
     }
   };

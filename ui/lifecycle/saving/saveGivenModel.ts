@@ -1,4 +1,4 @@
-import type {} from '../../../common/channels/files.ts';
+import type { Chosen } from '../../../common/channels/files.ts';
 import { getConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import type { Document } from '../../../model/document.ts';
@@ -9,6 +9,7 @@ import { addModelExtension, getModelNameOfFile } from './modelExtension.ts';
 export interface GivenModel {
   readonly document: Document;
   readonly path: string;
+  readonly chosen: Chosen;
   /** The name of the file when left out. */
   readonly name?: string | undefined;
   /** Whether another file has this model, too. Left out, that is so for the open model. */
@@ -22,7 +23,7 @@ export const wouldModelReplace = (path: string, others: readonly (string | undef
   };
 
 /** Writes a model that a command or a comparison made. The open one stays as it is. Tells where the file is. */
-export const saveProjectFromModel = ({ document, path, name, isCopy }: GivenModel): Thunk<Promise<string>> =>
+export const saveProjectFromModel = ({ document, path, chosen, name, isCopy }: GivenModel): Thunk<Promise<string>> =>
   async function saveProjectFromModelAction(_dispatch, getState, { host }) {
     const { targets, mainModel, options } = getState();
     const { model, layout } = document;
@@ -40,7 +41,7 @@ export const saveProjectFromModel = ({ document, path, name, isCopy }: GivenMode
       // A copy is another model: two files with the same id would count as one.
       fileId: (isCopy ?? model.id === mainModel.id) ? getNewGuid() : undefined,
     });
-    await host.main.request('files:writeText', { path: wholePath, text, isOutside: true });
+    await host.main.request('files:writeText', { path: wholePath, text, isOutside: true, chosen });
 
     return wholePath;
   };

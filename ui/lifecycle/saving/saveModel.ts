@@ -175,7 +175,7 @@ export const writeModel = ({ path, fileId, document }: Destination): Thunk<Promi
     const write = async () => {
       await printModelAhead(saved.model, target);
       const text = dispatch(printToSave({ document: saved, fileId, target }));
-      const changedAt = await host.main.request('files:writeText', { path, text });
+      const changedAt = await host.main.request('files:writeText', { path, text, chosen: 'file' });
       return { path, changedAt, fileId, saved };
     };
     await dispatch(saveModelWith(write));

@@ -34,7 +34,7 @@ export const saveUiSettings = (): Thunk<Promise<void>> =>
       // An id that was made by hand, such as "1", also stands where it means something else.
       const text = validate(mainModel.id) ? content.replaceAll(mainModel.id, fileId) : content;
       await host.main.request('files:createFolder', { path: place.folder });
-      await host.main.request('files:writeText', { path: place.path, text });
+      await host.main.request('files:writeText', { path: place.path, text, chosen: 'file' });
     } catch (error) {
       host.main.push('log:write', { kind: 'warn', title: 'Keeping the state of the panes', data: toPlainError(error) });
     }

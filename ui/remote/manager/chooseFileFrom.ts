@@ -24,7 +24,7 @@ export const chooseFileFrom = (request: OpenRequest): Thunk<Promise<FoundFile | 
     const folder = await main.request('files:createTemporaryFolder');
     // The name is a server's, and may be anything.
     const path = joinPath(folder, toFileName(getFileName(chosen.name)), start.pathSeparator);
-    await main.request('files:writeText', { path, text: chosen.text });
+    await main.request('files:writeText', { path, text: chosen.text, chosen: 'file' });
     return { path, origin: describeOrigin(chosen) };
   };
 

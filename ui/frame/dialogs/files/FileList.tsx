@@ -32,9 +32,9 @@ export const FileList = ({ folder, shown, active, chosen, emptyText, onPress, on
   );
 };
 
-const toEntry = ({ path, name, isFolder, changedAt }: FileDescription): ListedEntry => ({
+const toEntry = ({ path, name, linksTo, isFolder, changedAt }: FileDescription): ListedEntry => ({
   key: path,
-  name,
+  name: linksTo === undefined ? name : `${name} → ${linksTo}`,
   icon: isFolder ? 'folder' : 'file',
   detail: formatMoment(changedAt),
 });

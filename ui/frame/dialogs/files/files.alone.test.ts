@@ -1,4 +1,4 @@
-import { mkdtempSync, mkdirSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
@@ -43,6 +43,25 @@ const save = (text: string, takesExisting = false) => {
   const filter = { name: 'Models', extensions: ['json'] };
   return window.dispatch(checkTyped({ text, folder: join(home, 'models'), mode: 'save', filter, takesExisting }));
 };
+
+test.each([
+  ['a new file', 'none.sql', 'It becomes this new file'],
+  ['a file that is there', 'shop.json', 'It replaces this file'],
+])('a link to %s is only followed by who knows where it leads', async (_, name, message) => {
+  const target = join(home, 'models', name);
+  symlinkSync(target, join(home, 'script.json'));
+  for (const [button, outcome] of [
+    ['cancel', { kind: 'nothing' }],
+    ['follow', { kind: 'answer', paths: [join(home, 'script.json')] }],
+  ] as const) {
+    const saved = save('../script', true);
+    await expect.poll(() => window.getState().dialogs).toHaveLength(1);
+    const [dialog] = window.getState().dialogs;
+    expect(dialog!.request).toMatchObject({ message: expect.stringMatching(`${message}:\n${target}`) });
+    dialog!.answer(button);
+    expect(await saved).toEqual(outcome);
+  }
+});
 
 test('a file is only replaced by who agrees to it', async () => {
   expect(await save('new')).toEqual({ kind: 'answer', paths: [join(home, 'models/new.json')] });

@@ -91,12 +91,40 @@ const checkNameToSave = (path: string, takesExisting: boolean): Thunk<Promise<Ou
       return problem(getText('FILE_DIALOG___MISSING_FOLDER', { name: folder ?? path }));
     }
     const found = await host.main.request('files:describe', { path });
+    if (found?.isFolder) return { kind: 'folder', path: found.path };
+    // A link may stand in a stranger's folder, so that even a suggested name would lead to any file of this person.
+    const target = await host.main.request('files:followLink', { path });
+    if (target !== undefined && !(await dispatch(askToFollow({ path, target, isThere: found !== undefined }))))
+      return { kind: 'nothing' };
     if (!found)
       return { kind: 'answer', paths: [joinPath(foundFolder.path, getFileName(path), host.start.pathSeparator)] };
-    if (found.isFolder) return { kind: 'folder', path: found.path };
 
-    const isTaken = takesExisting || (await dispatch(askToReplace(found.name)));
+    const isTaken = takesExisting || target !== undefined || (await dispatch(askToReplace(found.name)));
     return isTaken ? { kind: 'answer', paths: [found.path] } : { kind: 'nothing' };
+  };
+
+interface FollowedLink {
+  readonly path: string;
+  readonly target: string;
+  /** Whether there is something that would be replaced. */
+  readonly isThere: boolean;
+}
+
+const askToFollow = ({ path, target, isThere }: FollowedLink): Thunk<Promise<boolean>> =>
+  async function askToFollowAction(dispatch) {
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        isDestructive: true,
+        title: getText('FILE_DIALOG___LINK_TITLE', { name: getFileName(path) }),
+        message: getText(isThere ? 'FILE_DIALOG___LINK_REPLACES' : 'FILE_DIALOG___LINK_CREATES', { target }),
+        buttons: {
+          follow: getText(isThere ? 'FILE_DIALOG___REPLACE' : 'MODAL_WINDOW___SAVE'),
+          cancel: getText('MODAL_WINDOW___CANCEL'),
+        },
+      }),
+    );
+    return choice === 'follow';
   };
 
 export const askToReplace = (name: string): Thunk<Promise<boolean>> =>

@@ -15,7 +15,7 @@ export const writeChosenFile = ({ title, path, text }: ChosenFile): Thunk<Promis
   async function writeChosenFileAction(dispatch, _getState, { host }) {
     try {
       // Where that is the open model's file, the window must notice.
-      await host.main.request('files:writeText', { path, text, isOutside: true });
+      await host.main.request('files:writeText', { path, text, isOutside: true, chosen: 'file' });
       return true;
     } catch (error) {
       await dispatch(showProblem(title, explainSavingFailure(error, path)));
