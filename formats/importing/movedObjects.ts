@@ -84,7 +84,10 @@ const createPlaceFinder = (model: Model, parts: ModelParts) => {
 /** The model's container for that of a database, under any name. */
 const findHome = ({ buckets = [], ...model }: Model, container: Container): Container | undefined => {
   const name = getObjectName(container, 'technical');
+  const names = listNames(container).join('.');
   return (
+    // Two databases may have a schema of one name.
+    buckets.find((own) => listNames(own).join('.') === names) ??
     buckets.find((own) => listNames(own).includes(name)) ??
     buckets.find(({ id }) => readDigest(getSourceDigest(model, id)).hasSaid(describeName(container)))
   );

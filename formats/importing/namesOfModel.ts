@@ -65,7 +65,9 @@ export const createOriginFinder = <Item extends TreeItem>(
     const found = origins.get(`${groupOf(item)} ${digestStatement(describeName(item))}`) ?? [];
     const possible = indexById(existing).has(item.id) ? found.filter(({ id }) => id === item.id) : found;
     const name = getObjectName(item, 'technical');
-    return possible.find((own) => getObjectName(own, 'technical') === name) ?? possible.at(-1);
+    const namesakes = possible.filter((own) => getObjectName(own, 'technical') === name);
+    // Two databases may have a schema of one name.
+    return namesakes.find((own) => getName(own) === getName(item)) ?? namesakes[0] ?? possible.at(-1);
   };
 };
 

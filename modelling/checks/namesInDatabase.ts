@@ -1,6 +1,7 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
+import type { Container } from '../../model/container.ts';
 import type { AnyItem, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -63,7 +64,7 @@ export const findNameFaults = (
   const isWithoutCase = ignoresCase(target);
   const findAmong = (items: readonly TreeItem[], path: string) => judgeSiblings(items, path, isWithoutCase);
 
-  const faults = [findAmong(buckets, '')];
+  const faults = groupByDatabase(buckets).map((schemas) => findAmong(schemas, ''));
   for (const lists of hasTables(target) ? [[...entities, ...chosenViews]] : [entities, chosenViews]) {
     for (const [bucketId, items] of Map.groupBy(lists, (item) => textOf(item.bucketId) ?? '')) {
       const container = indexById(buckets).get(bucketId);
@@ -74,6 +75,13 @@ export const findNameFaults = (
   }
   if (definitions) faults.push(judgeFields(definitions, target, ''));
   return joinFaults(faults);
+};
+
+/** Two databases may have a schema of one name. One that names no database lies in that of the others. */
+const groupByDatabase = (buckets: readonly Container[]): readonly (readonly Container[])[] => {
+  const nameDatabase = (container: Container) => textOf(container['databaseName'])?.trim().toLowerCase() ?? '';
+  const [first = ''] = buckets.map(nameDatabase).filter(Boolean);
+  return [...Map.groupBy(buckets, (container) => nameDatabase(container) || first).values()];
 };
 
 const joinFaults = (faults: readonly NameFaults[]): NameFaults => ({

@@ -1,7 +1,7 @@
 import type { DdlProperties, ParsedDdl } from '../parsedDdl.ts';
 import type { Container } from '../../../model/container.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
-import { listRows, omit } from '../../../model/objects.ts';
+import { listRows, omit, pick, textOf } from '../../../model/objects.ts';
 import { withNote } from '../../../model/systemData.ts';
 import { getNewContainer } from '../../../modelling/items/newEntities.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
@@ -60,8 +60,9 @@ export const convertSchemas = (
     for (const [place, sequence] of listRows(lists['sequences']).entries()) {
       countLostOptions(conversion, sequence, listRows(values['sequences'])[place] ?? {});
     }
+    countLostOptions(conversion, pick(data, ['transient']), values);
     const ownName = name || nameInTarget;
-    const names = ownName && { name: ownName, code: ownName };
+    const names = ownName && { name: ownName, code: getNameInDatabase(ownName, values) };
     return [getNewContainer({ target, id, data: { ...values, ...names }, model: conversion.model })];
   });
   const lostFunctions = findLostFunctions(parsed, descriptors).map(
@@ -72,6 +73,12 @@ export const convertSchemas = (
     buckets: first ? [withNote(first, 'lostFunctions', [...new Set(lostFunctions)]), ...others] : buckets,
     findId: (schemaName) => schemas.get(nameOf(schemaName).toLowerCase())?.id,
   };
+};
+
+/** Of the schemas `dbo` of two databases, the second is called `B.dbo` in the model, but not in its database. */
+const getNameInDatabase = (name: string, { databaseName }: DdlProperties): string => {
+  const start = `${textOf(databaseName) ?? ''}.`;
+  return start.length > 1 && name.toLowerCase().startsWith(start.toLowerCase()) ? name.slice(start.length) : name;
 };
 
 /** Functions that tables or views call, and that the target has no place for. Scripts of the model don't create them. */
