@@ -7,7 +7,9 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { findNameFaults } from '../../modelling/checks/namesInDatabase.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
+import { mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readDdl } from './readDdl.ts';
 
@@ -672,4 +674,59 @@ test("Redshift: keys at columns are the table's", async () => {
   const script = 'CREATE TABLE t (a int DISTKEY, b int SORTKEY, c date SORTKEY); ALTER TABLE t ALTER DISTKEY c;';
   const written = await writeDdl(await modelOfDdl(script, 'redshift'), { format: 'redshift' });
   expect(written).toContain('DISTSTYLE KEY\nDISTKEY (c)\nSORTKEY (b, c)');
+});
+
+test('two databases may both have a schema dbo, also after the next import', async () => {
+  const text = 'USE A\nGO\nCREATE TABLE dbo.t (a int)\nGO\nUSE B\nGO\nCREATE TABLE dbo.t (a int, b int)';
+  let model = getEmptyModel(exampleTarget);
+  for (const _ of [1, 2]) {
+    const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect: 'mssql' } });
+    model = await mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
+  }
+  expect(model.buckets?.map(({ name }) => name)).toEqual(['dbo', 'B.dbo']);
+  expect(findNameFaults({ target: exampleTarget, model }).repeated).toEqual([]);
+  expect((await writeDdl(model)).match(/^(?:USE|CREATE (?:TABLE|SCHEMA)) .*$/gm)).toEqual([
+    'USE [A]',
+    'CREATE TABLE [dbo].[t] (',
+    'USE [B]',
+    'CREATE TABLE [dbo].[t] (',
+  ]);
+});
+
+test('Snowflake: names that need their quotes keep them, as do TRANSIENT and SECURE', async () => {
+  const script = `create table S.RAW."customers" ("id" number, name varchar); create table orders ("ID" number, c number);
+    create transient table "low".t (a int); create table mixed ("b" int, c int); create secure view "v" as select 1 as x;`;
+  const written = await writeDdl(await modelOfDdl(script, 'snowflake'), { format: 'snowflake' });
+  expect(written.match(/^(?:CREATE (?!DATABASE).*|\t.*)$/gm)).toEqual([
+    'CREATE SCHEMA RAW;',
+    'CREATE TABLE RAW."customers" (',
+    '\t"id" DECIMAL(38,0),',
+    '\t"NAME" VARCHAR',
+    'CREATE SCHEMA IF NOT EXISTS PUBLIC;',
+    'CREATE TABLE PUBLIC.orders (',
+    '\tID DECIMAL(38,0),',
+    '\tc DECIMAL(38,0)',
+    'CREATE TABLE PUBLIC."MIXED" (',
+    '\t"b" INT,',
+    '\t"C" INT',
+    'CREATE SECURE VIEW PUBLIC."v"',
+    'CREATE SCHEMA "low";',
+    'CREATE TRANSIENT TABLE "low".t (',
+    '\ta INT',
+  ]);
+});
+
+test('SQL Server: what a model has no place for is named, and a view keeps the attribute that its index needs', async () => {
+  const script = `CREATE TABLE dbo.t (id bigint IDENTITY(-9223372036854775808, 1) NOT NULL, at smalldatetime, CONSTRAINT c CHECK (id > 0))
+    ON [FG] WITH (DATA_COMPRESSION = PAGE)
+GO
+ALTER TABLE dbo.t NOCHECK CONSTRAINT c
+GO
+CREATE VIEW dbo.v WITH SCHEMABINDING, VIEW_METADATA AS SELECT id FROM dbo.t`;
+  const { warnings } = await read(exampleTarget, 'mssql', script);
+  const options = ['SMALLDATETIME', 'NOT ENFORCED', 'ON another filegroup', 'DATA_COMPRESSION', 'VIEW_METADATA'];
+  expect(warnings).toMatchObject([{ skipped: 'option', names: options }]);
+  const written = await writeDdl(await modelOfDdl(script));
+  expect(written).toContain('IDENTITY(-9223372036854775808, 1)');
+  expect(written).toContain('WITH SCHEMABINDING');
 });

@@ -38,6 +38,7 @@ export type DdlCommand =
     } & InTable)
   | ({ readonly type: 'renameConstraint'; readonly name: string; readonly newName: string } & InTable)
   | ({ readonly type: 'describeConstraint'; readonly name: string; readonly description: string } & InTable)
+  | ({ readonly type: 'enforceConstraints'; readonly names: readonly string[]; readonly isEnforced: boolean } & InTable)
   | ({ readonly type: 'removeIndex' } & ObjectName)
   | ({ readonly type: 'renameIndex'; readonly newName: string } & ObjectName)
   | ({ readonly type: 'describeIndex'; readonly description: string } & ObjectName)

@@ -50,6 +50,23 @@ export const constraintHandlers = {
     table.current = { ...table.current, data: { ...data, uniqueKey } };
   },
   describeConstraint: (script, { description, ...constraint }) => changeConstraint(script, constraint, { description }),
+  // Without names, all of the table are meant.
+  enforceConstraints: (script, { names, isEnforced, ...place }) => {
+    const table = script.tablesByName.find(nameOf(place));
+    if (!table) return;
+    const isMeant = (name: unknown) => names.length === 0 || names.some((each) => isSameName(each, name));
+    const constrEnforcement = isEnforced ? '' : 'NOT ENFORCED';
+    const { data } = table.current;
+    const chkConstr = data.chkConstr?.map((check) =>
+      isMeant(getName(check)) ? { ...check, constrEnforcement } : check,
+    );
+    table.current = { ...table.current, data: { ...data, ...(chkConstr && { chkConstr }) } };
+    for (const related of table.relationships) {
+      const { relationship } = related;
+      const relationshipInfo = { ...relationship.relationshipInfo, constrEnforcement };
+      if (isMeant(relationship.name)) related.relationship = { ...relationship, relationshipInfo };
+    }
+  },
   removeIndex: (script, index) => changeIndex(script, index),
   renameIndex: (script, { newName, ...index }) => changeIndex(script, index, { name: newName }),
   describeIndex: (script, { description, ...index }) => changeIndex(script, index, { description }),

@@ -179,6 +179,14 @@ const alterStorage: Action = (cursor, within) => {
   return setOptions(cursor, within);
 };
 
+/** `NOCHECK CONSTRAINT ALL` comes before rows are loaded, and CHECK afterwards. */
+const enforceConstraints =
+  (isEnforced: boolean): Action =>
+  (cursor, { table }) => {
+    const name = cursor.takes('ALL') ? undefined : cursor.name();
+    return [{ type: 'enforceConstraints', ...table, names: name === undefined ? [] : [name], isEnforced }];
+  };
+
 /** Longer phrases come before those that they begin with. */
 const actions: Readonly<Record<string, Action>> = {
   'ALTER DISTSTYLE': alterStorage,
@@ -205,6 +213,8 @@ const actions: Readonly<Record<string, Action>> = {
   MODIFY: modifyColumn,
   'CHANGE COLUMN': changeColumn(true),
   CHANGE: changeColumn(true),
+  'CHECK CONSTRAINT': enforceConstraints(true),
+  'NOCHECK CONSTRAINT': enforceConstraints(false),
   'OWNER TO': () => [],
   'ALTER INDEX': () => [],
   'ALTER COLUMN': alterColumn,

@@ -99,6 +99,16 @@ export const getDatabaseName = (database: string | undefined): string | undefine
 export const getCaseSensitivity = (cursor: Cursor, { dialect }: Reading): DdlProperties | undefined =>
   dialect.quotesKeepCase && cursor.peek(-1)?.kind === 'name' ? { isCaseSensitive: true } : undefined;
 
+/** A schema that is only named with its objects may be in quotes, too. */
+export const markQuotedSchema = (
+  cursor: Cursor,
+  name: string | undefined,
+  { dialect }: Reading,
+): readonly DdlCommand[] =>
+  dialect.quotesKeepCase && name && cursor.peek(-2)?.word === '.' && cursor.peek(-3)?.kind === 'name'
+    ? [{ type: 'addSchema', data: { name, data: { isCaseSensitive: true } } }]
+    : [];
+
 export const readExistence = (cursor: Cursor): DdlProperties | undefined =>
   cursor.takes('IF NOT EXISTS') ? { ifNotExist: true } : undefined;
 

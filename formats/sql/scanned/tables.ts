@@ -9,6 +9,7 @@ import { readTrailingIndex } from './indexes.ts';
 import {
   getCaseSensitivity,
   isInDatabase,
+  markQuotedSchema,
   noteTable,
   placeSchema,
   readExistence,
@@ -60,7 +61,8 @@ const readNewTable = (cursor: Cursor, reading: Reading) => {
   const { sessionTableMark } = reading.dialect;
   if (!table.tableName || (sessionTableMark && table.tableName.startsWith(sessionTableMark))) return undefined;
   noteTable(table, { hasDatabase, reading });
-  return { table, schemas: hasDatabase ? placeSchema(table.schemaName, reading) : [] };
+  const marked = markQuotedSchema(cursor, table.schemaName, reading);
+  return { table, schemas: [...marked, ...(hasDatabase ? placeSchema(table.schemaName, reading) : [])] };
 };
 
 /** `SELECT a INTO t FROM b` creates the table `t`, also behind `WITH c AS (…)`. */

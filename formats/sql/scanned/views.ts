@@ -4,6 +4,7 @@ import type { Cursor } from './cursor.ts';
 import {
   getCaseSensitivity,
   isInDatabase,
+  markQuotedSchema,
   placeSchema,
   readExistence,
   readObjectName,
@@ -17,6 +18,7 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
   const existence = readExistence(cursor);
   const hasDatabase = isInDatabase(cursor, reading);
   const name = readObjectName(cursor, reading);
+  const marked = markQuotedSchema(cursor, name.schemaName, reading);
   const data = { ...modifiers, ...existence, ...getCaseSensitivity(cursor, reading) };
   let columns: readonly Cursor[] = [];
   while (!cursor.isDone && !cursor.takes('AS')) {
@@ -41,6 +43,7 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
   );
   const columnDescriptions = Object.fromEntries(described.map(([alias, text]) => [alias.toLowerCase(), text]));
   return [
+    ...marked,
     ...(hasDatabase ? placeSchema(name.schemaName, reading) : []),
     {
       type: 'addView',

@@ -80,6 +80,16 @@ export const losesTimeZone = (row: ParsedRow, { type, childType = type }: FieldV
 export const losesRowVersion = ({ type }: ParsedRow, { childType = '' }: FieldValues): boolean =>
   type === 'rowversion' && !/^(?:rowversion|timestamp)$/.test(childType);
 
+/** Whether the model's own database has the type, but the target doesn't: the column becomes another one there. */
+export const losesOwnType = (
+  { target, dialect }: { readonly target: TargetConfigs; readonly dialect: { readonly key: string } },
+  { type }: ParsedRow,
+  { childType = '' }: FieldValues,
+): boolean => special.has(type) && getWrittenDialect(target) === dialect.key && childType !== type;
+
+/** Types of SQL Server that no other one replaces. */
+const special = new Set(['smalldatetime', 'smallmoney', 'sql_variant']);
+
 const isFraction = ({ mode }: DdlProperties): boolean => mode === 'floating' || mode === 'decimal';
 
 export const largeTexts: ReadonlySet<string> = new Set([

@@ -6,6 +6,7 @@ import type { ReadResult } from '../../reading/reader.ts';
 import { getFullName, type ObjectName } from '../commands/namedObjects.ts';
 import { listQueries } from '../commands/queryColumns.ts';
 import { nameOf } from '../commands/script.ts';
+import { dialectTable } from '../scanned/dialects/dialectTable.ts';
 import { convertSchemas, getModelProperties } from './containers.ts';
 import { beginConversion, type Conversion, type ConversionRequest, getWarnings, leaveOut } from './conversion.ts';
 import { withSequencesOfCounters } from './counters.ts';
@@ -15,13 +16,15 @@ import { fitToScripts, nameForeignKeys } from './fitToScripts.ts';
 import { convertForeignKeys } from './relationships.ts';
 import { loadQueries } from './selectColumns.ts';
 import { orderByQueries } from './queryOrder.ts';
+import { withQuotedNames } from './quotedNames.ts';
 import { generateView } from './views.ts';
 
 /**
  * Converts everything that a script defines into items of a target. Each kind comes after those that it can refer to.
  */
 export const convertTableDataToModel = async (request: ConversionRequest): Promise<ReadResult> => {
-  const parsed = withSequencesOfCounters(request);
+  const counted = withSequencesOfCounters(request);
+  const parsed = dialectTable.get(request.dialect.key)?.quotesKeepCase ? withQuotedNames(counted) : counted;
   const conversion = beginConversion({ ...request, parsed });
   const queries = await loadQueries(conversion);
   const { selectColumns } = queries;

@@ -101,6 +101,7 @@ const fitTableValues = (
     prefixLength: rows.some((key) => key['prefixLength']),
     withoutOverlaps: rows.some((key) => key['withoutOverlaps']),
     constrEnforcement: rows.find((key) => key['constrEnforcement'])?.['constrEnforcement'],
+    filegroup: [data, ...rows].find((each) => each['filegroup'])?.['filegroup'],
     keyDescription: rows.some((key) => key['constrDescription'] ?? key['indexComment']),
   };
   countLostOptions(conversion, { ...values, ...lost }, fitted);

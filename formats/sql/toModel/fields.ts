@@ -21,6 +21,7 @@ import {
   hasTimeZone,
   isWideBit,
   largeTexts,
+  losesOwnType,
   losesRowVersion,
   losesTime,
   losesTimeZone,
@@ -28,7 +29,7 @@ import {
 import { type Conversion, leaveOut } from './conversion.ts';
 import { inWrittenDialect } from './dialectSizes.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
-import { countLostOptions } from './lostOptions.ts';
+import { countLostOption, countLostOptions } from './lostOptions.ts';
 
 /** A column as a field of the target. Keys are added with the table. */
 export const convertRowDataToField = (conversion: Conversion, given: ParsedRow): Field => {
@@ -57,6 +58,7 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
   };
   const values = fitValues(wanted, descriptors);
   countLostOptions(conversion, { ...wanted, hasTimeZone: losesTimeZone(row, blank) }, values);
+  if (losesOwnType(conversion, row, blank)) countLostOption(conversion, row.type.toUpperCase());
   if (wanted.expression && !('expression' in values || 'generatedDefaultValue' in values)) {
     leaveOut(conversion, 'expression of a computed column', name);
   }

@@ -50,7 +50,8 @@ export const convertIndexes = (
       return [];
     }
     const fitted = fitValues(values, structure, findFieldId);
-    countLostOptions(conversion, { prefixLength: getParts(index).some(({ prefixLength }) => prefixLength) }, {});
+    const prefixLength = getParts(index).some((part) => part['prefixLength']);
+    countLostOptions(conversion, { prefixLength, filegroup: index['filegroup'] }, {});
     const special = ownValue(specialIndexes, String(index['indxType'] || index['index_method']));
     const isKept = ['indxType', 'index_method', 'index_attributes'].some((said) => fitted[said]) || hasTextKey(fitted);
     if (special && !isKept) {

@@ -3,19 +3,23 @@ import type { DdlProperties } from '../parsedDdl.ts';
 import type { Conversion } from './conversion.ts';
 
 /** Counts the options of a column, a table or a foreign key that are missing in `fitted`. */
-export const countLostOptions = ({ lostOptions }: Conversion, said: DdlProperties, fitted: DdlProperties): void => {
+export const countLostOptions = (conversion: Conversion, said: DdlProperties, fitted: DdlProperties): void => {
   for (const [words, keywords] of options) {
     const isSaid = keywords.some((keyword) => isTelling(keyword, said[keyword]));
     if (!isSaid || keywords.some((keyword) => keyword in fitted)) continue;
     // One record may contain both an identity and an expression.
     if ('generatedDefaultValue' in fitted && words === 'IDENTITY') continue;
-    lostOptions.set(words, (lostOptions.get(words) ?? 0) + 1);
+    countLostOption(conversion, words);
   }
 };
+
+export const countLostOption = ({ lostOptions }: Conversion, words: string): void =>
+  void lostOptions.set(words, (lostOptions.get(words) ?? 0) + 1);
 
 const isTelling = (keyword: string, value: unknown): boolean =>
   ({
     signed: value === false,
+    DATA_COMPRESSION: !isBlank(value) && value !== 'NONE',
     constrEnforcement: value === 'NOT ENFORCED',
     // Dumps write the limits of their database, which are texts if they are too long for numbers.
     minValue: typeof value === 'number' && value !== 1,
@@ -41,7 +45,15 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   'ENCRYPTED WITH': ['encryptedWith'],
   'MASKING POLICY': ['maskingPolicy'],
   'ROW ACCESS POLICY': ['rowAccessPolicy'],
-  'PARTITION BY': ['partitioning', 'compositePartitionKey', 'partitioningKey'],
+  'PARTITION BY': ['partitioning', 'compositePartitionKey', 'partitioningKey', 'partitionScheme'],
+  'ON another filegroup': ['filegroup'],
+  DATA_COMPRESSION: ['DATA_COMPRESSION'],
+  HISTORY_RETENTION_PERIOD: ['historyRetention'],
+  TRANSIENT: ['transient'],
+  SECURE: ['secure'],
+  SCHEMABINDING: ['viewAttrbute'],
+  ENCRYPTION: ['ENCRYPTION'],
+  VIEW_METADATA: ['VIEW_METADATA'],
   'CLUSTER BY': ['clusteringKey', 'compositeClusteringKey'],
   'SYSTEM VERSIONING': ['systemVersioning'],
   EXCLUDE: ['hasExclusions'],

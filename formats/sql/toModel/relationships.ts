@@ -2,7 +2,7 @@ import type { DdlRelationshipData } from '../parsedDdl.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import { pick } from '../../../model/objects.ts';
+import { omit, pick } from '../../../model/objects.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { fitKeyActions } from '../../../modelling/relationships/keyActions.ts';
@@ -47,7 +47,7 @@ const resolve = (conversion: Conversion, key: DdlRelationshipData): FoundRelatio
   }
 
   const { relationshipInfo: said } = key;
-  const relationshipInfo = said && fitKeyActions(target, said);
+  const relationshipInfo = said && fitKeyActions(target, omit(said, ['constrEnforcement']));
   if (said && relationshipInfo) countLostOptions(conversion, said, relationshipInfo);
   const relationship = {
     ...pick(key, ['relationshipType', 'parentCardinality', 'childCardinality', 'description']),

@@ -11,6 +11,7 @@ import { convertDocument, losesConditions, withPlainQuery } from './dualityViews
 import { showColumn } from './showColumn.ts';
 import { fitValues, getDescriptors } from './fitValues.ts';
 import { convertIndexes } from './indexes.ts';
+import { countLostOptions } from './lostOptions.ts';
 import { findOwner, isEntity, type SelectColumns } from './selectColumns.ts';
 
 interface ViewInScript {
@@ -27,7 +28,11 @@ export const generateView = (conversion: Conversion, given: ViewInScript): View 
   const { name } = view;
   const data = withPlainQuery(conversion, view.data);
   const { mainTable, properties } = data['duality'] ? convertDocument(conversion, view) : getColumns(conversion, given);
-  const values = fitViewValues(conversion, { ...view, data });
+  // A model has one of them. Without the first, the database refuses an index on the view.
+  const [viewAttrbute] = ['SCHEMABINDING', 'ENCRYPTION', 'VIEW_METADATA'].filter((each) => data[each]);
+  const said = viewAttrbute ? { ...omit(data, [viewAttrbute]), viewAttrbute } : data;
+  const values = fitViewValues(conversion, { ...view, data: said });
+  countLostOptions(conversion, said, values);
   // The columns stay, but without the query, a script can only guess which rows the view shows.
   const hasLostQuery =
     (Boolean(data['selectStatement']) && !values['selectStatement']) || losesConditions(data, values);

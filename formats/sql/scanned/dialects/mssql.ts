@@ -83,8 +83,6 @@ const place: Clause = (cursor) => {
 
 const places: Clauses = { ON: place, ...harmless('TEXTIMAGE_ON|FILESTREAM_ON', ignored) };
 
-const viewAttribute = (viewAttrbute: string): Clause => sets({ viewAttrbute });
-
 export const mssql: DdlDialectConfig = {
   ...standard,
   text: {
@@ -166,8 +164,6 @@ export const mssql: DdlDialectConfig = {
   },
   view: {
     ...standard.view,
-    SCHEMABINDING: viewAttribute('SCHEMABINDING'),
-    ENCRYPTION: viewAttribute('ENCRYPTION'),
-    VIEW_METADATA: viewAttribute('VIEW_METADATA'),
+    ...byOwnName(flag, 'SCHEMABINDING ENCRYPTION VIEW_METADATA'),
   },
 };

@@ -16,7 +16,7 @@ import type {
   Schema,
   SchemaObject,
 } from '../provider.ts';
-import { numberOf } from '../../../../common/readNumber.ts';
+import { numberOf, readNumber } from '../../../../common/readNumber.ts';
 import { clause, trimmedText, when } from '../values.ts';
 import { explainForeign, explainLost } from './common.ts';
 import { createQueryWriter } from './viewQueries.ts';
@@ -194,7 +194,9 @@ const listTypes = (parameters: string): string =>
 /** The start and the step of a column that numbers itself, if they are given. Two zeros are two empty fields. */
 export const readCounter = (specification: unknown) => {
   const [counter] = listRows(specification);
-  const start = numberOf(counter?.['identitySeed'] ?? counter?.['start_num'] ?? counter?.['start']);
+  // The smallest BIGINT is a text, since a number would lose digits.
+  const given = counter?.['identitySeed'] ?? counter?.['start_num'] ?? counter?.['start'];
+  const start = typeof given === 'string' ? readNumber(given) : numberOf(given);
   const step = numberOf(counter?.['identityIncrement'] ?? counter?.['step_num'] ?? counter?.['step']);
   return start || step || (start === 0 && step === undefined) ? { start, step: step || undefined } : undefined;
 };
