@@ -353,6 +353,41 @@ test.each(
   await database.clear();
 });
 
+test.each(['mssql', 'redshift', 'snowflake'] as const)(
+  '%s: names are exchanged once, and what is left is deleted, when the script without deletions has run before',
+  async (format) => {
+    const old = await modelOfDdl('CREATE TABLE s.items (id int, price int, price_old int, discount int)');
+    const [items] = old.collections!;
+    const [id, price, oldPrice, discount] = items!.properties!;
+    const present: Model = {
+      ...old,
+      collections: [
+        {
+          ...items!,
+          properties: [
+            id!,
+            { ...price!, name: 'price_old', code: 'price_old' },
+            { ...oldPrice!, name: 'price', code: 'price' },
+            { ...discount!, id: 'tax', name: 'tax', code: 'tax' },
+          ],
+        },
+      ],
+    };
+    const database = await startDatabase(format);
+    await database.run(await writeDdl(old, { format }));
+    await database.fill();
+    const write = (applyDropStatements: boolean) =>
+      writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+    await database.run(await write(false));
+    const values = await database.readValues();
+    const script = await write(true);
+    await database.run(script, { goesOn: true });
+    const kept = format === 'redshift' ? values : values.filter(({ name }) => name !== 's.items.discount');
+    expect(await database.readValues(), script).toEqual(kept);
+    await database.clear();
+  },
+);
+
 test.each(['mssql', 'redshift', 'snowflake'] as const)('%s: another column replaces the only one', async (format) => {
   const [old, present] = await Promise.all(
     ['name', 'label'].map((column) => modelOfDdl(`CREATE TABLE s.tag (${column} int)`)),

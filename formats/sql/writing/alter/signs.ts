@@ -27,7 +27,7 @@ export const listSigns = (
 ): readonly Sign[] => {
   const before = earlier.length > 0 ? listPlacesAfter(jobs, first, earlier) : first;
   const after = listPlacesAfter(jobs, first, [...earlier, ...changes]);
-  const views = new Set(listViewKeys(jobs));
+  const views = new Set(listViews(jobs));
   const known = new Set(before.map(({ key }) => key));
   const times = Map.groupBy(
     changes.flatMap(({ expects, creates }, time) => [expects, creates].flatMap((id) => (id ? { id, time } : []))),
@@ -43,7 +43,8 @@ export const listSigns = (
   const isLasting = ({ table, schema }: Place): boolean =>
     !table && !canRenameSchemas && hydrateDropDatabase(schema) === undefined;
   const mayExist = findOptional(before);
-  const isView = ({ key, owners }: Place): boolean => [key, ...owners].some((each) => views.has(each));
+  const isView = ({ key, owners, table }: Place): boolean =>
+    [table?.id ?? '', key, ...owners].some((each) => views.has(each));
   return [
     ...before.flatMap((place): Sign | readonly Sign[] => {
       const heir = heirs.get(place.key);
@@ -127,11 +128,11 @@ const findGap = (signs: readonly Sign[]): number | undefined => {
   return end === Infinity ? undefined : end;
 };
 
-/** The database lists views among the tables. */
-const listViewKeys = ({ old, present }: Jobs): readonly string[] =>
+/** The ids and names of all views: the database lists them among the tables, and so does the model of the changes. */
+const listViews = ({ old, present }: Jobs): readonly string[] =>
   [old, present].flatMap((job) =>
-    (job.model.views ?? []).map((view) => {
+    (job.model.views ?? []).flatMap((view) => {
       const { schema, name } = describeObject(job, view);
-      return toKey(schema, name);
+      return [view.id, toKey(schema, name)];
     }),
   );
