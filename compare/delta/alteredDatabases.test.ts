@@ -388,6 +388,27 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
   },
 );
 
+test.each(['mssql', 'snowflake'] as const)(
+  '%s: the script with deletions does not stop at a key that the one without them has added',
+  async (format) => {
+    const [old, present] = await Promise.all(
+      ['id int, code int, gone int', 'id int, code int, CONSTRAINT u UNIQUE (code)'].map((each) =>
+        modelOfDdl(`CREATE TABLE s.t (${each})`),
+      ),
+    );
+    const database = await startDatabase(format);
+    await database.run(await writeDdl(old!, { format }));
+    for (const applyDropStatements of [false, true]) {
+      await database.run(await writeAlter(old!, present!, { format, applyDropStatements }));
+    }
+    expect((await database.describe()).map(({ definition }) => definition)).toEqual([
+      'code integer, id integer',
+      's.t UNIQUE (code)',
+    ]);
+    await database.clear();
+  },
+);
+
 test.each(['mssql', 'redshift', 'snowflake'] as const)('%s: another column replaces the only one', async (format) => {
   const [old, present] = await Promise.all(
     ['name', 'label'].map((column) => modelOfDdl(`CREATE TABLE s.tag (${column} int)`)),

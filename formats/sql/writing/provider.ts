@@ -207,6 +207,8 @@ export interface Change extends Statement {
   readonly expects?: Id | undefined;
   /** The schema, table or column that the change creates. */
   readonly creates?: Id | undefined;
+  /** The key or check that the change adds. */
+  readonly addsConstraint?: OwnName | undefined;
   /** The table or key that the change drops. The database may refuse that while a foreign key refers to it. */
   readonly dropsParent?: DroppedParent | undefined;
   readonly dropsForeignKey?: StandingForeignKey | undefined;
@@ -233,7 +235,15 @@ export interface ExpectedNames {
 export interface ListedNames {
   readonly schemas: readonly Schema[];
   readonly tables: readonly SchemaObject[];
-  readonly columns: readonly { readonly table: SchemaObject; readonly name: string }[];
+  readonly columns: readonly OwnName[];
+  /** The names of keys and checks. */
+  readonly constraints: readonly OwnName[];
+}
+
+/** The name of something in a table. */
+interface OwnName {
+  readonly table: SchemaObject;
+  readonly name: string;
 }
 
 export interface DroppedParent {

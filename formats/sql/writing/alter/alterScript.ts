@@ -68,7 +68,7 @@ const writeGuarded = (job: DdlJob, steps: readonly Step[], checks: readonly Step
   return isGuarded ? job.provider.guardScript(written) : written.map(({ statement }) => statement);
 };
 
-const noNames: ListedNames = { schemas: [], tables: [], columns: [] };
+const noNames: ListedNames = { schemas: [], tables: [], columns: [], constraints: [] };
 
 /** Without this comment, an empty script for a difference, such as in business names, would look like a fault. */
 const explainEmptyScript = (delta: Delta): string =>

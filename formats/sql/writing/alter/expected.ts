@@ -7,7 +7,8 @@ import type { Jobs } from './jobs.ts';
 import { listPlacesAfter, listPlacesBefore, type Place } from './places.ts';
 import { certainties, type Certainty, chooseSigns, listSigns } from './signs.ts';
 import { at, type Step } from './steps.ts';
-import { nameFully } from '../order.ts';
+import { listConstraintNames } from './constraintNames.ts';
+import { nameFully, toNameKey } from '../order.ts';
 
 /** Marks changes that drop or rename an object of the old model. */
 export const expecting = (changes: readonly Change[], id: unknown, isExpected = true): readonly Change[] =>
@@ -95,13 +96,20 @@ const listProofs = (jobs: Jobs, changes: readonly Change[]) => {
 /** The names that tell that all these changes have been made. Nothing if there are none. */
 export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<ExpectedNames, 'message'> | undefined => {
   const { fresh, gone } = listProofs(jobs, changes);
-  return fresh.length + gone.length > 0 ? { present: listNames(fresh), absent: listNames(gone) } : undefined;
+  const known = listConstraintNames(jobs.old, jobs.old.model.collections);
+  const constraints = changes.flatMap(({ addsConstraint: added }) =>
+    added?.name && !known.has(toNameKey(added.table.schema.name, added.name)) ? added : [],
+  );
+  return fresh.length + gone.length + constraints.length > 0
+    ? { present: { ...listNames(fresh), constraints }, absent: listNames(gone) }
+    : undefined;
 };
 
 const listNames = (places: readonly Place[]): ListedNames => ({
   schemas: places.flatMap(({ schema, table }) => (table ? [] : schema)),
   tables: places.flatMap(({ table, column }) => (table && column === undefined ? table : [])),
   columns: places.flatMap(({ table, column: name }) => (table && name !== undefined ? { table, name } : [])),
+  constraints: [],
 });
 
 const nameWhole = ({ schema, table, column }: Place): string =>

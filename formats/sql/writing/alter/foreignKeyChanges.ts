@@ -137,5 +137,11 @@ const explainStandingKey = (relationship: RelationshipRecord, reason: string): r
 
 const add = (job: DdlJob, key: ForeignKey): Change => {
   const statement = writeForeignKey(job, key);
-  return isActive(statement) ? { ...statement, demand: { kind: 'foreign key', key } } : statement;
+  return isActive(statement)
+    ? {
+        ...statement,
+        demand: { kind: 'foreign key', key },
+        addsConstraint: { table: key.foreignTable, name: key.name },
+      }
+    : statement;
 };

@@ -89,6 +89,7 @@ const holdConstraint = (
           : provider.addConstraint(constraint, table),
       isActivated: isActivated && table.isActivated,
       demand,
+      addsConstraint: { table, name },
     },
   };
 };

@@ -183,8 +183,9 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
     if (!old || !isActive(old)) return 'is new';
     if (obstacle === 'change') return returning.has(id) ? 'comes back' : 'goes';
     // A deactivated view may come back.
-    if (!obstacle && (missing.length > 0 || (wanted && !isActive(wanted)))) return 'is left to a person';
-    return waits || (obstacle && (missing.length > 0 || isSame(id))) ? 'waits' : 'goes';
+    const isOff = wanted !== undefined && !isActive(wanted);
+    if (!obstacle) return missing.length > 0 || isOff ? 'is left to a person' : waits ? 'waits' : 'goes';
+    return waits || missing.length > 0 || isOff || isSame(id) ? 'waits' : 'goes';
   };
   const findAlteration = (id: Id): string | undefined => {
     const old = oldOnes.find(({ view }) => view.id === id);

@@ -33,11 +33,14 @@ export const countExpected = ({ present, absent }: Omit<ExpectedNames, 'message'
   ];
   return {
     found: found + when(refused, `\n- (${refused})`),
-    total: present.schemas.length + present.tables.length + present.columns.length,
+    total: Object.values(present).flat().length,
   };
 };
 
-const countNames = ({ schemas, tables, columns }: ListedNames, catalogue: Catalogue): readonly string[] => {
+const countNames = (
+  { schemas, tables, columns, constraints }: ListedNames,
+  catalogue: Catalogue,
+): readonly string[] => {
   const {
     write,
     read = asItIs,
@@ -58,6 +61,12 @@ const countNames = ({ schemas, tables, columns }: ListedNames, catalogue: Catalo
         const names = listed.map(({ name }) => write(name, table)).join(', ');
         return `${isIn(table)} AND ${read('COLUMN_NAME')} IN (${names})`;
       }),
+    ),
+    count(
+      'INFORMATION_SCHEMA.TABLE_CONSTRAINTS',
+      constraints.map(
+        ({ table, name }) => `${isIn(table)} AND ${read('CONSTRAINT_NAME')} = ${write(name, table.schema)}`,
+      ),
     ),
   ];
 };
