@@ -18,6 +18,7 @@ import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { isReference } from '../modelling/navigation.ts';
 import { canDerive, listObjectIds } from '../modelling/polyglot/links.ts';
 import { renameFields } from '../ui/editing/fields/fieldNames.ts';
+import { dropFieldsInto } from '../ui/editing/fields/pasteFields.ts';
 import { renameItems } from '../ui/editing/names/renameItem.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
@@ -219,6 +220,21 @@ const editsInPlace = [
   'add from the menu',
 ];
 
+/** Drags a column into a document, if there is one, or else to another table. */
+const dragColumn = (target: TargetConfigs, model: Model, pick: ReturnType<typeof createPicker>): Model => {
+  const { store } = open(target, model);
+  const { collections = [] } = model;
+  const documents = collections.flatMap(({ id, properties = [] }) =>
+    properties.flatMap((field) => (field.properties && !field.arrayItem ? [[id, field.id]] : [])),
+  );
+  const { id, properties } = pick(collections);
+  const column = pick(properties?.filter((field) => !field.containerLevelKey && !field.primaryKey));
+  const targetPath = pick([...documents, ...collections.map((entity) => [entity.id])]);
+  if (!targetPath.includes(column.id) && String(targetPath) !== id)
+    store.dispatch(dropFieldsInto({ paths: [[id, column.id]], targetPath, isCopy: false }));
+  return store.getState().mainModel;
+};
+
 /** Gives two tables each other's names, and two columns of each table. */
 const exchangeNames = (target: TargetConfigs, model: Model, pick: ReturnType<typeof createPicker>): Model => {
   const { store } = open(target, model);
@@ -234,7 +250,7 @@ const exchangeNames = (target: TargetConfigs, model: Model, pick: ReturnType<typ
     renameItems({ category: 'collection', fieldKeyword: 'collectionName', names: exchange(model.collections) }),
   );
   for (const { id, properties } of model.collections ?? []) {
-    const columns = properties?.filter(({ containerLevelKey }) => !containerLevelKey);
+    const columns = properties?.filter(({ name, containerLevelKey }) => name && !containerLevelKey);
     const changes = [...exchange(columns)].map(([field, value]) => ({ path: [id, field], value }));
     store.dispatch(renameFields(changes, 'name'));
   }
@@ -274,7 +290,8 @@ test.each(readAgain)(
       const pick = createPicker(seed);
       const read = (model: Model, again = text) => (again ? readScript(model, again) : readSchema(model));
       const first = await read(getEmptyModel(target));
-      const edited = exchangeNames(target, editRandomly(first, { target, pick, names: editsInPlace, steps: 20 }), pick);
+      const changedInPlace = editRandomly(first, { target, pick, names: editsInPlace, steps: 20 });
+      const edited = dragColumn(target, exchangeNames(target, changedInPlace, pick), pick);
       if (hasNamesakes(edited)) continue;
       const again = await read(edited);
       expect(withoutNotes(again), source).toEqual(withoutNotes(edited));

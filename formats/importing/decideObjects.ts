@@ -9,13 +9,16 @@ import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { arrangeAsRead } from './arrangeAsRead.ts';
 import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { keepEdits } from './keepEdits.ts';
+import { followMovedFields } from './movedFields.ts';
 import { withFieldNamesOf } from './namesOfModel.ts';
+import { withMovedPaths } from './placeParts.ts';
 import { withTypesOf } from './withTypesOf.ts';
 import { isSampled, type Joining } from './joining.ts';
 
@@ -65,8 +68,14 @@ export interface Decisions extends ObjectDecisions {
 /** The containers that are replaced by imported ones. */
 export type Replacing = Joining & { readonly replacedIds: ReadonlySet<Id> };
 
-export const decideObjects = async (model: Model, parts: ModelParts, joining: Replacing): Promise<ObjectDecisions> => {
+/** @returns the decisions, and the parts with all links to fields that stand elsewhere in the model */
+export const decideObjects = async (
+  model: Model,
+  parts: ModelParts,
+  joining: Replacing,
+): Promise<{ readonly decided: ObjectDecisions; readonly followed: ModelParts }> => {
   const { target, displayName, choose, replacedIds } = joining;
+  const moves: PathChange[] = [];
   const decideLevel = async <Item extends TreeItem>(
     level: ConflictLevel,
     existing: readonly Item[] = [],
@@ -85,12 +94,15 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
     const alignWithModel = (decision: Decision<Item>): Decision<Item> => {
       const own = decision.existing && getShownContent(model, decision.existing);
       if (!own) return decision;
-      const named = withFieldNamesOf(model, own, decision.item);
-      if (decision.strategy !== 'merge')
+      if (decision.strategy !== 'merge') {
+        const named = withFieldNamesOf(model, own, decision.item);
         return { ...decision, item: named, arranged: arrangeAsRead(target, { own, read: named }, displayName) };
+      }
+      const moved = followMovedFields({ own, read: decision.item }, { ...joining, model, moves });
+      const named = withFieldNamesOf(model, own, moved.item, moved.places);
 
       const { edits, isKeyNew, tellsAll, ...kept } = keepEdits(
-        { model, own, read: named, asInFile: decision.item },
+        { model, own, read: named, asInFile: decision.item, places: moved.places },
         joining,
       );
       const item = isSampled(joining, decision.item) ? withTypesOf(target, kept, displayName) : kept.read;
@@ -101,9 +113,12 @@ export const decideObjects = async (model: Model, parts: ModelParts, joining: Re
   };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
 
-  return {
-    entities: await decideLevel('entity', model.collections, parts.collections),
-    views: await decideLevel('view', model.views, parts.views),
+  const entities = await decideLevel('entity', model.collections, parts.collections);
+  const followed = moves.length > 0 ? withMovedPaths(target, parts, moves) : parts;
+  const decided = {
+    entities,
+    views: await decideLevel('view', model.views, followed.views),
     definitions: await decideLevel('definition', definitions, parts.definitions),
   };
+  return { decided, followed };
 };

@@ -46,7 +46,7 @@ export const shortenWarning = (warning: ImportWarning): ImportWarning => {
 
 const longestShown = 400;
 
-interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptNames'> {
+interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptNames' | 'returnedNames'> {
   readonly before: Model;
   readonly after: Model;
   /** The formats that nobody has chosen. */
@@ -58,7 +58,7 @@ interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptNames'> {
 /** Describes what an import has changed: "Imported. Tables: 16, Views: 7", "Changed. Tables: 2 (orders, users)". */
 export const describeImported = (
   target: Wording,
-  { before, after, changedIds, keptNames, readAs = [], hasAllNames = false }: ImportedInto,
+  { before, after, changedIds, keptNames, returnedNames, readAs = [], hasAllNames = false }: ImportedInto,
 ): string => {
   const changed = new Set(changedIds);
   const kinds = countedLists.map(([text, getItems]) => {
@@ -91,6 +91,7 @@ export const describeImported = (
   return [
     formats ? getTargetText(target, 'IMPORT___READ_AS', { imported: first, formats }) : first,
     ...others,
+    ...(returnedNames.length > 0 ? [getTargetText(target, 'IMPORT___RETURNED', { names: join(returnedNames) })] : []),
     ...(keptNames.length > 0 ? [getTargetText(target, 'IMPORT___ONLY_IN_MODEL', { names: join(keptNames) })] : []),
   ].join('\n');
 };

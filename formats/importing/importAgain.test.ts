@@ -357,6 +357,36 @@ test('a table that a person has moved to another schema is found there, and its 
   expect(outline(both)).toEqual(['sales.orders', 'sales.items', 'stock.places', 'stock.items']);
 });
 
+test('a column that a person has dragged away is there once, and one that was removed comes back by name', async () => {
+  const target = mongoDbTarget;
+  const read = async (model: Model, city = 'varchar(20)') => {
+    const text = `CREATE TABLE customers (id int PRIMARY KEY, city ${city}, phone int, vat int);
+      CREATE TABLE towns (name varchar(20) REFERENCES customers (city));`;
+    const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+    const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
+  };
+  const { model } = await read(getEmptyModel(target));
+  const [customers, towns] = model.collections!;
+  const [id, city, phone] = customers!.properties!;
+  const address: Field = { id: 'address', name: 'address', type: 'document', properties: [city!] };
+  const collections = [
+    { ...customers!, properties: [id!, address] },
+    { ...towns!, properties: [...towns!.properties!, phone!] },
+  ];
+  const parentField = [[customers!.id, 'address', city!.id]];
+  const relationships = model.relationships!.map((each) => ({ ...each, parentField }));
+  const again = await read({ ...model, collections, relationships }, 'varchar(30)');
+
+  expect(outlineParts({ collections: again.model.collections })).toEqual([
+    'customers { id!* integer32, vat integer32, address document { city string } }',
+    'towns { name string, phone integer32 }',
+  ]);
+  expect(again.model.collections).toMatchObject([{ properties: [{}, {}, { properties: [{ maxLength: 30 }] }] }, {}]);
+  expect([again.model.relationships, again.returnedNames]).toMatchObject([[{ parentField }], ['customers.vat']]);
+  expect((await read(again.model, 'varchar(30)')).model).toEqual(again.model);
+});
+
 test('the key of a bucket that a person has made for an entity keeps its name', async () => {
   const read = await mergeOrder(couchbaseTarget, getEmptyModel(couchbaseTarget), { id: 1 });
   const rename = (field: Field): Field => (field.containerLevelKey ? { ...field, name: 'New Field' } : field);

@@ -73,6 +73,8 @@ export interface ImportedModel {
    * What the model has and its source hasn't, or no more: tables, columns, keys. They may be planned, and are kept.
    */
   readonly keptNames: readonly string[];
+  /** Fields that people had removed, and that are back: "orders.note". */
+  readonly returnedNames: readonly string[];
   /** What people had given the model, and a file has replaced, in words. */
   readonly replaced: readonly string[];
 }
@@ -101,6 +103,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     warnings: [],
     replaced: [],
     keptNames: [],
+    returnedNames: [],
   };
   const containerName = container ? getObjectName(container, displayName) : request.container;
 
@@ -130,8 +133,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   model = await completeModel(model, { target, before: request.model, breathe });
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
-  const { changed, removedIds, warnings, keptNames } = joining;
-  return { model, changedIds: [...changed.keys()], removedIds, warnings, keptNames, replaced: joining.replaced };
+  const { changed, removedIds, warnings, keptNames, returnedNames, replaced } = joining;
+  return { model, changedIds: [...changed.keys()], removedIds, warnings, keptNames, returnedNames, replaced };
 };
 
 /** Updates what items repeat of each other, and marks names that the target refuses. */

@@ -28,10 +28,10 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
   const replacedIds = new Set(
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
-  const decided = await decideObjects(before, placed, { ...joining, replacedIds });
+  const { decided, followed } = await decideObjects(before, placed, { ...joining, replacedIds });
   const { model, ...kept } = await restoreReferences(before, decided, joining);
   const decisions = { containers, ...decided, ...kept };
-  await pairParts(model, placed, decisions, joining);
+  await pairParts(model, followed, decisions, joining);
 
   const knownIds = replacedIds.size > 0 ? new Set<Id>() : listKnownRelationships(model, placed, joining);
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
@@ -42,7 +42,7 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
     const relationship = replaceIds(read);
     return withOriginOf(own.get(relationship.id), relationship);
   };
-  const relationships = await mapBreathing(placed.relationships, toOwn, joining.breathe);
+  const relationships = await mapBreathing(followed.relationships, toOwn, joining.breathe);
   const related = joinRelationships(
     joined,
     { relationships, graphConnections: replaceIds(placed.graphConnections) },

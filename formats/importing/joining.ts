@@ -60,6 +60,8 @@ export interface Joining extends Pairing, AboutFile {
   readonly replaced: string[];
   /** What the model has and its source hasn't: "orders.note". */
   readonly keptNames: string[];
+  /** Fields that people have removed, and that a source has brought back. */
+  readonly returnedNames: string[];
 }
 
 /**

@@ -19,7 +19,7 @@ import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { notesOfType } from './joinItems.ts';
 import { isOfNoDatabase, note, placeOf } from '../reading/objectNotes.ts';
 import { pairIds } from './pairIds.ts';
-import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, listPlaces } from './statements.ts';
+import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, type Places } from './statements.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
 // whatever a person has made of it outlasts the merge.
@@ -48,7 +48,18 @@ interface Scope {
  * before, and the model's without those that the source has given and taken back.
  */
 export const keepEdits = <Item extends TreeItem>(
-  { model, own, read, asInFile }: Sides<TreeItem, Item> & { readonly model: Model; readonly asInFile: TreeItem },
+  {
+    model,
+    own,
+    read,
+    asInFile,
+    ...given
+  }: Sides<TreeItem, Item> & {
+    readonly model: Model;
+    readonly asInFile: TreeItem;
+    /** Where the file has the fields. */
+    readonly places: Places;
+  },
   joining: Joining,
 ): Sides<TreeItem, Item> & {
   readonly edits: readonly Edit[];
@@ -56,8 +67,8 @@ export const keepEdits = <Item extends TreeItem>(
   readonly tellsAll: boolean;
 } => {
   const digest = readDigest(getSourceDigest(model, own.id));
-  const places = new Map(listPlaces(asInFile));
-  const isKeyNew = !digest.hasSaid(note('primary key', describeKey(read, places)));
+  const places = new Map(given.places);
+  const isKeyNew = !digest.hasSaid(note('primary key', describeKey(asInFile, places)));
   pairPlaces(own, read, { joining, places });
   const isToldBySchema = digest.has(placeOf('name')) && isOfNoDatabase(digest);
   const tellsAll = Boolean(isToldBySchema ? joining.isSchema : joining.isOfDatabase);

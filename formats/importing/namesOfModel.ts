@@ -82,9 +82,14 @@ export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undef
   withNamesOf(item.code && own && item.code === getName(own) ? own : undefined, item);
 
 /** The read item with the model's names on all of its fields, and in its checks and filters. */
-export const withFieldNamesOf = <Item extends TreeItem>(model: Model, own: TreeItem, read: Item): Item => {
+export const withFieldNamesOf = <Item extends TreeItem>(
+  model: Model,
+  own: TreeItem,
+  read: Item,
+  places = listPlaces(read),
+): Item => {
   const digest = readDigest(getSourceDigest(model, own.id));
-  const named = renameBelow({ model, digest, places: listPlaces(read) }, own, read);
+  const named = renameBelow({ model, digest, places }, own, read);
   if (named === read || !('collectionName' in named)) return named;
 
   const [before, now] = [read, named].map((item) => ({ ...model, collections: [item as unknown as Entity] }));
@@ -148,7 +153,7 @@ const renameFields = (renaming: Renaming, existing: readonly Field[], read: read
 };
 
 /** Creates a search for the field, of these, that was made of what the source has in a place. */
-const createFieldFinder = (digest: Digest, fields: readonly Field[]) => {
+export const createFieldFinder = (digest: Digest, fields: readonly Field[]) => {
   const byNote = new Map(fields.map((field) => [digestPlace(placeOf(`id ${field.id}`)), field]));
   return (place: string | undefined): Field | undefined =>
     digest.findPlaces(place).flatMap((noted) => byNote.get(noted) ?? [])[0];

@@ -17,7 +17,7 @@ import { getNewContainer } from '../../modelling/items/newEntities.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { getNameValidationError } from '../../modelling/names/nameErrors.ts';
-import { replaceFieldPaths } from '../../modelling/paths/rewritePaths.ts';
+import { replaceFieldPaths, type PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
@@ -179,8 +179,11 @@ export const redirectToDefinitionFolder = (target: TargetConfigs, model: Model, 
 
   const block = [model.id, model.definitions?.id ?? ''];
   const moves = parts.definitions?.map(({ id }) => ({ oldPath: [...block, id], newPath: [...block, ...folder, id] }));
-  return changeAsModel(parts, (whole) => replaceFieldPaths(target, whole, moves ?? []));
+  return withMovedPaths(target, parts, moves ?? []);
 };
+
+export const withMovedPaths = (target: TargetConfigs, parts: ModelParts, moves: readonly PathChange[]): ModelParts =>
+  changeAsModel(parts, (whole) => replaceFieldPaths(target, whole, moves));
 
 /** Adapts the parts to the settings of the model, such as an older draft of JSON Schema. */
 export const adaptToModel = async (

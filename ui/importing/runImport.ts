@@ -311,7 +311,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     });
 
     report({ message: getTargetText(target, 'IMPORT___MERGING'), fraction: undefined });
-    const { changedIds, removedIds, keptNames, replaced, ...merged } = await importParts({
+    const { changedIds, removedIds, keptNames, returnedNames, replaced, ...merged } = await importParts({
       target,
       model: before,
       files: inReferenceOrder(files).map((file) => getFileParts(target, before, file, files.length > 1)),
@@ -354,7 +354,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     const lost = [...removed.map(getName), ...listLostRelationships(before, model)];
     const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', lost)];
     const readAs = files.flatMap(({ result }) => result.readAs ?? []);
-    const changes = { before, after: document.model, changedIds, keptNames, readAs };
+    const changes = { before, after: document.model, changedIds, keptNames, returnedNames, readAs };
     return {
       document,
       imported: describeImported(target, changes),

@@ -52,6 +52,7 @@ export const importLogsTexts = {
   IMPORT___READ_AS: '${imported} (read as ${formats})',
   IMPORT___READING: 'Reading ${name}...',
   IMPORT___NOTHING_NEW: 'Nothing has changed: the model has all of this already.',
+  IMPORT___RETURNED: 'Removed from the model before, and back: ${names}',
   IMPORT___ONLY_IN_MODEL: 'Only in the model, and kept: ${names}',
   IMPORT___OTHER_DIALECT: '${target} has the types and scripts of ${dialect}. Each column gets the nearest of these types.',
   IMPORT___REPLACED: '${name}, ${property}: "${before}" was replaced by "${after}".',

@@ -1,0 +1,175 @@
+import { memoize } from '../../common/memoize.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { changeById } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
+import { digestPlace, getSourceDigest, readDigest, type Digest } from '../../model/sourceDigest.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
+import { placeOf } from '../reading/objectNotes.ts';
+import { findPartners } from './findPartners.ts';
+import type { Joining } from './joining.ts';
+import type { Sides } from './keepValues.ts';
+import { createFieldFinder } from './namesOfModel.ts';
+import { listPlaces, type Places } from './statements.ts';
+
+// People drag columns into documents, or to other tables, while their source still has them where they were. The notes
+// know which field was made of which column, so none is there twice after the next import.
+
+interface Following extends Pick<Joining, 'displayName' | 'idMap' | 'returnedNames'> {
+  readonly model: Model;
+  /** Collects where the fields of the file go, so that links to them can follow. */
+  readonly moves: PathChange[];
+}
+
+interface MovedField {
+  readonly field: Field;
+  readonly oldPath: IdPath;
+  /** From the object of the model to the field there. */
+  readonly ownPath: IdPath;
+}
+
+interface Scope extends Following {
+  readonly own: TreeItem;
+  readonly digest: Digest;
+  /** Where the file has the fields, also by the ids that they have in the model. */
+  readonly places: Map<Id, string>;
+  /** The model's field that was made of a read one, wherever it stands. */
+  readonly origins: ReadonlyMap<Id, Field>;
+  /** The ids of the model's fields by those of the read ones. */
+  readonly partnerIds: Map<Id, Id>;
+  readonly moved: MovedField[];
+}
+
+/**
+ * The read item with its fields where people have put them in the model. Those that stand in another object by now are
+ * left out, and those that people have removed are named, since they come back.
+ */
+export const followMovedFields = <Item extends TreeItem>(
+  { own, read }: Sides<TreeItem, Item>,
+  following: Following,
+): { readonly item: Item; readonly places: Places } => {
+  const digest = readDigest(getSourceDigest(following.model, own.id));
+  const places = new Map(listPlaces(read));
+  const fields = [...indexFields(own).values()].map(({ field }) => field);
+  const findOrigin = createFieldFinder(digest, fields);
+  const origins = new Map(
+    [...indexFields(read).values()].flatMap(({ field }) => {
+      const origin = field.name ? findOrigin(places.get(field.id)) : undefined;
+      const isOther = origin?.id !== field.id && indexFields(own).has(field.id);
+      return origin && !isOther ? [[field.id, origin] as const] : [];
+    }),
+  );
+  const scope: Scope = { ...following, own, digest, places, origins, partnerIds: new Map(), moved: [] };
+  const left = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holderId: own.id });
+  const item = scope.moved
+    .toSorted((one, other) => one.ownPath.length - other.ownPath.length)
+    .reduce((changed, each) => putInto(scope, changed, { ...each, way: each.ownPath.slice(1), path: [read.id] }), left);
+  return { item, places };
+};
+
+interface Position {
+  readonly path: IdPath;
+  readonly names: readonly string[];
+  /** The model's object or named field that holds the fields, as the source has them. */
+  readonly holderId: Id;
+}
+
+/** The read item without the fields that stand elsewhere in the model. */
+const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeItem, Item>, at: Position): Item => {
+  const { origins, partnerIds } = scope;
+  const taken = new Set(origins.values());
+  const others = own.properties?.filter((field) => !taken.has(field));
+  const partners = findPartners(others, read.properties, scope);
+  const properties = read.properties?.flatMap((field): readonly Field[] => {
+    const match = origins.get(field.id) ?? partners.get(field.id);
+    if (!match) return isElsewhere(scope, field, at.names) ? [] : [field];
+
+    partnerIds.set(field.id, match.id);
+    const { name } = field;
+    const path = [...at.path, field.id];
+    const below = { path, names: name ? [...at.names, name] : at.names, holderId: name ? match.id : at.holderId };
+    // The content of one that has got another type is the model's own.
+    const isKept = isReference(match) || !match.properties || typeOf(match) !== typeOf(field);
+    const whole = isKept ? field : takeOut(scope, { own: match, read: field }, below);
+    const isMoved = origins.has(field.id) && findHolder(scope.own, match) !== at.holderId;
+    if (isMoved) scope.moved.push(describeMove(scope, whole, { match, oldPath: path }));
+    return isMoved ? [] : [whole];
+  });
+  const isSame = properties?.length === read.properties?.length;
+  return isSame && properties?.every((field, index) => field === read.properties?.[index]) !== false
+    ? read
+    : { ...read, properties };
+};
+
+/** The nearest object or field with a name that the model has the field in. */
+const findHolder = (own: TreeItem, { id }: Field): Id | undefined => {
+  const fields = indexFields(own);
+  return fields.get(id)?.path.findLast((above) => above !== id && (above === own.id || fields.get(above)?.field.name));
+};
+
+/** It may have become the item of a list, which has no name. So it takes the id by which it is known there. */
+const describeMove = (
+  { own, idMap, places }: Scope,
+  field: Field,
+  { match, oldPath }: { readonly match: Field; readonly oldPath: IdPath },
+): MovedField => {
+  const { id } = match;
+  idMap[field.id] = id;
+  places.set(id, places.get(field.id) ?? '');
+  const role = [...nameKeys, ...fieldRoleKeys];
+  const moved = { ...omit<Field>(field, role), ...pick(match, role), id } as Field;
+  return { field: moved, oldPath, ownPath: indexFields(own).get(id)?.path ?? [] };
+};
+
+/** Puts a field where the model has it. A document that the source lacks comes with what people have put there. */
+const putInto = <Item extends TreeItem>(
+  scope: Scope,
+  item: Item,
+  move: MovedField & { readonly way: IdPath; readonly path: IdPath },
+): Item => {
+  const { digest, own, partnerIds } = scope;
+  const [next = '', ...way] = move.way;
+  const { properties = [] } = item;
+  if (way.length === 0) {
+    scope.moves.push({ oldPath: move.oldPath, newPath: [...move.path, move.field.id] });
+    return { ...item, properties: [...properties, move.field] };
+  }
+  const known = properties.find(({ id }) => (partnerIds.get(id) ?? id) === next);
+  const holder = indexFields(own).get(next)?.field;
+  // People have made a document of a plain column. It stays one, with its content.
+  if (!holder || (known && !known.properties && typeOf(known) !== typeOf(holder))) return item;
+
+  const isOwn = ({ id }: Field): boolean => !digest.has(placeOf(`id ${id}`));
+  const into = known ?? ({ ...holder, properties: holder.properties?.filter(isOwn) } as Field);
+  const filled = putInto(scope, into, { ...move, way, path: [...move.path, into.id] });
+  return { ...item, properties: known ? changeById(properties, known.id, () => filled) : [...properties, filled] };
+};
+
+/** Whether another object of the model has the field now. One that nobody has any more comes back. */
+const isElsewhere = ({ model, digest, places, ...scope }: Scope, field: Field, above: readonly string[]): boolean => {
+  const notes = field.name ? digest.findPlaces(places.get(field.id)) : [];
+  const elsewhere = notes.length > 0 ? findElsewhere(model, notes) : undefined;
+  if (elsewhere) scope.idMap[field.id] = elsewhere;
+  else if (notes.length > 0) scope.returnedNames.push([...above, field.name].join('.'));
+  return elsewhere !== undefined;
+};
+
+/** The id of the field that an object of the model was noted to have, and that another one has now. */
+const findElsewhere = ({ collections = [], definitions }: Model, notes: readonly string[]): Id | undefined => {
+  for (const item of [...collections, ...(definitions ? [definitions] : [])]) {
+    const ids = listNotedIds(item);
+    for (const noted of notes) if (ids.has(noted)) return ids.get(noted);
+  }
+  return undefined;
+};
+
+const listNotedIds = memoize(
+  (item: TreeItem): ReadonlyMap<string, Id> =>
+    new Map([...indexFields(item).keys()].map((id) => [digestPlace(placeOf(`id ${id}`)), id])),
+);
