@@ -7,6 +7,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { convertToPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
+import { mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { listTargetKinds } from '../scripts/kinds.ts';
@@ -107,4 +108,19 @@ test.each([
 ])('keys of %s without names or options lose nothing', async (_name, target) => {
   const text = 'CREATE TABLE t (a int, b int, PRIMARY KEY (b, a)); CREATE TABLE u (a int PRIMARY KEY)';
   expect((await importAndConvert(text, target)).told).toEqual([]);
+});
+
+test('a script that is read into a derived model refers to its tables, by their names and by their keys', async () => {
+  const { model: polyglotModel } = await importAsPolyglot('CREATE TABLE emp (id int PRIMARY KEY, boss int);');
+  const { model } = deriveOrUpdate({ target: exampleTarget, model: getEmptyModel(exampleTarget), polyglotModel });
+  const text = `
+    CREATE TABLE badges (emp int CONSTRAINT of_emp REFERENCES emp (id));
+    CREATE TABLE desks (emp int CONSTRAINT at_desk REFERENCES emp);`;
+  const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect: 'postgres' } });
+  expect(result.warnings ?? []).toEqual([]);
+
+  const merged = await mergeFile(exampleTarget, model, { path: 'badges.sql', format: 'ddl', result });
+  const script = await scriptOf({ target: exampleTarget, kindKey: 'DdlScript', model: merged });
+  expect(script).toContain('CONSTRAINT [of_emp] FOREIGN KEY ([emp]) REFERENCES [dbo].[emp] ([id])');
+  expect(script).toContain('CONSTRAINT [at_desk] FOREIGN KEY ([emp]) REFERENCES [dbo].[emp] ([id])');
 });

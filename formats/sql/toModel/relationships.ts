@@ -5,6 +5,8 @@ import type { IdPath } from '../../../model/ids.ts';
 import { omit, pick } from '../../../model/objects.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { isReference } from '../../../modelling/navigation.ts';
+import { resolveEntityReferenceDiff } from '../../../modelling/references/polyglot.ts';
 import { fitKeyActions } from '../../../modelling/relationships/keyActions.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { type FoundRelationship, getRelationshipsFromDB } from '../../../modelling/relationships/reverseEngineered.ts';
@@ -40,7 +42,7 @@ const resolve = (conversion: Conversion, key: DdlRelationshipData): FoundRelatio
   if (!parent) return skip(`there is no table "${key.parentCollectionName}"`);
   if (!child) return skip(`there is no table "${key.childCollectionName}"`);
   const parentField =
-    key.parentFieldNames.length > 0 ? findPaths(model, parent, key.parentFieldNames) : getKeyPaths(parent);
+    key.parentFieldNames.length > 0 ? findPaths(model, parent, key.parentFieldNames) : getKeyPaths(model, parent);
   const childField = findPaths(model, child, key.childFieldNames);
   if (childField.length !== key.childFieldNames.length || parentField.length !== childField.length) {
     return skip(`its columns don't match those of "${key.parentCollectionName}"`);
@@ -67,12 +69,26 @@ const resolve = (conversion: Conversion, key: DdlRelationshipData): FoundRelatio
 const describe = ({ name, childCollectionName, childFieldNames }: DdlRelationshipData): string =>
   name.constraintName || `${childCollectionName} (${childFieldNames.join(', ')})`;
 
-const findPaths = (model: Model, entity: Entity, names: readonly string[]): readonly IdPath[] =>
-  names.flatMap((name) => {
-    const field = findField(entity, name);
-    const path = findColumnOfSource(model, entity, name) ?? (field && [entity.id, field.id]);
-    return path ? [path] : [];
+const findPaths = (model: Model, entity: Entity, names: readonly string[]): readonly IdPath[] => {
+  const { table, toShown } = showColumns(model, entity);
+  return names.flatMap((name) => {
+    const field = findField(table, name);
+    const path = findColumnOfSource(model, table, name) ?? (field && [entity.id, field.id]);
+    return path ? [toShown(path)] : [];
   });
+};
 
-const getKeyPaths = ({ id, properties = [] }: Entity): readonly IdPath[] =>
-  properties.filter(({ primaryKey }) => primaryKey).map((field) => [id, field.id]);
+const getKeyPaths = (model: Model, entity: Entity): readonly IdPath[] => {
+  const { table, toShown } = showColumns(model, entity);
+  return (table.properties ?? []).filter(({ primaryKey }) => primaryKey).map(({ id }) => toShown([entity.id, id]));
+};
+
+/** A derived table has its columns from a definition, which paths to them pass. */
+const showColumns = (model: Model, table: Entity) => {
+  const { properties } = resolveEntityReferenceDiff({ model, reference: table }) ?? table;
+  const above = isReference(table) && table.ref ? [table.ref] : [];
+  return {
+    table: { ...table, properties },
+    toShown: ([id = '', ...below]: IdPath): IdPath => [id, ...above, ...below],
+  };
+};
