@@ -1,4 +1,4 @@
-import { isEqual } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -119,7 +119,10 @@ export const compareChildren = (
 
 const compareItems = (item: Field, original: Field): ReferenceDiffEntry => {
   const passedOver = leadsToSame(item, original) ? [...treeKeys, 'refIdPath'] : treeKeys;
-  const values = getNotDuplicatedValues(omit(item, passedOver), omit(original, passedOver));
+  const becomesReference = isReference(item) && !isReference(original);
+  const different = getNotDuplicatedValues(omit(item, passedOver), omit(original, passedOver));
+  // A reference says nothing of what it doesn't state itself: that is as in its own definition.
+  const values = becomesReference ? mapValues(different, (value, key) => (key in item ? value : '')) : different;
   // A reference has no children to compare. Any other field without them has lost those of the original.
   const properties = isReference(item) ? [] : compareChildren(item.properties, original.properties);
 
