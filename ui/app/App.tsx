@@ -10,7 +10,7 @@ import { getAppearance } from '../frame/appearance.ts';
 import { useShortcuts } from '../frame/commands/useShortcuts.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { MenuBar } from './MenuBar.tsx';
-import { getPaneColumns, restorePanes } from '../frame/panes/panes.ts';
+import { getPaneColumns, restorePanes, windowResized } from '../frame/panes/panes.ts';
 import './shell.css';
 import { TextMenu } from './TextMenu.tsx';
 import { Toast } from '../frame/toast/Toast.tsx';
@@ -26,7 +26,13 @@ export const App = () => {
   useWindowGuards();
   useFocusRescue();
   useShortcuts();
-  useLayoutEffect(() => dispatch(restorePanes), [dispatch]);
+  useLayoutEffect(() => {
+    const measure = () => dispatch(windowResized(innerWidth));
+    measure();
+    dispatch(restorePanes);
+    addEventListener('resize', measure);
+    return () => removeEventListener('resize', measure);
+  }, [dispatch]);
   useLayoutEffect(() => {
     document.documentElement.dataset['appearance'] = appearance;
   }, [appearance]);

@@ -5,7 +5,7 @@ import { CentralPage } from './CentralPage.tsx';
 import { Filled } from '../frame/Filled.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
 import { ContextMenu } from './ContextMenu.tsx';
-import { paneNames, togglePane, type SidePane } from '../frame/panes/panes.ts';
+import { isPaneShown, paneNames, togglePane, type SidePane } from '../frame/panes/panes.ts';
 import { Splitter } from '../frame/panes/Splitter.tsx';
 import { findPlace } from '../frame/places.tsx';
 import { Toolbar } from './toolbar/Toolbar.tsx';
@@ -44,7 +44,7 @@ export const ModelView = () => {
 };
 
 const Side = ({ pane }: { readonly pane: SidePane }) => {
-  const isVisible = useWindowState(({ panes }) => panes[pane].isVisible);
+  const isVisible = useWindowState(({ panes }) => isPaneShown(panes, pane));
   const wording = useWording();
   return (
     isVisible && (

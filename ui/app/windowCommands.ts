@@ -9,7 +9,7 @@ import {
   isModelShown,
   showActivity,
 } from '../frame/activity.ts';
-import { togglePane, toggleToolbar, type SidePane } from '../frame/panes/panes.ts';
+import { isPaneShown, togglePane, toggleToolbar, type SidePane } from '../frame/panes/panes.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import type { Command } from '../frame/commands/commands.ts';
 
@@ -17,7 +17,7 @@ const paneToggle = (pane: SidePane, text: Command['text']): Command => ({
   text,
   isVisible: isModelOpen,
   isEnabled: isModelShown,
-  isTicked: ({ panes }) => panes[pane].isVisible,
+  isTicked: ({ panes }) => isPaneShown(panes, pane),
   run: togglePane(pane),
 });
 

@@ -16,6 +16,10 @@ export interface PanesState {
   readonly objectBrowser: PaneState;
   readonly propertiesPane: PaneState;
   readonly isToolbarVisible: boolean;
+  /** Absent in a command, which has no window. */
+  readonly windowWidth?: number;
+  /** The one that a person has opened or widened last. In a narrow window it stays, and the other one makes room. */
+  readonly latest?: SidePane;
 }
 
 const initial: PanesState = {
@@ -35,12 +39,15 @@ const panes = createSlice('panes', initial, {
   paneChanged: (state, { pane, ...change }: Partial<PaneState> & { readonly pane: SidePane }): PanesState => ({
     ...state,
     [pane]: { ...state[pane], ...change },
+    ...(change.isVisible && { latest: pane }),
   }),
+  windowResized: (state, windowWidth: number): PanesState => ({ ...state, windowWidth }),
   toolbarToggled: (state): PanesState => ({ ...state, isToolbarVisible: !state.isToolbarVisible }),
-  panesRestored: (_, kept: PanesState): PanesState => kept,
+  panesRestored: ({ windowWidth }, kept: PanesState): PanesState => ({ ...kept, ...(windowWidth && { windowWidth }) }),
 });
 
 const { paneChanged, panesRestored, toolbarToggled } = panes.actions;
+export const { windowResized } = panes.actions;
 
 export const paneNames = {
   objectBrowser: 'MAIN_MENU___OBJECT_BROWSER',
@@ -89,7 +96,7 @@ export const savePaneWidth = (pane: SidePane): Thunk =>
 
 export const togglePane = (pane: SidePane): Thunk =>
   function togglePaneAction(dispatch, getState) {
-    dispatch(paneChanged({ pane, isVisible: !getState().panes[pane].isVisible }));
+    dispatch(paneChanged({ pane, isVisible: !isPaneShown(getState().panes, pane) }));
     dispatch(saveVisibility(pane));
   };
 
@@ -105,13 +112,32 @@ export const toggleToolbar: Thunk = function toggleToolbarAction(dispatch, getSt
 
 const limitWidth = (width: number): number => Math.round(Math.max(paneLimits.least, Math.min(paneLimits.most, width)));
 
+/** The page keeps at least this width: it is what a person works on. */
+const leastPageWidth = 350;
+const activityBarWidth = 44;
+const gap = 6;
+/** What panes have in a narrow window until somebody drags them. */
+const usualWidths = { objectBrowser: 244, propertiesPane: 300 } as const;
+
+/** Whether there is room for a pane that a person wants to see. */
+export const isPaneShown = (panes: PanesState, pane: SidePane): boolean => {
+  const { latest, windowWidth = Infinity } = panes;
+  if (!panes[pane].isVisible || pane === latest) return panes[pane].isVisible;
+
+  const other = pane === 'objectBrowser' ? 'propertiesPane' : 'objectBrowser';
+  const isOtherFirst = panes[other].isVisible && (other === latest || other === 'objectBrowser');
+  const getWidth = (each: SidePane): number => gap + (panes[each].width ?? usualWidths[each]);
+  const taken = activityBarWidth + 2 * gap + getWidth(pane) + (isOtherFirst ? getWidth(other) : 0);
+  return windowWidth - taken >= leastPageWidth;
+};
+
 /** The columns of the window's grid. A hidden pane takes none. */
-export const getPaneColumns = ({ objectBrowser, propertiesPane }: PanesState): string =>
+export const getPaneColumns = (panes: PanesState): string =>
   [
     'var(--activity-bar-width)',
-    ...(objectBrowser.isVisible ? [toLength(objectBrowser.width, 'var(--browser-width)')] : []),
+    ...(isPaneShown(panes, 'objectBrowser') ? [toLength(panes.objectBrowser.width, 'var(--browser-width)')] : []),
     'minmax(0, 1fr)',
-    ...(propertiesPane.isVisible ? [toLength(propertiesPane.width, 'var(--properties-width)')] : []),
+    ...(isPaneShown(panes, 'propertiesPane') ? [toLength(panes.propertiesPane.width, 'var(--properties-width)')] : []),
   ].join(' ');
 
 /** Undefined in a command, which has no window. */
