@@ -131,8 +131,33 @@ test('undo in an input ends where its typing began', { timeout: 120_000 }, async
   await type('er');
   await click('find in model...');
   await type('o');
-  for (const key of ['z', 'z', 'z', 'y', 'y']) await press(`Control+${key}`);
-  expect([await getName(), await readInput()]).toEqual(['ordersNewer', 'o']);
+  for (const key of ['z', 'y', 'z']) await press(`Control+${key}`);
+  expect([await getName(), await readInput()]).toEqual(['ordersNewer', '']);
+  // With nothing typed left, the key means the model.
+  await press('Control+z');
+  expect([await getName(), await readInput()]).toEqual(['ordersNew', '']);
+  await press('Control+y');
+  expect([await getName(), await readInput()]).toEqual(['ordersNewer', '']);
+});
+
+test('when the only hit of a search is gone, the keys still mean the model', { timeout: 120_000 }, async () => {
+  const { page, press, type, click, choose, selectRow, getDocument } = await sitDown();
+  const listNames = async () => (await getDocument()).model.collections?.map((each) => each.collectionName);
+  await click('find in model...');
+  await type('orders');
+  await selectRow('orders');
+  await press('Control+x');
+  await expect.poll(listNames).toEqual(['customers']);
+  await page.waitForFunction(() => document.activeElement !== document.body);
+  await press('Control+z');
+  await expect.poll(listNames).toEqual(['customers', 'orders']);
+
+  await selectRow('orders');
+  await press('Delete');
+  await expect.poll(listNames).toEqual(['customers']);
+  await click('find in model...');
+  await choose('Edit', 'Undo');
+  await expect.poll(listNames).toEqual(['customers', 'orders']);
 });
 
 test(

@@ -1,17 +1,18 @@
 import { useEffect } from 'react';
 import { isSelectionMeant } from '../frame/commands/selectionInSight.ts';
 import { insertText, isTextInput } from '../frame/commands/textCommands.tsx';
-import { limitHistoryToInput } from '../frame/commands/typedHistory.tsx';
+import { watchTypedHistory } from '../frame/commands/typedHistory.tsx';
 
 /**
  * Prevents what a browser does with a page, and an application must not: zoom it, show a dropped file in its place, go
  * back to the page before, count a number up and down while a person only scrolls past it, make 125 of a pasted "12,5",
- * take a click for another one, press a button by a key that wasn't meant for it, or undo what was typed elsewhere.
+ * take a click for another one, or press a button by a key that wasn't meant for it.
  */
 export const useWindowGuards = (): void =>
   useEffect(() => {
     const stop = new AbortController();
     const { signal } = stop;
+    watchTypedHistory(signal);
     // While an input method offers words, Enter and Escape are its own.
     addEventListener('keydown', (event) => event.isComposing && event.stopPropagation(), { signal, capture: true });
     const prevent = (event: Event) => event.preventDefault();
@@ -21,7 +22,6 @@ export const useWindowGuards = (): void =>
     addEventListener('pointerdown', clickWhatWasPressed, { signal, capture: true });
     restoreFocusAfterCommands(signal);
     addEventListener('click', blurButton, { signal });
-    limitHistoryToInput(signal);
     addEventListener('dragover', prevent, { signal });
     addEventListener('drop', prevent, { signal });
     addEventListener('mouseup', (event) => historyButtons.includes(event.button) && event.preventDefault(), { signal });

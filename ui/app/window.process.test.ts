@@ -87,6 +87,7 @@ test('an edit is undone by its key, but not while somebody types, nor behind the
     await page.keyboard.up('Control');
   };
   await page.focus('textarea');
+  await press('x');
   await undo();
   expect(await name()).toBe('Riverside');
   await dispatch({ type: 'activityChosen', payload: { chosen: 'welcomePage', modelId: 'shop' } });

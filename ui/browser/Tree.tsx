@@ -122,6 +122,8 @@ export const Tree = ({ label }: { readonly label: string }) => {
       {...pointer}
       {...drag}
     >
+      {/* After the only hit of a search is deleted, undo and paste still mean the model. */}
+      {rows.length === 0 && <div role="status" tabIndex={0} />}
       <div role="none" style={{ height: rows.length * rowHeight }}>
         {getDrawnRows(rowWindow.first, Math.min(rowWindow.last, rows.length), current.index).map(drawRow)}
       </div>

@@ -85,9 +85,6 @@ test('a name is one step, taken with Enter, and Escape gives the old one back', 
   type(input, 'something else');
   press(input, 'Escape');
   expect([input.value, nameOfOrders(), stepCount()]).toEqual(['sales', 'sales', 1]);
-
-  press(input, 'z', { ctrlKey: true });
-  expect([input.value, nameOfOrders()]).toEqual(['orders', 'orders']);
 });
 
 test('a name that is left empty stays as it was', () => {

@@ -1,7 +1,5 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
-import { redo, undo } from '../store/history.ts';
-import { isTypingUndone, readHistoryKey } from '../frame/commands/typedHistory.tsx';
-import { useWindowDispatch } from '../frame/hooks.tsx';
+import { endTypedHistory } from '../frame/commands/typedHistory.tsx';
 
 interface DraftOptions {
   /** Which property of which item it is: the same input goes on to the next item that is selected. */
@@ -19,12 +17,17 @@ interface DraftOptions {
  * the history, not one for each letter. Escape gives the old text back.
  */
 export const useDraft = ({ place, stored, onCommit, canTake = () => true, onType }: DraftOptions) => {
-  const dispatch = useWindowDispatch();
   const [typed, setTyped] = useState<{ readonly place: string; readonly text: string }>();
   const draft = typed?.place === place ? typed.text : undefined;
   const finish = useRef<() => void>(undefined);
   // When another item is selected by a key, the input never loses the focus. What was typed belongs to the old one.
-  useEffect(() => () => finish.current?.(), [place]);
+  useEffect(
+    () => () => {
+      finish.current?.();
+      endTypedHistory();
+    },
+    [place],
+  );
 
   const type = ({ value: text, validity }: TypedIn) => {
     setTyped({ place, text });
@@ -42,6 +45,7 @@ export const useDraft = ({ place, stored, onCommit, canTake = () => true, onType
   const end = () => {
     finish.current = undefined;
     setTyped(undefined);
+    endTypedHistory();
     onType?.(undefined);
   };
   const commit = () => {
@@ -52,17 +56,11 @@ export const useDraft = ({ place, stored, onCommit, canTake = () => true, onType
 
   const pressKey = (event: KeyboardEvent<TypedIn>) => {
     const { key, currentTarget } = event;
-    const step = readHistoryKey(event);
     // Where a text has lines, Enter begins the next one.
     if (key === 'Enter' && currentTarget instanceof HTMLTextAreaElement) return;
     if (key === 'Enter' || (key === 'Escape' && draft !== undefined)) {
       (key === 'Enter' ? commit : end)();
       clearBadInput(currentTarget);
-    } else if (step && draft === undefined) {
-      dispatch(step === 'undo' ? undo : redo);
-    } else if (step === 'undo' && isTypingUndone(currentTarget, stored)) {
-      end();
-      if (draft === stored) dispatch(undo);
     } else {
       // The value is taken before the browser looks for the next input, since it may bring other inputs.
       if (key === 'Tab') commit();

@@ -1,9 +1,7 @@
 import { useId, useState, type KeyboardEvent, type RefObject } from 'react';
 import { getTargetText } from '../../../config/texts/getText.ts';
-import { readHistoryKey } from '../../frame/commands/typedHistory.tsx';
+import { endTypedHistory } from '../../frame/commands/typedHistory.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
-import { afterTyping } from '../../host/typing.tsx';
-import { redo, undo } from '../../store/history.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { getFindings } from '../shownRows.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './replace.ts';
@@ -22,7 +20,6 @@ export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
   const isOfTypes = useWindowState(({ navigationPane }) => navigationPane.search.category === 'dataTypes');
   const isFound = useWindowState((state) => (getFindings(state)?.exactMatchedItems.length ?? 0) > 0);
   const [text, setText] = useState('');
-  const [isReplaced, setIsReplaced] = useState(false);
   const earlier = useWindowState(({ navigationPane }) => navigationPane.replacements);
   const listId = useId();
   const placeholder = getTargetText(wording, 'FIND_AND_REPLACE___REPLACE_IN_MODEL');
@@ -31,18 +28,14 @@ export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
     // Until then, a large tree has the matches of what was searched before.
     if (!(await onFind())) return;
     dispatch(all ? multipleReplaceItemValues(text) : replaceItemValue(text));
-    setIsReplaced(true);
+    endTypedHistory();
     // With nothing left to replace, the buttons are disabled, and one that had the focus would lose it.
     input.current?.focus();
   };
   const pressKey = (event: KeyboardEvent) => {
     const { key } = event;
-    const step = readHistoryKey(event);
     if (key === 'Enter' && !isOfTypes) void replace();
     else if (key === 'Escape') onLeave();
-    // After a replacement, undo means that, also while it is on its way. The input itself would take back what was typed
-    // before it.
-    else if (isReplaced && step) afterTyping(() => dispatch(step === 'undo' ? undo : redo));
     else return;
     event.preventDefault();
   };
@@ -57,10 +50,7 @@ export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
         placeholder={placeholder}
         aria-label={placeholder}
         spellCheck={false}
-        onChange={({ target }) => {
-          setText(target.value);
-          setIsReplaced(false);
-        }}
+        onChange={({ target }) => setText(target.value)}
         onKeyDown={pressKey}
       />
       <datalist id={listId}>

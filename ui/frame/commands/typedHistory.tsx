@@ -14,34 +14,36 @@ export const readHistoryKey = ({
   return letter === 'z' ? 'undo' : undefined;
 };
 
-/** The text that the input with the focus had when it was entered, and the kind of the last change. */
+/** The text that the input with the focus had before a person typed, and the kind of the last change. */
 let start = '';
 let lastChange: string | undefined;
 
-/** Whether the browser's undo has brought back all that was there before a person typed. */
-export const isTypingUndone = ({ value }: TypedIn, before = start): boolean =>
-  lastChange === undefined || (lastChange === 'historyUndo' && value === before);
-
 /**
- * Limits undo and redo to the input with the focus. The browser has one history for all inputs: it would go on in those
- * that were left, and write old texts into what they show by now.
+ * Whether undo or redo means the text in an input. Where nothing typed is left to undo, it means the model. The browser
+ * has one history for all inputs: it would go on in those that were left, and write old texts into what they show by now.
  */
-export const limitHistoryToInput = (signal: AbortSignal): void => {
+export const isMeantForText = (step: 'undo' | 'redo', { value }: TypedIn): boolean =>
+  lastChange !== undefined &&
+  (step === 'redo' ? lastChange.startsWith('history') : !(lastChange === 'historyUndo' && value === start));
+
+/** What was typed has become part of the model, which takes it back from then on. */
+export const endTypedHistory = (): void => {
+  lastChange = undefined;
+};
+
+export const watchTypedHistory = (signal: AbortSignal): void => {
   const enter = ({ target, relatedTarget }: FocusEvent): void => {
     // A menu only borrows the focus.
-    if (!isTypedIn(target) || (relatedTarget instanceof Element && relatedTarget.closest('[role=menu]'))) return;
-    start = target.value;
-    lastChange = undefined;
+    if (relatedTarget instanceof Element && relatedTarget.closest('[role=menu]')) return;
+    if (isTypedIn(target)) endTypedHistory();
+  };
+  const rememberStart = ({ target }: Event): void => {
+    if (lastChange === undefined && isTypedIn(target)) start = target.value;
   };
   const rememberChange = (event: Event): void => {
     lastChange = event instanceof InputEvent ? event.inputType : 'chosen';
   };
-  const pressKey = (event: KeyboardEvent): void => {
-    const step = readHistoryKey(event);
-    if (!step || !isTypedIn(event.target)) return;
-    if (step === 'undo' ? isTypingUndone(event.target) : !lastChange?.startsWith('history')) event.preventDefault();
-  };
   addEventListener('focusin', enter, { signal });
+  addEventListener('beforeinput', rememberStart, { signal, capture: true });
   addEventListener('input', rememberChange, { signal, capture: true });
-  addEventListener('keydown', pressKey, { signal });
 };

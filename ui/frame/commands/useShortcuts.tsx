@@ -9,7 +9,7 @@ import type { CommandId } from './commandId.ts';
 import { isSelectionMeant } from './selectionInSight.ts';
 import { matchesShortcut } from './shortcuts.ts';
 import { isTextCommand, isTextInput, isTypedIn } from './textCommands.tsx';
-import { readHistoryKey } from './typedHistory.tsx';
+import { isMeantForText, readHistoryKey } from './typedHistory.tsx';
 
 /** Keys to which the browser itself would react. Some would leave the page, and lose what is open. */
 const browserShortcuts = [
@@ -31,8 +31,9 @@ export const useShortcuts = (): void => {
       const matches = (shortcut: string) => matchesShortcut(event, shortcut, isMac);
       // Some keyboards have keys of their own for it: "BrowserRefresh", "BrowserHome".
       if (browserShortcuts.some(matches) || event.key?.startsWith('Browser')) event.preventDefault();
-      // The browser's undo would go on in an input that was left long ago.
-      if (readHistoryKey(event) && !isTypedIn(event.target)) event.preventDefault();
+      const step = readHistoryKey(event);
+      const isOfText = step && isTypedIn(event.target) && isMeantForText(step, event.target);
+      if (step && !isOfText) event.preventDefault();
       const state = store.getState();
       const [id] =
         [...getCommands()].find(
@@ -41,7 +42,7 @@ export const useShortcuts = (): void => {
         ) ?? [];
       // With the focus on a diagram's tab, "Paste" means the diagram, and the focus goes there.
       if (id === 'paste') enterDiagramFromTab();
-      if (!id || !isMeant(event, id)) return;
+      if (!id || isOfText || !isMeant(event, id)) return;
 
       event.preventDefault();
       if (event.repeat && !repeated.has(id)) return;
@@ -63,8 +64,7 @@ const isMeant = ({ target, key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: C
   const focused = target instanceof Element ? target : null;
   const isTaken = focused?.closest('input, select, textarea, [contenteditable], [role^=menu]') != null;
   if (commandsOfSelection.has(id)) return !isTaken && isSelectionMeant();
-  // What can only be read has nothing to undo.
-  if (isTextCommand(id) && (id === 'undo' || id === 'redo' ? isTypedIn(focused) : isTextInput(focused))) return false;
+  if (id !== 'undo' && id !== 'redo' && isTextCommand(id) && isTextInput(focused)) return false;
   // Lists and checkboxes don't use this key.
   if (key === 'Insert' && !isTextInput(focused)) return true;
   return !isTaken || ctrlKey || metaKey || altKey || /^F\d+$/.test(key);
